@@ -55,7 +55,7 @@ export default async function benchNewsletter(): Promise<Figure[]> {
   )
 
   const importing = performance.now()
-  let job: string | null = null
+  let job: string | undefined
   for (let from = 0; from < readers; from += 250) {
     const rows = Array.from({ length: 250 }, (_, n) => ({
       email: `reader${from + n}@example.com`,
@@ -72,7 +72,7 @@ export default async function benchNewsletter(): Promise<Figure[]> {
         p_rows: rows,
       }),
     )
-    job = answer[0]?.job_id ?? null
+    job = answer[0]?.job_id
   }
   const imported = performance.now() - importing
 

@@ -23,12 +23,15 @@ describe('money as text', () => {
   })
 })
 
-it.each<[number, string, MoneyOptions, string]>([
+it.each<[number, string, NonNullable<Parameters<typeof shortCurrencyValue>[2]>, string]>([
   [32_300_000, 'USD', {}, '$32.3M'],
   [1500, 'EUR', { locale: 'de-DE' }, '2K\u00a0€'],
   [2_500_000, 'INR', { locale: 'en-IN', numberSystem: 'indian' }, '₹25.0L'],
   [-20_000, 'USD', {}, '-$20K'],
   [999.5, 'USD', {}, '$999.50'],
+  [1500, 'EUR', { isMark: true }, '€1.5K'],
+  [3000, 'EUR', { isMark: true }, '€3K'],
+  [0, 'EUR', { isMark: true }, '€0'],
 ])('%d %s %o is %s in a headline, with the sign that the whole amount has', (...args) => {
   const [amount, currency, options, text] = args
   expect(shortCurrencyValue(amount, currency, options)).toBe(text)

@@ -54,18 +54,27 @@ function formatFor(locale: string, code: string): (amount: number) => string {
   return format
 }
 
+interface ShortOptions extends Omit<MoneyOptions, 'compact'> {
+  /** For the marks of an axis: "$1.5K", where a text says "$2K", and "$3K". */
+  isMark?: boolean
+}
+
 /** Shortened as the locale writes amounts: "$1.2M". Below a thousand it is the whole amount. */
 export function shortCurrencyValue(
   amount: number,
   currency: string,
-  { locale = 'en-US', numberSystem = 'western' }: Omit<MoneyOptions, 'compact'> = {},
+  { locale = 'en-US', numberSystem = 'western', isMark }: ShortOptions = {},
 ): string {
   const step = units[numberSystem].find(({ from }) => Math.abs(amount) >= from)
   const code = normalizeCurrencyCode(currency)
-  if (!step || !code) return formatCurrencyValue(amount, currency, { locale, numberSystem })
-  const digits = { minimumFractionDigits: step.digits, maximumFractionDigits: step.digits }
+  if (!step || !code) {
+    const whole = formatCurrencyValue(amount, currency, { locale, numberSystem })
+    return isMark ? withoutEmptyDecimals(whole) : whole
+  }
+  const most = isMark ? 2 : step.digits
+  const digits = { minimumFractionDigits: isMark ? 0 : step.digits, maximumFractionDigits: most }
   const parts = new Intl.NumberFormat(locale, { style: 'currency', currency: code, ...digits })
-    .formatToParts(roundTo(amount / step.from, step.digits))
+    .formatToParts(roundTo(amount / step.from, most))
     .map(({ type, value }) => ({ value, isFigure: type === 'integer' || type === 'fraction' }))
   const last = parts.findLastIndex(({ isFigure }) => isFigure)
   return parts.map(({ value }, i) => (i === last ? value + step.unit : value)).join('')

@@ -21,7 +21,8 @@ export async function openMailServer() {
         const text = received.slice(0, end)
         received = received.slice(end + (isLetter ? 5 : 2))
         if (isLetter) {
-          letters.push({ to, text })
+          // A line that begins with a dot comes with another one before it.
+          letters.push({ to, text: text.replace(/^\.\./gm, '.') })
           isLetter = false
           if (replies.get(to) === 'hang up') return void socket.destroy()
           say('250 taken')

@@ -186,6 +186,8 @@ it(
     await page.getByRole('button', { name: 'Close Series A' }).click()
     await expect.poll(() => dialog.getByLabel('New shares').inputValue()).toBe('2,500,000')
     await dialog.getByRole('button', { name: 'Close round' }).click()
+    // The company has 10,000,000 authorized shares, of which 8,500,000 are issued.
+    await page.getByRole('button', { name: 'Issue anyway' }).click()
     await page.getByText('4,000,000 shares issued, 2 SAFEs converted').waitFor()
     const afterRound = {
       'Harbor Ventures': 1_000_000,

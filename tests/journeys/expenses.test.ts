@@ -34,10 +34,10 @@ it('takes a photographed receipt to its repayment, once, and the books are right
   await page.getByLabel('Amount').fill('57.50')
   await page.getByLabel('Description').fill('Taxi to the fair')
   // Tax that can't be read isn't no tax.
-  await page.getByLabel('Tax in it').fill('7,50')
+  await page.getByLabel('Tax in it').fill('5 + 2,50')
   await page.keyboard.press('Control+Enter')
-  await page.getByText('This can be read in two ways').waitFor()
-  await page.getByLabel('Tax in it').fill('7.50')
+  await page.getByText('This can’t be read as a number').waitFor()
+  await page.getByLabel('Tax in it').fill('7,50')
   await page.getByLabel('Category').fill('travel')
   await page.keyboard.press('Tab')
   await page.keyboard.press('Control+Enter')

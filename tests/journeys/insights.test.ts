@@ -15,12 +15,12 @@ it('shows how long the pool lasts, what changed since a snapshot, and the compan
   await go('charts/insights')
   await page.getByText('the median founding team holds 23%').waitFor()
   await page.getByRole('radio', { name: 'Option pool' }).click()
-  // 265,000 of the last year's days, and 1,000,000 left.
-  await page.getByRole('button', { name: 'Runway: Healthy, 46mo' }).waitFor()
+  // 265,000 of the last year's days, and 1,022,500 left, 22,500 of them by someone who left.
+  await page.getByRole('button', { name: 'Runway: Healthy, 51mo' }).waitFor()
   const pool = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Export', exact: true }).click()
   await page.getByRole('menuitem', { name: 'CSV' }).click()
-  expect(await textOf(pool)).toContain('Option pool,2320000,1320000,0,1000000,56.8966')
+  expect(await textOf(pool)).toContain('Option pool,2320000,1297500,0,1022500,55.9267')
 
   await go('history/snapshots')
   await page.getByRole('button', { name: 'Take snapshot' }).click()

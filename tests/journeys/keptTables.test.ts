@@ -236,3 +236,71 @@ it('loses no value to a stray key, and no row in which somebody types', async ()
     ['Door', '2027-03-04', 'Done'],
   ])
 })
+
+it('opens a table without a connection, after the session has run out, and stores it later', async () => {
+  const ann = await signUp('Ann Tunnel')
+  const db = await clientOf(ann)
+  const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
+  await expect.poll(workspaces).toBeTruthy()
+  const workspace_id = (await workspaces())!
+  await db.rpc('open_sheets', { p_workspace_id: workspace_id })
+  const sheet = await db.from('sheets').insert({ workspace_id, name: 'Ride' }).select('id').single()
+  const column = {
+    id: crypto.randomUUID(),
+    name: 'Stop',
+    type: 'text',
+    position: 0,
+    is_title: true,
+  }
+  const tab = await db.rpc('add_sheet_tab', {
+    p_sheet_id: sheet.data!.id,
+    p_name: 'Stops',
+    p_properties: [column],
+    p_rows: [{ columns: [column.id], rows: [[crypto.randomUUID(), 0, 'Bern']] }],
+  })
+  const { database_id } = tab.data as unknown as { database_id: string }
+  const { page } = ann
+  await openAs(ann, 'orvane')
+  const address = `${url}/gridmere/${sheet.data!.id}`
+  await page.goto(address)
+  await page.getByRole('gridcell', { name: 'Bern' }).waitFor()
+  const isCopied = () =>
+    page.evaluate(async () => {
+      const request = indexedDB.open('kept-lists')
+      await new Promise((done) => {
+        request.onsuccess = done
+      })
+      const count = request.result.transaction('lists').objectStore('lists').count()
+      await new Promise((done) => {
+        count.onsuccess = done
+      })
+      request.result.close()
+      return count.result
+    })
+  await expect.poll(isCopied).toBe(1)
+
+  // The page itself lies on the machine, as in the desktop app; nothing else is there.
+  const context = page.context()
+  const backend = /\/(auth|rest|functions|realtime|storage)\/v1\//
+  await context.route(backend, (route) => route.abort())
+  await page.addInitScript(() => {
+    if (sessionStorage.getItem('isBack')) return
+    Object.defineProperty(Navigator.prototype, 'onLine', { get: () => false, configurable: true })
+    const key = Object.keys(localStorage).find((name) => /^sb-.*-auth-token$/.test(name))
+    const session = JSON.parse(localStorage.getItem(key!)!)
+    localStorage.setItem(key!, JSON.stringify({ ...session, expires_at: 1 }))
+  })
+  await page.goto(address)
+  await page.getByRole('gridcell', { name: 'Bern' }).waitFor()
+  await page.locator('textarea.gridmere-field').focus()
+  await page.keyboard.type('Basel')
+  await page.keyboard.press('Enter')
+  await page.getByRole('gridcell', { name: 'Basel' }).waitFor()
+
+  await context.unroute(backend)
+  await page.evaluate(() => sessionStorage.setItem('isBack', 'yes'))
+  await page.goto(address)
+  const stored = async () =>
+    (await db.from('database_rows').select('data').eq('database_id', database_id)).data
+  await expect.poll(stored).toEqual([{ data: { [column.id]: 'Basel' } }])
+})

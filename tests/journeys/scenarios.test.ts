@@ -53,10 +53,11 @@ it('leads from a sample company to a saved scenario, a comparison and the PDF of
 
   await page.getByRole('tab', { name: 'Exit' }).click()
   await type('Exit value', '10000000')
-  // Holders and option holders share 10,024,300 with the strike prices, 1.20484375 a share.
+  // The SAFEs with a cap take 12.222 % of the shares, which makes 9,478,481. They share 10,024,300 with the
+  // strike prices, but for 287,500 that go to the SAFEs without one: 1.0272532 a share.
   const payouts = page.getByRole('grid', { name: 'Payouts by holder' })
   const nora = payouts.getByRole('row').filter({ hasText: 'Nora Lindqvist' })
-  await expect.poll(() => nora.textContent()).toContain('$5,060,343.75')
+  await expect.poll(() => nora.textContent()).toContain('$4,314,463.46')
 
   const download = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Export PDF' }).click()
@@ -64,6 +65,6 @@ it('leads from a sample company to a saved scenario, a comparison and the PDF of
   expect(file.suggestedFilename()).toBe('lumen-tide-inc-seed-at-12-adjusted-cap-table.pdf')
   const words = await wordsOf(await file.path())
   expect(words).toContain('Seed at 12')
-  expect(words).toMatch(/Nora Lindqvist.*\$5,060,343\.75/)
+  expect(words).toMatch(/Nora Lindqvist.*\$4,314,463\.46/)
   expect(words).toMatch(/Total.*\$10,000,000\.00\s+\$1,000,000\.00\s+\$9,000,000\.00/)
 })

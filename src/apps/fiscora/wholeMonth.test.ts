@@ -5,11 +5,11 @@ import { planRuleRun } from '#lib/banking/planRuleRun.ts'
 import type { ComparedLine } from '#lib/banking/reconcile/scoreBankMatch.ts'
 import type { LedgerAccount } from '#lib/ledger/accounts.ts'
 import { workOutLine } from '#lib/payroll/payLine.ts'
-import { balancePeriods, buildBalanceSheet, netByAccount, total } from '#lib/reports/balances.ts'
+import { balancePeriods, buildBalanceSheet, total } from '#lib/reports/balances.ts'
 import { buildCashFlow } from '#lib/reports/cashFlow.ts'
 import type { ExecutiveSummary } from '#lib/reports/executiveSummary.ts'
 import { openTestCompany, type TestCompany } from '../../../tests/ground/financeCompany.ts'
-import type { LedgerSum } from './ledger/sums.ts'
+import { keepOwnLedger, type OwnEntry } from '../../../tests/ground/ownLedger.ts'
 import type { AgedContact } from './reports/management/managementQueries.ts'
 
 let c: TestCompany
@@ -35,36 +35,8 @@ async function read<Found = Row>(table: string, where: object = {}): Promise<Fou
 const next = (kind: string, id: string, to: string) =>
   c.call('ledgra_make_next', { p_kind: kind, p_id: id, p_to: to })
 
-/** What an accountant writes down beside the system: debits above 0, credits below. */
-const own: [date: string, amounts: Record<string, number>][] = []
-const ownBalances = (to = '9999-12-31', from = '') => {
-  const sums: Record<string, number> = {}
-  for (const [date, amounts] of own)
-    if (date <= to && date >= from)
-      for (const [code, amount] of Object.entries(amounts))
-        sums[code] = total([sums[code] ?? 0, amount])
-  return Object.fromEntries(Object.entries(sums).filter(([, amount]) => amount !== 0))
-}
-const sums = ({ from, to }: { from?: string; to?: string }) =>
-  ask<LedgerSum[]>('ledgra_sums', { ...(from && { p_from: from }), ...(to && { p_to: to }) })
-async function balances(to = '9999-12-31', from?: string) {
-  const codes = Object.fromEntries(Object.entries(c.accounts).map(([code, id]) => [id, code]))
-  const nets = netByAccount(await sums({ to, ...(from && { from }) }))
-  return Object.fromEntries(
-    [...nets].filter(([, net]) => net !== 0).map(([id, net]) => [codes[id], net]),
-  )
-}
-/** Writes an entry down, and sets the whole ledger against all that was written so far. */
-async function expectBooked(step: string, ...entries: typeof own) {
-  own.push(...entries)
-  // Both at the end, and in the month where it belongs.
-  for (const day of ['2026-11-30', '2026-12-31', '9999-12-31'])
-    expect(await balances(day), `${step}, ${day}`).toEqual(ownBalances(day))
-  const pairs = await ask<{ key: string; booked: number; expected: number }[]>('ledgra_check_books')
-  for (const { key, booked, expected } of pairs) expect(booked, `${step}: ${key}`).toBe(expected)
-}
-
 it('keeps one set of figures through two months, the year’s end and what was forgotten', async () => {
+  const { expectBooked, ownBalances, sums } = keepOwnLedger(c)
   // ---- the company, and what it brings along
   const operating = await c.add('ledgra_bank_accounts', {
     ...{ account_name: 'Operating', account_id: c.accounts['1010'] },
@@ -226,10 +198,9 @@ it('keeps one set of figures through two months, the year’s end and what was f
   for (const { id } of support) await c.move('invoice', id, 'sent')
   await expectBooked(
     'recurring',
-    ...support.map(({ issue_date }): (typeof own)[0] => [
-      issue_date,
-      { 1200: 180, 4000: -150, 2200: -30 },
-    ]),
+    ...support.map(
+      ({ issue_date }): OwnEntry => [issue_date, { 1200: 180, 4000: -150, 2200: -30 }],
+    ),
   )
 
   // ---- a customer abroad, who pays in part once the euro has risen

@@ -4,8 +4,7 @@ import { useNavigate } from 'react-router'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import type { ViewGroup } from '#core/frame/appViews.ts'
-import { cellRows } from '#core/live/cellRows.ts'
-import { sendKept } from '#core/live/openLists.ts'
+import { sendKeptCells } from '#core/live/sendKeptCells.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
@@ -36,7 +35,7 @@ export default function GridmereRoot() {
   const navigate = useNavigate()
   const userId = useAuth().user?.id
   useEffect(() => {
-    if (userId) sendKept(cellRows, userId)
+    if (userId) sendKeptCells(userId)
   }, [userId])
   useLiveRows('gridmere-sheets-', ['sheets'], 'workspace_id', currentWorkspace?.id)
   useEffect(() => {

@@ -1,6 +1,7 @@
 import {
   BookOpen,
   CalendarDays,
+  HeartPulse,
   Images,
   LayoutDashboard,
   LayoutTemplate,
@@ -23,6 +24,7 @@ const places: readonly PlannedGroup[] = [
         icon: Mail,
         tabs: [
           { key: 'all', label: 'All' },
+          { key: 'sending', label: 'Sending' },
           { key: 'reviews', label: 'Reviews' },
           { key: 'compare', label: 'Compare' },
           { key: 'goals', label: 'Goals' },
@@ -45,10 +47,19 @@ const places: readonly PlannedGroup[] = [
           { key: 'readers', label: 'Readers' },
           { key: 'lists', label: 'Audiences' },
           { key: 'segments', label: 'Segments' },
-          { key: 'suppressions', label: 'Suppressions' },
-          { key: 'health', label: 'Health' },
-          { key: 'rules', label: 'Rules' },
+          { key: 'tags', label: 'Tags' },
           { key: 'imports', label: 'Imports' },
+        ],
+      },
+      {
+        key: 'list-health',
+        label: 'List health',
+        icon: HeartPulse,
+        tabs: [
+          { key: 'overview', label: 'Overview' },
+          { key: 'engagement', label: 'Engagement' },
+          { key: 'suppressions', label: 'Suppressions' },
+          { key: 'rules', label: 'Rules' },
         ],
       },
     ],

@@ -1,8 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useEffect } from 'react'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
-import { cellRows } from '#core/live/cellRows.ts'
-import { sendKept } from '#core/live/openLists.ts'
+import { sendKeptCells } from '#core/live/sendKeptCells.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { Assistant, AssistantButton } from './ai/Assistant.tsx'
@@ -35,7 +34,7 @@ export default function JotwellApp() {
   }, [])
   useEffect(() => {
     if (!userId) return
-    sendKept(cellRows, userId)
+    sendKeptCells(userId)
     sendLines(userId)
   }, [userId])
   return (

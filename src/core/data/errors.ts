@@ -7,6 +7,7 @@ export type FailureKind =
   | 'missing_function'
   | 'cap_exceeded'
   | 'model_unavailable'
+  | 'service_refused' // by a service that the backend uses, until its settings are corrected
   | 'throttled'
   | 'content_filtered'
   | 'network'

@@ -101,6 +101,7 @@ function kindOf(status: number, code: string): FailureKind {
   if (status === 402 || code === 'spend_cap_exceeded') return 'cap_exceeded'
   if (status === 401 || code === 'unauthorized') return 'unauthorized'
   if (code === 'model_unavailable' || code === 'provider_disabled') return 'model_unavailable'
+  if (code === 'service_refused') return 'service_refused'
   if (status === 429 || /throttl/i.test(code)) return 'throttled'
   if (/content[_-]?filter|blocked|safety/i.test(code)) return 'content_filtered'
   if (status === 403 || status === 404) return 'refused'

@@ -1,4 +1,5 @@
 import { QueryCache, QueryClient, type QueryKey, queryOptions } from '@tanstack/react-query'
+import { keptAnswer } from '#core/live/keptAnswer.ts'
 import { supabase, type TableName } from './client.ts'
 import { BackendError } from './errors.ts'
 
@@ -14,6 +15,9 @@ export const queryClient = new QueryClient({
   defaultOptions: {
     queries: {
       staleTime: 30_000,
+      // The backend may run on this machine, which needs no network for it: on a train, too.
+      networkMode: 'always',
+      refetchOnReconnect: true,
       // A refusal stays a refusal; only a lost connection or a busy server is worth another try.
       retry: (count, error) =>
         count < 2 &&
@@ -30,16 +34,21 @@ interface TableQuery<T> {
   read: (signal: AbortSignal) => Promise<T>
   enabled?: boolean
   staleTime?: number
+  /** Keeps the last answer on this device, so that the page can start without a connection. */
+  isKept?: boolean
 }
 
 /** A query's key, its fetcher and the tables it reads, defined together. */
-export function tableQuery<T>({ key, tables, read, enabled, staleTime }: TableQuery<T>) {
+export function tableQuery<T>({ key, tables, read, enabled, staleTime, isKept }: TableQuery<T>) {
   return queryOptions({
     queryKey: key,
-    queryFn: ({ signal }) => read(signal),
+    queryFn: ({ signal }) =>
+      isKept ? keptAnswer(JSON.stringify(key), () => read(signal)) : read(signal),
     meta: { tables },
     ...(enabled !== undefined && { enabled }),
     ...(staleTime !== undefined && { staleTime }),
+    // What served without a connection counts as old.
+    ...(isKept && { refetchOnReconnect: 'always' as const }),
   })
 }
 

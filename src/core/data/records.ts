@@ -21,6 +21,8 @@ interface RecordsOptions<T extends TableName> {
   columns?: readonly Column<T>[]
   /** Only rows with these values are listed. */
   where?: Partial<Row<T>>
+  /** Keeps the last answer on this device, so that the page can start without a connection. */
+  isKept?: boolean
   /** The newest so many; without it the list is read whole, past the row limit. */
   atMost?: number
   /** Values that a new row gets when the caller gives none. */
@@ -106,6 +108,7 @@ export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
       key: [options.key, scopeId ?? null],
       tables: [table],
       enabled: Boolean(scopeId),
+      isKept: options.isKept,
       read: async (signal) => {
         const page = (from: number, to: number) => {
           let query = rows()

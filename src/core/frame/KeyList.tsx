@@ -21,11 +21,10 @@ export function KeyList({ keys, ...props }: KeyListProps) {
   const here = commands.flatMap(({ label, shortcut }) =>
     shortcut ? [{ label, keys: shortcut }] : [],
   )
-  const find: AppKey = { label: 'Find a place or command', keys: '⌘K' }
   return (
     <Dialog {...props} title="Keyboard Shortcuts" size="sm">
       <DialogBody className="gap-5 pb-5">
-        <KeySection title="Here" keys={[find, ...here]} />
+        <KeySection title="Here" keys={here} />
         {keys.length > 0 && <KeySection title="Go to" keys={keys} />}
       </DialogBody>
     </Dialog>

@@ -6,6 +6,8 @@ interface Copies extends DBSchema {
   lists: { key: string; value: string }
   /** Some hundred rows each, so that a typed word doesn't write a long list anew. As text, they open faster. */
   parts: { key: [list: string, part: string]; value: string }
+  /** What the lists need beside their rows, by its reader and name. */
+  answers: { key: string; value: string }
 }
 
 let opened: Promise<IDBPDatabase<Copies> | undefined> | undefined
@@ -15,10 +17,13 @@ function open() {
   opened ??= (async () => {
     if (!('indexedDB' in globalThis)) return undefined
     try {
-      return await openDB<Copies>('kept-lists', 1, {
-        upgrade(db) {
-          db.createObjectStore('lists')
-          db.createObjectStore('parts')
+      return await openDB<Copies>('kept-lists', 2, {
+        upgrade(db, before) {
+          if (before < 1) {
+            db.createObjectStore('lists')
+            db.createObjectStore('parts')
+          }
+          db.createObjectStore('answers')
         },
         // A newer page wants to change it.
         blocking: (_, __, { target }) => (target as IDBDatabase).close(),
@@ -80,14 +85,26 @@ export async function writeCopy(
   await tx.done
 }
 
-/** Removes a list's copy, or those of all lists but some. */
+/** Where the first rows of a long list lie, which are seen before the others are there. */
+export const firstOf = (list: string): string => `${list}/first`
+
 export async function dropCopy(list: string): Promise<void> {
   const db = await open()
   if (!db) return
-  const tx = db.transaction(['lists', 'parts'], 'readwrite')
+  const tx = db.transaction(['lists', 'parts', 'answers'], 'readwrite')
   void tx.objectStore('lists').delete(list)
   void tx.objectStore('parts').delete(partsOf(list))
+  void tx.objectStore('answers').delete(firstOf(list))
   await tx.done
+}
+
+export async function readAnswer(key: string): Promise<unknown> {
+  const found = await (await open())?.get('answers', key)
+  return found === undefined ? undefined : JSON.parse(found)
+}
+
+export async function writeAnswer(key: string, answer: unknown): Promise<void> {
+  await (await open())?.put('answers', JSON.stringify(answer), key)
 }
 
 /** What one person could read is not there for the next one on this device. */
@@ -96,5 +113,9 @@ export async function dropOthersCopies(userId: string | undefined): Promise<void
   if (!db) return
   const all = await db.getAllKeys('parts')
   const lists = new Set([...(await db.getAllKeys('lists')), ...all.map(([list]) => list)])
-  for (const list of lists) if (!userId || !list.startsWith(`${userId}/`)) await dropCopy(list)
+  const isOthers = (key: string) => !userId || !key.startsWith(`${userId}/`)
+  for (const list of lists) if (isOthers(list)) await dropCopy(list)
+  for (const key of await db.getAllKeys('answers')) {
+    if (isOthers(key)) await db.delete('answers', key)
+  }
 }

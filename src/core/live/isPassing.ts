@@ -4,6 +4,8 @@ import type { BackendError } from '#core/data/errors.ts'
 const passing = /^(40|53|55P03|57P)/
 
 /** Whether a later try may succeed. An answer without a code isn't the database's. */
-export const isPassing = ({ kind, code }: BackendError): boolean =>
+export const isPassing = ({ kind, code = '' }: BackendError, tries = 0): boolean =>
   ['network', 'server', 'throttled', 'unauthorized'].includes(kind) ||
-  (kind === 'unknown' && (!code || passing.test(code)))
+  (kind === 'unknown' && (!code || passing.test(code))) ||
+  // The server's own fault may be over soon. If it isn't, what comes after it mustn't wait for ever.
+  (code.startsWith('XX') && tries < 5)

@@ -9,7 +9,7 @@ import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { addDays, type Day, dayOf } from '#lib/day.ts'
+import { addDays, type Day, dayOf, localToday } from '#lib/day.ts'
 
 interface ShareLinkDialogProps {
   title: string
@@ -46,7 +46,7 @@ export async function copyLink(url: string): Promise<void> {
 export function ShareLinkDialog(props: ShareLinkDialogProps) {
   const { title, description, link, to, usualDays, children, letter, canCreate = true } = props
   const { onCreate, onExpiry, onMail, onRevoke, onClose } = props
-  const today = dayOf(new Date())
+  const today = localToday()
   const lastDay = link?.expiresAt ? dayOf(new Date(link.expiresAt)) : null
   const [day, setDay] = useState(link || !usualDays ? lastDay : addDays(today, usualDays))
   const [isUnsent, setUnsent] = useState(false)

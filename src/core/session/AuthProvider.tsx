@@ -1,9 +1,10 @@
-import type { Session, User } from '@supabase/supabase-js'
+import { isAuthRetryableFetchError, type Session, type User } from '@supabase/supabase-js'
 import { createContext, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { useRequired } from '#core/ui/useRequired.ts'
+import { userOnDevice } from './userOnDevice.ts'
 
 export type Profile = Row<'profiles'>
 
@@ -122,9 +123,19 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     }
 
     const start = async () => {
-      try {
-        const { data } = await supabase.auth.getSession()
+      // Without a connection the page opens with what this device knows.
+      const known = userOnDevice()
+      const openWith = (user: User) => {
         if (gone) return
+        hold({ ...current.current, user })
+        setLoading(false)
+      }
+      const timer = known && setTimeout(() => openWith(known), navigator.onLine ? 3000 : 0)
+      try {
+        const { data, error } = await supabase.auth.getSession()
+        clearTimeout(timer)
+        if (gone) return
+        if (known && error && isAuthRetryableFetchError(error)) return openWith(known)
         const user = data.session?.user ?? null
         hold({ session: data.session, user, profile: user ? current.current.profile : null })
         if (user) await loadProfile(user)
@@ -138,10 +149,11 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 
     const { data } = supabase.auth.onAuthStateChange((event, session) => {
       // A refreshed token changes nothing that a screen shows.
-      if (gone || event === 'TOKEN_REFRESHED' || event === 'INITIAL_SESSION') return
-      const user = session?.user ?? null
       const before = current.current
-      if (event === 'SIGNED_IN' && user && user.id === before.user?.id) {
+      const isNews = event !== 'TOKEN_REFRESHED' || !before.session
+      if (gone || !isNews || event === 'INITIAL_SESSION') return
+      const user = session?.user ?? null
+      if (/^(SIGNED_IN|TOKEN_REFRESHED)$/.test(event) && user && user.id === before.user?.id) {
         hold({ ...before, session })
         return
       }

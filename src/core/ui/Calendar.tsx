@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { type KeyboardEvent, useContext, useEffect, useRef, useState } from 'react'
-import { addDays, addMonths, type Day, dayOf } from '#lib/day.ts'
+import { addDays, addMonths, type Day, localToday } from '#lib/day.ts'
 import { Button } from './Button.tsx'
 import { cn } from './cn.ts'
 import { WeekStartContext, writeDay } from './dayText.ts'
@@ -30,7 +30,7 @@ const startOfMonth = (day: Day): Day => `${day.slice(0, 8)}01`
 
 /** One month of days. Arrows move by day and week, Page Up and Down by month, with Shift by year. */
 export function Calendar({ value, onSelect, min, max, takesFocus = true }: CalendarProps) {
-  const today = dayOf(new Date())
+  const today = localToday()
   const weekStart = useContext(WeekStartContext)
   const weekdays = [...names.slice(weekStart), ...names.slice(0, weekStart)]
   /** Days since the week began. */

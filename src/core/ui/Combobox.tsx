@@ -17,8 +17,13 @@ export interface SearchOption {
   row?: ReactNode
 }
 
+interface OptionGroup {
+  label: string
+  options: SearchOption[]
+}
+
 interface ComboboxProps {
-  options: SearchOption[] | { label: string; options: SearchOption[] }[]
+  options: SearchOption[] | OptionGroup[]
   value: string | null
   onValueChange: (value: string) => void
   placeholder?: ReactNode
@@ -33,6 +38,17 @@ interface ComboboxProps {
   className?: string
   popupClassName?: string
   'aria-label'?: string
+}
+
+const letters = new Intl.Collator(undefined, { sensitivity: 'base' })
+
+/** What begins with the search comes first: of two countries that hold the word, the one it names. */
+function bestFirst(options: SearchOption[], search: string): SearchOption[] {
+  const begins = ({ text }: SearchOption) =>
+    letters.compare(text.slice(0, search.length), search) === 0
+  return search
+    ? [...options.filter(begins), ...options.filter((option) => !begins(option))]
+    : options
 }
 
 /** A choice from a long list, with a search over it. */
@@ -50,13 +66,14 @@ export function Combobox({
   'aria-label': label,
   ...props
 }: ComboboxProps) {
-  const groups = useMemo(
-    () =>
-      options.map((entry) =>
-        'options' in entry ? { value: entry.label, items: entry.options } : entry,
-      ),
-    [options],
-  )
+  const [search, setSearch] = useState('')
+  const groups = useMemo(() => {
+    const isGrouped = (all: ComboboxProps['options']): all is OptionGroup[] =>
+      all[0] !== undefined && 'options' in all[0]
+    return isGrouped(options)
+      ? options.map((group) => ({ value: group.label, items: bestFirst(group.options, search) }))
+      : bestFirst(options, search)
+  }, [options, search])
   const chosen = useMemo(
     () =>
       options
@@ -66,7 +83,6 @@ export function Combobox({
   )
 
   const [isOpen, setIsOpen] = useState(false)
-  const [search, setSearch] = useState('')
   // Typing on the closed control searches, as it would in the list. More may follow before that has the focus.
   const searchByTyping: ComponentProps<typeof BaseCombobox.Trigger>['onKeyDown'] = (event) => {
     if (event.key.length > 1 || event.key === ' ') return

@@ -17,6 +17,7 @@ import { type RowSelection, useRowSelection } from './useRowSelection.ts'
 import { rem, useTextScale } from './useTextScale.ts'
 import { useWidth } from './useWidth.ts'
 
+export type { Sort } from './DataHead.tsx'
 export type { Column } from './DataRow.tsx'
 
 interface DataTableProps<Row> {
@@ -32,7 +33,7 @@ interface DataTableProps<Row> {
   empty: ReactNode
   defaultSort?: Sort
   /** For a screen that sorts the rows itself, say to hand them over as they are shown. */
-  order?: { sort: Sort; onSort: (sort: Sort) => void }
+  order?: { sort: Sort | undefined; onSort: (sort: Sort) => void }
   /** For rows with an order of their own; it stays the same function. */
   sortRows?: typeof sortRows
   /** A press on a row, or Enter. */
@@ -84,7 +85,7 @@ export function DataTable<Row>({
   const selection = givenSelection ?? ownSelection
   const selectable = selectionCommands !== undefined || givenSelection !== undefined
   const [ownSort, setOwnSort] = useState(defaultSort)
-  const sort = order?.sort ?? ownSort
+  const sort = order ? order.sort : ownSort
   const setSort = order?.onSort ?? setOwnSort
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
   const scale = useTextScale()

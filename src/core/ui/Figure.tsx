@@ -28,16 +28,17 @@ export function Figure({ label, value, exact, detail, className }: FigureProps) 
   )
 }
 
-/** Side by side where whole amounts fit, else in two or three columns: by how many there are. */
+/** By how many there are: amounts in the millions need some ten rem each. */
 const columns: Record<number, string> = {
   1: '',
-  2: '@xs:grid-cols-2',
-  3: '@xs:grid-cols-2 @lg:grid-cols-3',
-  4: '@xs:grid-cols-2 @2xl:grid-cols-4',
-  5: '@xs:grid-cols-2 @lg:grid-cols-3 @3xl:grid-cols-5',
+  2: '@2xs:grid-cols-2',
+  3: '@2xs:grid-cols-2 @lg:grid-cols-3',
+  4: '@2xs:grid-cols-2 @2xl:grid-cols-4',
+  5: '@2xs:grid-cols-2 @lg:grid-cols-3 @3xl:grid-cols-5',
 }
-const manyColumns = '@xs:grid-cols-2 @lg:grid-cols-3 @4xl:grid-cols-6'
+const manyColumns = '@2xs:grid-cols-2 @lg:grid-cols-3 @4xl:grid-cols-6'
 
+/** Side by side where whole amounts fit, else in two or three columns. */
 export function FigureRow({ children }: { children: ReactNode }) {
   const count = Children.toArray(children).length
   return (

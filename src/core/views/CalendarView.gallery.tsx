@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { Specimen } from '#core/ui/gallery/Specimen.tsx'
-import { addDays, dayOf } from '#lib/day.ts'
+import { addDays, localToday } from '#lib/day.ts'
 import type { CalendarItem } from './CalendarEventCard.tsx'
 import { CalendarView } from './CalendarView.tsx'
 import { shiftSpan } from './spans.ts'
 
-const today = dayOf(new Date())
+const today = localToday()
 const event = (id: string, title: string, from: number, days: number, time?: string) => ({
   id,
   title,

@@ -7,7 +7,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { popupClass } from '#core/ui/popupClass.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { addDays, addMonths, type Day, dayOf, daysBetween } from '#lib/day.ts'
+import { addDays, addMonths, type Day, daysBetween, localToday } from '#lib/day.ts'
 import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import { CalendarDayCell } from './CalendarDayCell.tsx'
 import { CalendarEventCard, type CalendarItem, EventFace } from './CalendarEventCard.tsx'
@@ -69,7 +69,7 @@ const steps: Record<string, number> = {
  */
 export function CalendarView(props: CalendarViewProps) {
   const { label, items, onOpen, onMenu, onMove, onResize, renderAdd, renderPreview, hours } = props
-  const today = dayOf(new Date())
+  const today = localToday()
   const [current, setCurrent] = useState(props.begin ?? today)
   const [mode, setMode] = useState<Mode>('month')
   const [adding, setAdding] = useState<{ day: Day; anchor: Element }>()

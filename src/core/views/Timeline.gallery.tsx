@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { Specimen } from '#core/ui/gallery/Specimen.tsx'
-import { addDays, dayOf } from '#lib/day.ts'
+import { addDays, localToday } from '#lib/day.ts'
 import { shiftSpan } from './spans.ts'
 import { Timeline, type TimelineItem } from './Timeline.tsx'
 
-const today = dayOf(new Date())
+const today = localToday()
 const steps = [
   'Survey the site',
   'Ask for three offers',

@@ -10,7 +10,7 @@ import {
 } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { useWidth } from '#core/ui/useWidth.ts'
-import { addDays, type Day, dayOf } from '#lib/day.ts'
+import { addDays, type Day, localToday } from '#lib/day.ts'
 import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import type { Span, SpanPart } from './spans.ts'
 import { TimelineColumns } from './TimelineColumns.tsx'
@@ -74,7 +74,7 @@ const footHeight = 20
  */
 export function Timeline(props: TimelineProps) {
   const { label, items, canResize = true, zooms = usualZooms, hasColumns, className } = props
-  const today = dayOf(new Date())
+  const today = localToday()
   const [current, setCurrent] = useState<Day>(() =>
     openingDay(
       items.flatMap(({ span }) => span ?? []),

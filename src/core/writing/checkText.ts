@@ -7,6 +7,8 @@ import { keepWanted, type ProseloSettings } from '#lib/writing/settings.ts'
 import { lintEnglish } from './checkEnglish.ts'
 
 export interface CheckRequest {
+  /** Whose budget a model is asked on. */
+  workspaceId: string | undefined
   text: string
   /** A language's code, or "auto". */
   language: string
@@ -26,13 +28,13 @@ export interface Checked {
 
 /** Checks a text with the chosen model. English is checked on this device where none can help. */
 export async function checkText(
-  { text, language, model, settings, hasModel }: CheckRequest,
+  { workspaceId, text, language, model, settings, hasModel }: CheckRequest,
   signal?: AbortSignal,
 ): Promise<Checked> {
   let refusal: Error | undefined
-  if (hasModel) {
+  if (hasModel && workspaceId) {
     try {
-      const body = { text, language, model, settings }
+      const body = { workspaceId, text, language, model, settings }
       const answer = await callFunction('proselo-check', body, signal)
       return {
         analysis: analysisOf(text, answer.issues, settings, answer.gradeLevel),

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiReady } from '#core/ai/useAiReady.ts'
 import { placeOfIssue, showWritingIssues } from '#core/richText/writingIssues.ts'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { docText } from '#lib/richText/docText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import type { CheckIssue } from '#lib/writing/issues.ts'
@@ -26,6 +27,7 @@ function isInCode({ state: { doc, schema } }: Editor, from: number, to: number):
 export function useEditorCheck(editor: Editor) {
   const { settings } = useProseloSettings()
   const hasModel = useAiReady()
+  const { currentWorkspace } = useWorkspace()
   const { ignore, isIgnored } = useIgnored()
   const [issues, setIssues] = useState<readonly CheckIssue[]>()
   const [selectedIssueId, selectIssue] = useState<string>()
@@ -33,6 +35,7 @@ export function useEditorCheck(editor: Editor) {
   const { run, isRunning, error, result } = useAiCall((text: string, signal) =>
     checkText(
       {
+        workspaceId: currentWorkspace?.id,
         text,
         language: settings.defaultLanguage,
         model: settings.defaultModel,

@@ -1,5 +1,5 @@
 /** The figures of an investor update, and what of a shared one its readers get. */
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import type { Notes } from '#lib/notes/blocks.ts'
 import { readRoundType } from '#lib/notes/tagLines.ts'
 import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
@@ -92,7 +92,7 @@ export function buildInvestorUpdateModel({
   rounds,
   totalRaisedPriced,
   pinnedRoundId,
-  today = dayOf(new Date()),
+  today = localToday(),
   ...records
 }: UpdateRecords): InvestorUpdateModel {
   const table = buildCapTable({ ...records, today, convertibles: safes, asConverted: true })

@@ -1,5 +1,5 @@
 import { bookedDigits, findCurrency, normalizeCurrencyCode } from '../currency.ts'
-import { type Day, dayOf, readDay } from '../day.ts'
+import { type Day, dayOf, localToday, readDay } from '../day.ts'
 import { clamp, toNumber } from '../number.ts'
 import { isObject, type JsonObject, readFilled, readList, readObject } from '../read.ts'
 import type { ExpenseInput, PaymentSource } from './expenses.ts'
@@ -236,7 +236,7 @@ export function receiptToExpense({
     ...Object.fromEntries(given),
     description: parsed.description || (vendor ? `Receipt from ${vendor}` : 'Receipt expense'),
     ...(notes && { notes }),
-    date: parsed.date || dayOf(new Date()),
+    date: parsed.date || localToday(),
     amount,
     tax_amount: clamp(parsed.tax_amount, 0, amount),
     ...(isKnownCurrency(known) && { currency: known }),

@@ -43,6 +43,17 @@ export const countries: readonly Country[] = [...currencyOf]
 export const findCountry = (code: unknown): Country | undefined =>
   countries.find((country) => country.code === code)
 
+/** The country of a company's seat as people write it: "England & Wales", "Ireland", "Delaware". */
+export function countryOfSeat(seat: string): string {
+  const parts = seat.toLowerCase().split(/[,(]/)
+  const names = (place: string) =>
+    parts.some((part) => part.trim() === place || part.trim().startsWith(`${place} `))
+  if (['england', 'wales', 'scotland', 'northern ireland', 'uk'].some(names)) return 'GB'
+  if (['uae', 'dubai', 'abu dhabi'].some(names)) return 'AE'
+  // What names no country is a state of the one that has many.
+  return countries.find(({ name }) => names(name.toLowerCase()))?.code ?? 'US'
+}
+
 /** The month in which most companies of a country begin their year, where that isn't January. */
 const fiscalYears: Record<string, number> = {
   AU: 7,

@@ -1,5 +1,5 @@
 import type { Database } from '../database.generated.ts'
-import type { Day } from '../day.ts'
+import { type Day, utcToday } from '../day.ts'
 import type { ValidationIssue } from './issue.ts'
 
 export type PeriodLock = Database['public']['Tables']['ledgra_period_locks']['Row']
@@ -26,7 +26,7 @@ interface LockRequest {
 export function validateLockRequest({
   lock_through_date: through,
   existing,
-  today = new Date().toISOString().slice(0, 10),
+  today = utcToday(),
 }: LockRequest): ValidationIssue[] {
   if (!/^\d{4}-\d{2}-\d{2}$/.test(through)) {
     return [{ code: 'invalid_date', message: 'Pick a valid lock-through date.' }]

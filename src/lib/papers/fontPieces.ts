@@ -13,6 +13,21 @@ const lists = {
   thai: () => import('@fontsource/noto-sans-thai/unicode.json', { with: { type: 'json' } }),
   devanagari: () =>
     import('@fontsource/noto-sans-devanagari/unicode.json', { with: { type: 'json' } }),
+  bengali: () => import('@fontsource/noto-sans-bengali/unicode.json', { with: { type: 'json' } }),
+  gujarati: () => import('@fontsource/noto-sans-gujarati/unicode.json', { with: { type: 'json' } }),
+  gurmukhi: () => import('@fontsource/noto-sans-gurmukhi/unicode.json', { with: { type: 'json' } }),
+  tamil: () => import('@fontsource/noto-sans-tamil/unicode.json', { with: { type: 'json' } }),
+  telugu: () => import('@fontsource/noto-sans-telugu/unicode.json', { with: { type: 'json' } }),
+  kannada: () => import('@fontsource/noto-sans-kannada/unicode.json', { with: { type: 'json' } }),
+  malayalam: () =>
+    import('@fontsource/noto-sans-malayalam/unicode.json', { with: { type: 'json' } }),
+  sinhala: () => import('@fontsource/noto-sans-sinhala/unicode.json', { with: { type: 'json' } }),
+  georgian: () => import('@fontsource/noto-sans-georgian/unicode.json', { with: { type: 'json' } }),
+  armenian: () => import('@fontsource/noto-sans-armenian/unicode.json', { with: { type: 'json' } }),
+  lao: () => import('@fontsource/noto-sans-lao/unicode.json', { with: { type: 'json' } }),
+  khmer: () => import('@fontsource/noto-sans-khmer/unicode.json', { with: { type: 'json' } }),
+  myanmar: () => import('@fontsource/noto-sans-myanmar/unicode.json', { with: { type: 'json' } }),
+  ethiopic: () => import('@fontsource/noto-sans-ethiopic/unicode.json', { with: { type: 'json' } }),
 }
 export type PieceFont = keyof typeof lists
 
@@ -54,7 +69,9 @@ function placesOf(list: Record<string, string>): Places {
   return places
 }
 
-const others: readonly PieceFont[] = ['thai', 'devanagari']
+const eastAsian: readonly PieceFont[] = ['jp', 'sc', 'tc', 'kr']
+/** Each has a script of its own. */
+const others = (Object.keys(lists) as PieceFont[]).filter((font) => !eastAsian.includes(font))
 
 /**
  * Chinese, Japanese and Korean share their characters, and each draws some in its own way. A text says

@@ -41,8 +41,9 @@ export function shapingOf(font: Uint8Array): Shape | undefined {
   )
 }
 
-const joining = '\\u094d\\u09cd\\u0a4d\\u0acd\\u0b4d\\u0bcd\\u0c4d\\u0ccd\\u0d4d\\u0dca'
-const letter = '(?!\\p{M})[\\u0900-\\u0eff]'
+const joining =
+  '\\u094d\\u09cd\\u0a4d\\u0acd\\u0b4d\\u0bcd\\u0c4d\\u0ccd\\u0d4d\\u0dca\\u1039\\u17d2'
+const letter = '(?!\\p{M})[\\u0900-\\u0eff\\u1000-\\u109f\\u1780-\\u17ff]'
 const syllable = new RegExp(
   `(?:${letter}\\p{M}*?[${joining}][\\u200c\\u200d]?)*${letter}[\\p{M}\\u0e33\\u0eb3\\u200c\\u200d]*|.`,
   'gsu',
@@ -50,4 +51,4 @@ const syllable = new RegExp(
 
 /** A text's letters; those of a syllable whose signs depend on each other stay together. */
 export const lettersOf = (text: string): string[] =>
-  /[\u0900-\u0eff]/.test(text) ? (text.match(syllable) ?? []) : [...text]
+  /[\u0900-\u0eff\u1000-\u109f\u1780-\u17ff]/.test(text) ? (text.match(syllable) ?? []) : [...text]

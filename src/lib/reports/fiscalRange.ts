@@ -1,4 +1,4 @@
-import { addDays, addMonths, type Day, dayOf } from '../day.ts'
+import { addDays, addMonths, type Day, localToday } from '../day.ts'
 import { fiscalYearStart, monthEnd, monthStart } from './period.ts'
 
 export const chartPeriods = {
@@ -12,7 +12,7 @@ export type ChartPeriod = keyof typeof chartPeriods
 export function fiscalRange(
   startMonth: number,
   period: ChartPeriod,
-  today: Day = dayOf(new Date()),
+  today: Day = localToday(),
 ): { from: Day; to: Day } {
   if (period === 'last_12_months') return { from: monthStart(today, -11), to: monthEnd(today) }
   const from = addMonths(

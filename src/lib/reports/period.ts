@@ -10,6 +10,8 @@ export const periodPresets = {
   this_month: 'This month',
   this_quarter: 'This quarter',
   this_year: 'This year',
+  last_month: 'Last month',
+  last_quarter: 'Last quarter',
   last_12_months: 'Last 12 months',
   all_time: 'All time',
   custom: 'Custom',
@@ -46,6 +48,10 @@ export function resolveReportPeriod(
       return { from: monthStart(today, -(month % 3)), to: monthEnd(today, 2 - (month % 3)) }
     case 'this_year':
       return { from: monthStart(today, -month), to: monthEnd(today, 11 - month) }
+    case 'last_month':
+      return { from: monthStart(today, -1), to: monthEnd(today, -1) }
+    case 'last_quarter':
+      return { from: monthStart(today, -(month % 3) - 3), to: monthEnd(today, -(month % 3) - 1) }
     case 'last_12_months':
       return { from: monthStart(today, -11), to: today }
     case 'all_time':

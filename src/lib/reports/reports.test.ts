@@ -15,6 +15,8 @@ it('names the days of a period', () => {
   expect(on('2025-03-15', 'last_12_months')).toEqual({ from: '2024-04-01', to: '2025-03-15' })
   expect(on('2025-11-20', 'this_quarter')).toEqual({ from: '2025-10-01', to: '2025-12-31' })
   expect(on('2024-02-10', 'this_month')).toEqual({ from: '2024-02-01', to: '2024-02-29' })
+  expect(on('2025-03-31', 'last_month')).toEqual({ from: '2025-02-01', to: '2025-02-28' })
+  expect(on('2025-02-28', 'last_quarter')).toEqual({ from: '2024-10-01', to: '2024-12-31' })
   expect(on('2024-02-10', 'custom')).toEqual({ to: '2025-01-31' })
   const march = { from: '2025-03-01', to: '2025-03-31' }
   expect(comparedPeriod(march, 'prior_period')).toEqual({ from: '2025-02-01', to: '2025-02-28' })

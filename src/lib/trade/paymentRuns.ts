@@ -1,5 +1,5 @@
 import { writeCsv } from '../csv.ts'
-import type { Day } from '../day.ts'
+import { type Day, utcToday } from '../day.ts'
 import { amountText } from '../money.ts'
 import { exactSum } from '../number.ts'
 
@@ -46,7 +46,7 @@ interface Selection {
 export function selectPayableBills<Bill extends PayableBill>(
   bills: readonly Bill[],
   { runCurrency, minAmount = 0, dueBy, includeOverdue = true, vendorIds = [] }: Selection,
-  today: Day = new Date().toISOString().slice(0, 10),
+  today: Day = utcToday(),
 ): Bill[] {
   return bills
     .filter(

@@ -15,7 +15,8 @@ export interface FunctionHost {
 
 /**
  * `supabase/functions/<name>/index.ts` exports one of these as its default, and the host serves it
- * under `/functions/v1/<name>`. A thrown `Refusal` becomes its answer.
+ * under `/functions/v1/<name>`. A thrown `Refusal` becomes its answer. The schema of what it takes is its export
+ * `body`, and it answers by `reply`: from there, `callFunction` knows the types of both.
  */
 export interface FunctionHandler {
   (request: Request, host: FunctionHost): Promise<Response>

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { dataOf } from '../_shared/dataOf.ts'
 import { awaitExchangeRates, fetchExchangeRates } from '../_shared/finance/exchangeRates.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -11,8 +12,7 @@ export const body = z.object({ company_id: z.guid() })
 export default async function exchangeRates(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
   const { company_id } = await readBody(request, body)
-  const { data, error } = await db.rpc('ledgra_my_capabilities', { p_company_id: company_id })
-  if (error) throw error
+  const data = dataOf(await db.rpc('ledgra_my_capabilities', { p_company_id: company_id }))
   if (!data.includes('accounting.edit')) {
     throw new Refusal(403, 'forbidden', "Your role in this company doesn't allow this.")
   }

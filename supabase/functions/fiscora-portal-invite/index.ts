@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
 import { countLetter } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
@@ -23,26 +24,22 @@ const lines = {
 export default async function invite(request: Request, host: FunctionHost) {
   const { db, user } = await caller(request, host)
   const { link_id } = await readBody(request, body)
-  const { data: link, error } = await db
-    .from('ledgra_portal_links')
-    .select()
-    .eq('id', link_id)
-    .maybeSingle()
-  if (error) throw error
+  const link = dataOf(await db.from('ledgra_portal_links').select().eq('id', link_id).maybeSingle())
   const isOver = link?.expires_at && Date.parse(link.expires_at) <= Date.now()
   if (!link?.is_active || isOver) {
     throw new Refusal(404, 'not_found', 'This invitation has ended, or is not yours to send.')
   }
   const type = link.portal_type as keyof typeof lines
   const { companyName } = await financePortal(host, { ...link, portal_type: type })
-  const company = await asService(host)
-    .from('ledgra_companies')
-    .select('workspace_id')
-    .eq('id', link.company_id)
-    .single()
-  if (company.error) throw company.error
+  const company = dataOf(
+    await asService(host)
+      .from('ledgra_companies')
+      .select('workspace_id')
+      .eq('id', link.company_id)
+      .single(),
+  )
   await countLetter(host, {
-    ...{ to: link.email, senderId: user.id, workspaceId: company.data.workspace_id },
+    ...{ to: link.email, senderId: user.id, workspaceId: company.workspace_id },
     about: `portal link ${link.id}`,
   })
   const url = `${requiredEnv(host, 'PAGE_URL')}/fiscora/portal/accept/${link.token}`

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { openableUrl } from '../_shared/files/openableUrl.ts'
 import { paperFile, paperSourceOf } from '../_shared/finance/tradePaper.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
@@ -38,12 +39,13 @@ export default openToOutsiders(async (request, host) => {
     const link = await visitor<FinanceLink>(request, host, 'finance')
     await financePortal(host, link)
     if (link.portal_type !== 'client') throw gone()
-    const { data, error } = await asService(host).rpc('ledgra_answer_estimate', {
-      p_link_id: link.id,
-      p_id: asked.estimate,
-      p_answer: asked.answer,
-    })
-    if (error) throw error
+    const data = dataOf(
+      await asService(host).rpc('ledgra_answer_estimate', {
+        p_link_id: link.id,
+        p_id: asked.estimate,
+        p_answer: asked.answer,
+      }),
+    )
     if (!data) {
       throw new Refusal(409, 'answered', 'This estimate no longer waits for an answer.')
     }
@@ -56,8 +58,7 @@ export default openToOutsiders(async (request, host) => {
   if ('code' in asked) {
     const address = isBound ? (callerAddress(request) ?? 'unknown') : undefined
     const session = await openSession(host, { ...who, hours, address }, asked.code)
-    const { error } = await asService(host).rpc('ledgra_enter_portal', { p_link_id: link.id })
-    if (error) throw error
+    dataOf(await asService(host).rpc('ledgra_enter_portal', { p_link_id: link.id }))
     return reply(session)
   }
   await mailCode(host, {
@@ -78,12 +79,13 @@ async function read(request: Request, host: FunctionHost) {
     const asked = paper.safeParse(Object.fromEntries(query))
     if (!asked.success) throw gone()
     const { kind, id } = asked.data
-    const { data, error } = await asService(host).rpc('ledgra_portal_paper', {
-      p_link_id: link.id,
-      p_kind: kind,
-      p_id: id,
-    })
-    if (error) throw error
+    const data = dataOf(
+      await asService(host).rpc('ledgra_portal_paper', {
+        p_link_id: link.id,
+        p_kind: kind,
+        p_id: id,
+      }),
+    )
     if (!data) throw gone()
     if (!query.has('file')) return data
     // The same paper as the company prints and mails, without what it noted on a supplier's bill.
@@ -91,8 +93,7 @@ async function read(request: Request, host: FunctionHost) {
     if (source && kind === 'bill') source.document.notes = null
     return source && paperFile(host, kind, source)
   }
-  const { data, error } = await asService(host).rpc('ledgra_portal_papers', { p_link_id: link.id })
-  if (error) throw error
+  const data = dataOf(await asService(host).rpc('ledgra_portal_papers', { p_link_id: link.id }))
   const { workspace_id, logo_url, ...company } = portal.company
   return {
     company: {

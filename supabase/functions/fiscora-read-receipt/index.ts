@@ -3,6 +3,7 @@ import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { fileBody } from '../_shared/ai/askedDocument.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
 import { readDocument } from '../_shared/ai/readDocument.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { requireFinance } from '../_shared/finance/requireFinance.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -44,12 +45,13 @@ export default async function readReceipt(request: Request, host: FunctionHost) 
   const person = await caller(request, host)
   const { companyId, fileBase64, mimeType, fileName } = await readBody(request, body)
   await requireFinance(person.db, companyId, 'expenses.edit')
-  const { data: company, error } = await person.db
-    .from('ledgra_companies')
-    .select('workspace_id, settings')
-    .eq('id', companyId)
-    .single()
-  if (error) throw error
+  const company = dataOf(
+    await person.db
+      .from('ledgra_companies')
+      .select('workspace_id, settings')
+      .eq('id', companyId)
+      .single(),
+  )
   const ai = readFinanceSettings(company.settings, 'ai')
   if (!ai.enabled || !ai.surfaces.receipt_ocr) {
     throw new Refusal(403, 'switched_off', 'The company has switched off the reading of receipts.')

@@ -5,6 +5,7 @@ import { packChange, type SheetChange } from '#lib/databases/sheetChange.ts'
 import { mostRecords, type SheetPermission } from '#lib/databases/sheetPermissions.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { asService, type Client } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -67,9 +68,8 @@ export default openToOutsiders(async (request, host) => {
   if (part !== 'rows') throw notFound()
 
   const columns = async () => {
-    const found = await db.from('database_properties').select().eq('database_id', tableId)
-    if (found.error) throw found.error
-    return found.data.sort((a, b) => a.position - b.position || (a.id < b.id ? -1 : 1))
+    const found = dataOf(await db.from('database_properties').select().eq('database_id', tableId))
+    return found.sort((a, b) => a.position - b.position || (a.id < b.id ? -1 : 1))
   }
   const change = async (changed: SheetChange) => {
     const call = { p_database_id: tableId, p_change: packChange(changed) }
@@ -78,13 +78,14 @@ export default openToOutsiders(async (request, host) => {
     if (error) throw error
   }
   const read = async (ids: string[]) => {
-    const found = await db.rpc('read_records', {
-      p_database_id: tableId,
-      p_ids: ids,
-      p_count: ids.length,
-    })
-    if (found.error) throw found.error
-    return readList(found.data).map(rowOf)
+    const found = dataOf(
+      await db.rpc('read_records', {
+        p_database_id: tableId,
+        p_ids: ids,
+        p_count: ids.length,
+      }),
+    )
+    return readList(found).map(rowOf)
   }
 
   if (permission === 'read') return readRows(db, tableId, url)
@@ -128,9 +129,8 @@ interface ApiTable {
 async function readTables(db: Client, key: SheetKey, tableId?: string): Promise<ApiTable[]> {
   let sheets = db.from('sheets').select('id, name').eq('workspace_id', key.workspaceId)
   if (key.sheetIds.length) sheets = sheets.in('id', key.sheetIds)
-  const books = await sheets
-  if (books.error) throw books.error
-  const names = new Map(books.data.map(({ id, name }) => [id, name]))
+  const books = dataOf(await sheets)
+  const names = new Map(books.map(({ id, name }) => [id, name]))
   if (names.size === 0) return []
   let tabs = db
     .from('sheet_databases')
@@ -138,21 +138,21 @@ async function readTables(db: Client, key: SheetKey, tableId?: string): Promise<
     .in('sheet_id', [...names.keys()])
     .order('position')
   if (tableId) tabs = tabs.eq('database_id', tableId)
-  const found = await tabs
-  if (found.error) throw found.error
-  const ids = found.data.map(({ database_id }) => database_id)
-  const columns = await db
-    .from('database_properties')
-    .select('id, database_id, name, type, options, position')
-    .in('database_id', ids)
-    .order('position')
-    .order('id')
-  if (columns.error) throw columns.error
-  return found.data.map(({ database_id, tab_name, sheet_id }) => ({
+  const found = dataOf(await tabs)
+  const ids = found.map(({ database_id }) => database_id)
+  const columns = dataOf(
+    await db
+      .from('database_properties')
+      .select('id, database_id, name, type, options, position')
+      .in('database_id', ids)
+      .order('position')
+      .order('id'),
+  )
+  return found.map(({ database_id, tab_name, sheet_id }) => ({
     id: database_id,
     name: tab_name,
     workbook: { id: sheet_id, name: names.get(sheet_id) ?? '' },
-    columns: columns.data
+    columns: columns
       .filter((column) => column.database_id === database_id)
       .map(({ id, name, type, options }) => ({
         id,
@@ -181,14 +181,15 @@ async function readRows(db: Client, tableId: string, url: URL): Promise<Response
   }
   const { limit, after, changed_after, ids } = asked.data
   const [position, id] = after?.split(':') ?? []
-  const { data, error } = await db.rpc('read_records', {
-    p_database_id: tableId,
-    p_count: limit,
-    ...(ids && { p_ids: ids }),
-    ...(changed_after && { p_changed_after: changed_after }),
-    ...(id && { p_after_position: Number(position), p_after_id: id }),
-  })
-  if (error) throw error
+  const data = dataOf(
+    await db.rpc('read_records', {
+      p_database_id: tableId,
+      p_count: limit,
+      ...(ids && { p_ids: ids }),
+      ...(changed_after && { p_changed_after: changed_after }),
+      ...(id && { p_after_position: Number(position), p_after_id: id }),
+    }),
+  )
   const rows = readList(data)
   const last = readObject(rows.at(-1))
   return reply({
@@ -199,12 +200,13 @@ async function readRows(db: Client, tableId: string, url: URL): Promise<Response
 }
 
 async function lastPosition(db: Client, tableId: string): Promise<number> {
-  const { data, error } = await db
-    .from('database_rows')
-    .select('position')
-    .eq('database_id', tableId)
-    .order('position', { ascending: false })
-    .limit(1)
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('database_rows')
+      .select('position')
+      .eq('database_id', tableId)
+      .order('position', { ascending: false })
+      .limit(1),
+  )
   return Math.floor(data[0]?.position ?? -1)
 }

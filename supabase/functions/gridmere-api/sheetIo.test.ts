@@ -281,6 +281,47 @@ it('tells a webhook of every writer’s changes, signed, and of a large one in a
   server.close()
 })
 
+it('waits for a busy service, and writes over nothing that people write meanwhile', async () => {
+  const { id, columns } = await addTable('Typed meanwhile')
+  const [company, kind] = columns as [string, string]
+  const rows = ['Busy', 'Typed', 'Early'].map((name, n) => [randomUUID(), n, name] as const)
+  const change = (changed: object) =>
+    ann.client.rpc('change_table', { p_database_id: id, p_change: changed as never })
+  const type = (row: string) =>
+    change({ changed: [{ columns: [kind], rows: [[row, null, 'o-toys']] }] })
+  await change({ added: [{ columns: [company], rows }] })
+  const [busy, typed, early] = rows.map(([rowId]) => rowId) as [string, string, string]
+  const tools = { text: '{"value": "Tools"}' }
+  model.answers.Busy = [{ status: 429 }, tools]
+  model.answers.Typed = { ...tools, meanwhile: () => type(typed) }
+
+  const { data } = await ann.client.functions.invoke('gridmere-enrichment-process', {
+    body: {
+      databaseId: id,
+      rowIds: [busy, typed, early],
+      propertyId: kind,
+      provider: 'ai_classify',
+      inputs: [company],
+    },
+  })
+  await type(early)
+  await runDueWork()
+  const stored = await ann.client.from('database_rows').select('data').eq('database_id', id)
+  const cells = stored.data?.map((row) => row.data as Record<string, string>)
+  expect(Object.fromEntries(cells!.map((row) => [row[company], row[kind]]))).toEqual({
+    Busy: 'o-tools',
+    Typed: 'o-toys',
+    Early: 'o-toys',
+  })
+  const progress = await ann.client.rpc('enrichment_progress', { p_run_id: data.runId })
+  expect(progress.data).toMatchObject({ waiting: 0, completed: 1, failed: 2 })
+  // By this, whoever asked for it can take it back.
+  const jobs = await ann.client.from('enrichment_jobs').select('row_id, written')
+  expect(jobs.data).toContainEqual({ row_id: busy, written: 'o-tools' })
+  // Nobody pays for a cell that was filled before its turn came.
+  expect(JSON.stringify(model.asked)).not.toContain('Early')
+})
+
 it('enriches rows in a queue, with true counts and costs, and stops when told', async () => {
   const { id, columns } = await addTable('Enriched')
   const [company, kind] = columns as [string, string]

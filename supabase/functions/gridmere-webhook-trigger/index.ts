@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { deliverWebhook } from '../_shared/outgoing/deliverWebhook.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -26,13 +27,14 @@ export default async function trigger(request: Request, host: FunctionHost) {
 
   const service = asService(host)
   const { workspace_id } = webhook
-  const added = await service
-    .from('webhook_deliveries')
-    .insert({ app: 'gridmere', workspace_id, webhook_id: webhookId, event, payload })
-    .select('id')
-    .single()
-  if (added.error) throw added.error
-  const { id } = added.data
+  const added = dataOf(
+    await service
+      .from('webhook_deliveries')
+      .insert({ app: 'gridmere', workspace_id, webhook_id: webhookId, event, payload })
+      .select('id')
+      .single(),
+  )
+  const { id } = added
   try {
     await deliverWebhook({ delivery_id: id }, host)
   } catch (error) {

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { fillIn } from '#lib/fillIn.ts'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { plainText } from '../_shared/mail/plainText.ts'
 import { campaignMailing } from '../_shared/marketing/campaignMailing.ts'
@@ -17,17 +18,18 @@ export default async function heraldoMail(request: Request, host: FunctionHost) 
   const { test_campaign_id } = await readBody(request, body)
   if (!test_campaign_id) return reply(sendingState(host))
 
-  const { data, error } = await db
-    .from('heraldo_campaigns')
-    .select('workspace_id, subject, preheader, content')
-    .eq('id', test_campaign_id)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('heraldo_campaigns')
+      .select('workspace_id, subject, preheader, content')
+      .eq('id', test_campaign_id)
+      .maybeSingle(),
+  )
   if (!data || !user.email) throw new Refusal(404, 'not_found', 'This campaign no longer exists.')
   const counted = await asService(host).rpc('count_letter', { p_to: user.email, p_sender: user.id })
   if (counted.error) throw new Refusal(429, 'throttled', counted.error.message)
 
-  const { subject, html, footer } = await campaignMailing(db, data)
+  const { subject, html, footer, pictures } = await campaignMailing(host, data)
   const fields = { first_name: user.user_metadata.display_name ?? 'Reader', email: user.email }
   const page = fillIn(html, fields)
   const isSent = await host.sendMail({
@@ -35,6 +37,7 @@ export default async function heraldoMail(request: Request, host: FunctionHost) 
     subject: `[Test] ${fillIn(subject, fields, (value) => value)}`,
     html: page,
     text: [plainText(page), footer].filter(Boolean).join('\n\n'),
+    attachments: pictures,
   })
   return reply({ isSent, to: user.email })
 }

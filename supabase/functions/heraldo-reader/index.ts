@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { isProof, readLinkKey } from '../_shared/mail/letterLinks.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -39,17 +40,16 @@ export default openToOutsiders(async (request, host) => {
   }
   if (leave) {
     const event = { id, event: 'left', at: new Date().toISOString() }
-    const { error } = await db.rpc('note_letters', { p_events: [event] })
-    if (error) throw error
+    dataOf(await db.rpc('note_letters', { p_events: [event] }))
   }
   if (choices) {
-    const { error } = await db.rpc('heraldo_save_choices', {
-      p_letter_id: id,
-      p_choices: choices as never,
-    })
-    if (error) throw error
+    dataOf(
+      await db.rpc('heraldo_save_choices', {
+        p_letter_id: id,
+        p_choices: choices as never,
+      }),
+    )
   }
-  const page = await db.rpc('heraldo_reader_page', { p_letter_id: id })
-  if (page.error) throw page.error
-  return reply(page.data)
+  const page = dataOf(await db.rpc('heraldo_reader_page', { p_letter_id: id }))
+  return reply(page)
 })

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { keyedDigest } from '../_shared/outside/codes.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -22,9 +23,10 @@ export default async function setAccessCode(request: Request, host: FunctionHost
   if (found.error) throw databaseRefusal(found.error)
   if (found.data.length === 0)
     throw new Refusal(404, 'not_found', 'This signer is not yours to change.')
-  const { error } = await asService(host)
-    .from('inkseal_access_codes')
-    .upsert({ signer_id, digest: keyedDigest(host, `access ${signer_id} ${code}`) })
-  if (error) throw error
+  dataOf(
+    await asService(host)
+      .from('inkseal_access_codes')
+      .upsert({ signer_id, digest: keyedDigest(host, `access ${signer_id} ${code}`) }),
+  )
   return reply({ success: true })
 }

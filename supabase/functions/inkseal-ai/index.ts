@@ -1,7 +1,8 @@
 import { Buffer } from 'node:buffer'
 import { z } from 'zod'
 import { askModel } from '../_shared/ai/askModel.ts'
-import { readDocument } from '../_shared/ai/readDocument.ts'
+import { openDocument, partsOf, unreadOf } from '../_shared/ai/readDocument.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -59,24 +60,34 @@ export default async function ai(request: Request, host: FunctionHost) {
     })
     return reply({ result })
   }
-  const text = await readDocument(Buffer.from(agreement.file).toString('base64'), 'application/pdf')
+  const document = await openDocument(
+    Buffer.from(agreement.file).toString('base64'),
+    'application/pdf',
+  )
+  const unread = unreadOf(document)
   const result = await askModel<unknown>(host, {
     ...asked,
     ...questions[action],
     payer,
-    input: [`Title: ${agreement.title}`, `Signers\n${agreement.signers}`, ...text],
+    input: [
+      `Title: ${agreement.title}`,
+      `Signers\n${agreement.signers}`,
+      ...partsOf(document),
+      ...(unread ? [`${unread} Call nothing missing that may stand on the others.`] : []),
+    ],
   })
-  return reply({ result })
+  return reply({ result: { ...(result as object), unread } })
 }
 
 /** With the caller's own rights: who can't see the agreement learns nothing of its file. */
 async function readAgreement({ db }: Caller, host: FunctionHost, id: string) {
-  const { data, error } = await db
-    .from('inkseal_documents')
-    .select('title, file_url, workspace_id, inkseal_signers (name, role, order_position)')
-    .eq('id', id)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('inkseal_documents')
+      .select('title, file_url, workspace_id, inkseal_signers (name, role, order_position)')
+      .eq('id', id)
+      .maybeSingle(),
+  )
   const path = pathOfFile(data?.file_url ?? null)
   if (!data || !path?.startsWith(`${data.workspace_id}/`)) {
     throw new Refusal(404, 'not_found', 'This agreement has no file, or is not open to you.')

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { countLetter } from '../_shared/mail/countLetter.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -38,11 +39,12 @@ export default async function complete(request: Request, host: FunctionHost) {
   }
 
   // A signed agreement goes to the people who are part of it, and to nobody whom a caller names.
-  const { data, error } = await asService(host)
-    .from('inkseal_signers')
-    .select('email')
-    .eq('document_id', payload.documentId)
-  if (error) throw error
+  const data = dataOf(
+    await asService(host)
+      .from('inkseal_signers')
+      .select('email')
+      .eq('document_id', payload.documentId),
+  )
   const known = [person.user.email, ...data.map(({ email }) => email)]
   if (!known.some((email) => email?.trim().toLowerCase() === payload.recipientEmail)) {
     throw new Refusal(

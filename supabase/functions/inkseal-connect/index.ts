@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { reply } from '../_shared/reply.ts'
@@ -21,18 +22,19 @@ export default async function connect(request: Request, host: FunctionHost) {
     event: 'test',
   })
   const now = new Date().toISOString()
-  const { error } = await person.db.from('inkseal_integrations').upsert(
-    {
-      workspace_id,
-      integration_key,
-      config: { url },
-      is_connected: true,
-      connected_at: now,
-      connected_by: person.user.id,
-      last_sync_at: now,
-    },
-    { onConflict: 'workspace_id,integration_key' },
+  dataOf(
+    await person.db.from('inkseal_integrations').upsert(
+      {
+        workspace_id,
+        integration_key,
+        config: { url },
+        is_connected: true,
+        connected_at: now,
+        connected_by: person.user.id,
+        last_sync_at: now,
+      },
+      { onConflict: 'workspace_id,integration_key' },
+    ),
   )
-  if (error) throw error
   return reply({ success: true })
 }

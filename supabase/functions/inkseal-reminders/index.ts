@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -22,12 +23,9 @@ export default async function remind(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { documentId, signerId, message } = (await readBody(request, body)).payload
   await requireOwnAgreement(person, documentId)
-  const { data, error } = await asService(host)
-    .from('inkseal_documents')
-    .select('status')
-    .eq('id', documentId)
-    .single()
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).from('inkseal_documents').select('status').eq('id', documentId).single(),
+  )
   if (!['pending', 'in_progress'].includes(data.status)) {
     throw new Refusal(409, 'not_open', 'This agreement is not open for signing.')
   }

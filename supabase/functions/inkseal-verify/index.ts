@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { reply } from '../_shared/reply.ts'
@@ -12,10 +13,11 @@ export const body = z.object({ id: z.uuid(), sha256: z.string().regex(/^[0-9a-f]
  */
 export default openToOutsiders(async (request, host) => {
   const { id, sha256 } = await readBody(request, body)
-  const { data, error } = await asService(host).rpc('inkseal_find_file', {
-    p_document_id: id,
-    p_sha256: sha256,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).rpc('inkseal_find_file', {
+      p_document_id: id,
+      p_sha256: sha256,
+    }),
+  )
   return reply({ match: data })
 })

@@ -15,6 +15,3 @@ export const tasks = {
 } as const
 
 export type Action = keyof typeof tasks
-
-/** The most tokens of an answer: for one that is about as long as its text, and for short ones. */
-export const longest = (action: Action): number => (action === 'continue_writing' ? 2000 : 8000)

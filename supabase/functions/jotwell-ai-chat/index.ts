@@ -9,6 +9,7 @@ import { readPage } from '../_shared/ai/readPage.ts'
 import { stopWith, streamLines } from '../_shared/ai/streamLines.ts'
 import { streamModel } from '../_shared/ai/streamModel.ts'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal } from '../_shared/reply.ts'
@@ -77,26 +78,27 @@ export default async function aiChat(request: Request, host: FunctionHost) {
     // A proposal that was stopped halfway has no input.
     const whole = parts.filter((part) => part.type !== 'tool_call' || part.input !== undefined)
     await keepConversation(person, host, asked)
-    const { error } = await asService(host).rpc('add_ai_messages', {
-      p_conversation_id: conversationId,
-      p_messages: [
-        {
-          id: asked.questionId,
-          role: 'user',
-          text: asked.text,
-          attachments: keptAttachments(asked.attachments),
-        },
-        {
-          id: asked.answerId,
-          role: 'assistant',
-          text: textOf(whole),
-          parts: whole,
-          is_stopped: stopping.signal.aborted,
-          usage,
-        },
-      ] as never,
-    })
-    if (error) throw error
+    dataOf(
+      await asService(host).rpc('add_ai_messages', {
+        p_conversation_id: conversationId,
+        p_messages: [
+          {
+            id: asked.questionId,
+            role: 'user',
+            text: asked.text,
+            attachments: keptAttachments(asked.attachments),
+          },
+          {
+            id: asked.answerId,
+            role: 'assistant',
+            text: textOf(whole),
+            parts: whole,
+            is_stopped: stopping.signal.aborted,
+            usage,
+          },
+        ] as never,
+      }),
+    )
     send({ type: 'end' })
   })
 }
@@ -104,37 +106,36 @@ export default async function aiChat(request: Request, host: FunctionHost) {
 const notOpen = (what: string) => new Refusal(404, 'not_found', `This ${what} is not open to you.`)
 
 async function readPlace({ db, user }: Caller, workspaceId: string) {
-  const { data, error } = await db
-    .from('workspace_members')
-    .select('role, workspaces (name)')
-    .eq('workspace_id', workspaceId)
-    .eq('user_id', user.id)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('workspace_members')
+      .select('role, workspaces (name)')
+      .eq('workspace_id', workspaceId)
+      .eq('user_id', user.id)
+      .maybeSingle(),
+  )
   // A guest sees single companies, and nothing of the notes.
   if (!data || data.role === 'guest') throw notOpen('workspace')
   return { workspaceName: data.workspaces?.name ?? '', canChange: data.role !== 'viewer' }
 }
 
 async function readPersona({ db }: Caller, id: string): Promise<string | undefined> {
-  const { data, error } = await db
-    .from('jotwell_ai_personas')
-    .select('system_prompt')
-    .eq('id', id)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await db.from('jotwell_ai_personas').select('system_prompt').eq('id', id).maybeSingle(),
+  )
   return data?.system_prompt
 }
 
 /** What was said before in a chat; nothing in a new one. */
 async function readHistory({ db }: Caller, host: FunctionHost, asked: AskedMessage) {
-  const { data, error } = await db
-    .from('ai_messages')
-    .select('id, role, text, parts, attachments, is_stopped, usage')
-    .eq('conversation_id', asked.conversationId)
-    .order('position', { ascending: false })
-    .limit(100)
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('ai_messages')
+      .select('id, role, text, parts, attachments, is_stopped, usage')
+      .eq('conversation_id', asked.conversationId)
+      .order('position', { ascending: false })
+      .limit(100),
+  )
   if (data.length > 0) return data.reverse()
   // Someone else's chat looks like a new one here.
   const { data: known } = await asService(host)
@@ -148,18 +149,19 @@ async function readHistory({ db }: Caller, host: FunctionHost, asked: AskedMessa
 
 /** Begins the chat with its first answer. */
 async function keepConversation({ user }: Caller, host: FunctionHost, asked: AskedMessage) {
-  const { error } = await asService(host)
-    .from('ai_conversations')
-    .upsert(
-      {
-        id: asked.conversationId,
-        user_id: user.id,
-        workspace_id: asked.workspaceId,
-        page_id: asked.scope === 'page' ? (asked.pageId ?? null) : null,
-        scope: asked.scope,
-        title: asked.text.split('\n')[0]!.slice(0, 80),
-      },
-      { onConflict: 'id', ignoreDuplicates: true },
-    )
-  if (error) throw error
+  dataOf(
+    await asService(host)
+      .from('ai_conversations')
+      .upsert(
+        {
+          id: asked.conversationId,
+          user_id: user.id,
+          workspace_id: asked.workspaceId,
+          page_id: asked.scope === 'page' ? (asked.pageId ?? null) : null,
+          scope: asked.scope,
+          title: asked.text.split('\n')[0]!.slice(0, 80),
+        },
+        { onConflict: 'id', ignoreDuplicates: true },
+      ),
+  )
 }

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
 import { presign } from '../_shared/files/presign.ts'
 import { filesOn } from '../_shared/notes/filesOn.ts'
@@ -21,8 +22,7 @@ export const body = z.object({
 export default openToOutsiders(async (request, host) => {
   const { token, keys, expiresIn } = await readBody(request, body)
   const page = await openSharedPage(host, token)
-  const { data: held, error } = await asService(host).rpc('files_of_page', { p_page_id: page.id })
-  if (error) throw error
+  const held = dataOf(await asService(host).rpc('files_of_page', { p_page_id: page.id }))
   // The document says what is shown now, and the database which of it the writer could show.
   const shown = filesOn(page.document, page.workspace_id)
   const files = new Set(held.filter((path) => shown.has(path)))

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { keyedDigest } from '../_shared/outside/codes.ts'
 import { openLink } from '../_shared/outside/links.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
@@ -13,11 +14,12 @@ export const body = z.object({ token: z.string().min(1).max(200) })
 export default openToOutsiders(async (request, host) => {
   const { token } = await readBody(request, body)
   const link = await openLink(host, 'chat', token)
-  const { data, error } = await asService(host).rpc('read_shared_chat', {
-    p_link_id: link.id,
-    p_viewer: keyedDigest(host, `view ${link.id} ${callerAddress(request) ?? ''}`),
-  })
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).rpc('read_shared_chat', {
+      p_link_id: link.id,
+      p_viewer: keyedDigest(host, `view ${link.id} ${callerAddress(request) ?? ''}`),
+    }),
+  )
   if (!data) {
     throw new Refusal(404, 'not_found', 'This chat is no longer shared. Ask whoever sent the link.')
   }

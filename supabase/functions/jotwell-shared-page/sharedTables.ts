@@ -11,6 +11,7 @@ import type { RichDocument } from '#lib/richText/document.ts'
 import type { SharedTable } from '#lib/richText/sharedPage.ts'
 import { walkDoc } from '#lib/richText/walkDoc.ts'
 import { asService, type Client } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 
 /** More tables, or longer ones, than anyone reads in a page would keep others waiting. */
@@ -36,13 +37,13 @@ async function readRows(db: Client, id: string) {
   const rows: { id: string; data: Json }[] = []
   let last: ReadRow | undefined
   while (rows.length < mostRead) {
-    const { data, error } = await db.rpc('read_table_rows', {
-      p_database_id: id,
-      p_count: step,
-      ...(last && { p_after_id: last[0], p_after_position: last[1] }),
-    })
-    if (error) throw error
-    const part = data as unknown as ReadRow[]
+    const part = dataOf(
+      await db.rpc('read_table_rows', {
+        p_database_id: id,
+        p_count: step,
+        ...(last && { p_after_id: last[0], p_after_position: last[1] }),
+      }),
+    ) as unknown as ReadRow[]
     for (const [rowId, , cells] of part) rows.push({ id: rowId, data: cells })
     last = part.at(-1)
     if (!last || (part.length < step && !last[4])) break
@@ -101,12 +102,9 @@ async function readTables(
 ): Promise<Tables> {
   if (ids.length === 0) return {}
   const db = asService(host)
-  const { data: databases, error } = await db
-    .from('databases')
-    .select('id, name')
-    .eq('page_id', pageId)
-    .in('id', ids)
-  if (error) throw error
+  const databases = dataOf(
+    await db.from('databases').select('id, name').eq('page_id', pageId).in('id', ids),
+  )
   const tables = new Map(
     await Promise.all(databases.map(async ({ id }) => [id, await readTable(db, id)] as const)),
   )

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import {
   feedInstitutions,
   feedProvider,
@@ -32,12 +33,13 @@ export default async function connectFeed(request: Request, host: FunctionHost) 
     const institutions = isReady ? await feedInstitutions(host, asked.country.toLowerCase()) : []
     return reply({ isReady, institutions })
   }
-  const { data: bank, error } = await db
-    .from('ledgra_bank_accounts')
-    .select('id, company_id')
-    .eq('id', asked.bank_account_id)
-    .maybeSingle()
-  if (error) throw error
+  const bank = dataOf(
+    await db
+      .from('ledgra_bank_accounts')
+      .select('id, company_id')
+      .eq('id', asked.bank_account_id)
+      .maybeSingle(),
+  )
   const rights = bank && (await db.rpc('ledgra_my_capabilities', { p_company_id: bank.company_id }))
   if (!bank || !rights?.data?.includes('banking.edit')) {
     throw new Refusal(403, 'forbidden', "Your role in this company doesn't allow this.")
@@ -46,17 +48,18 @@ export default async function connectFeed(request: Request, host: FunctionHost) 
   const { institution_id, institution_name, redirect } = asked
   const consent = await requestConsent(host, { institution_id, redirect, reference: id })
   const service = asService(host)
-  const added = await service.from('ledgra_bank_feed_connections').insert({
-    id,
-    company_id: bank.company_id,
-    bank_account_id: bank.id,
-    provider: feedProvider,
-    institution_id,
-    institution_name,
-    consent_id: consent.id,
-    link: consent.link ?? null,
-  })
-  if (added.error) throw added.error
+  dataOf(
+    await service.from('ledgra_bank_feed_connections').insert({
+      id,
+      company_id: bank.company_id,
+      bank_account_id: bank.id,
+      provider: feedProvider,
+      institution_id,
+      institution_name,
+      consent_id: consent.id,
+      link: consent.link ?? null,
+    }),
+  )
   // By then its customer has answered the bank.
   await planFeed(service, { id, company_id: bank.company_id }, new Date(Date.now() + 900_000))
   return reply({ id, link: consent.link })

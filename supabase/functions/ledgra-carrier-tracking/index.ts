@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { readFilled, readObject } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { fetchCarrierEvents, trackingSecret } from '../_shared/finance/carrierEvents.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -26,13 +27,14 @@ export default async function track(request: Request, host: FunctionHost) {
   if (!number) return reply({ ok: false, error: 'This shipment has no tracking number.' })
   try {
     const events = await fetchCarrierEvents(host, { carrier, number })
-    const stored = await asService(host).rpc('ledgra_store_carrier_events', {
-      p_shipment_id: shipment_id,
-      p_source: 'carrier',
-      p_events: events.map((event) => ({ ...event })),
-    })
-    if (stored.error) throw stored.error
-    return reply({ ok: true, events_added: stored.data })
+    const stored = dataOf(
+      await asService(host).rpc('ledgra_store_carrier_events', {
+        p_shipment_id: shipment_id,
+        p_source: 'carrier',
+        p_events: events.map((event) => ({ ...event })),
+      }),
+    )
+    return reply({ ok: true, events_added: stored })
   } catch (cause) {
     if (!(cause instanceof Refusal)) throw cause
     return reply({ ok: false, error: cause.message })

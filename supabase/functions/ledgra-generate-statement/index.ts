@@ -5,6 +5,7 @@ import { languageOf, paperFormats } from '#lib/trade/papers/buildTradePaper.ts'
 import { drawTradePaper } from '#lib/trade/papers/drawTradePaper.ts'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { letterLook } from '../_shared/finance/mailInvoice.ts'
 import { paperLogo } from '../_shared/finance/tradePaper.ts'
 import type { FunctionHost } from '../_shared/host.ts'
@@ -46,8 +47,7 @@ export default async function generate(request: Request, host: FunctionHost) {
 async function mailStatements(host: FunctionHost, ids: string[], senderId: string) {
   const db = asService(host)
   for (const id of ids) {
-    const { data, error } = await db.rpc('ledgra_statement', { p_id: id })
-    if (error) throw error
+    const data = dataOf(await db.rpc('ledgra_statement', { p_id: id }))
     const source = readStatementSource(data)
     const to = readFilled(source.contact?.email)
     if (!to) return { sent: false, reason: 'no_email' }
@@ -83,8 +83,7 @@ async function mailStatements(host: FunctionHost, ids: string[], senderId: strin
       ],
     })
     if (!sent) return { sent: false, reason: 'not_set_up' }
-    const marked = await db.rpc('ledgra_mark_statement_sent', { p_id: id })
-    if (marked.error) throw marked.error
+    dataOf(await db.rpc('ledgra_mark_statement_sent', { p_id: id }))
   }
   return { sent: true }
 }

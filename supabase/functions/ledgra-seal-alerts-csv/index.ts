@@ -3,6 +3,7 @@ import { sanitizeAlertFilters } from '#lib/banking/alerts/alertFilters.ts'
 import { writeAlertsCsv } from '#lib/banking/alerts/alertsCsv.ts'
 import type { Database } from '#lib/database.generated.ts'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { requireFinance } from '../_shared/finance/requireFinance.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -27,30 +28,33 @@ export default async function sealAlertsCsv(request: Request, host: FunctionHost
   const { db, user } = await caller(request, host)
   const { companyId, alertIds, filters, totalRows } = await readBody(request, body)
   await requireFinance(db, companyId, 'banking.view')
-  const company = await db.from('ledgra_companies').select('name').eq('id', companyId).single()
-  if (company.error) throw company.error
+  const company = dataOf(
+    await db.from('ledgra_companies').select('name').eq('id', companyId).single(),
+  )
   const found = new Map<string, Alert>()
   for (let from = 0; from < alertIds.length; from += idsAtOnce) {
-    const { data, error } = await db
-      .from('ledgra_archive_alerts')
-      .select()
-      .eq('company_id', companyId)
-      .in('id', alertIds.slice(from, from + idsAtOnce))
-    if (error) throw error
+    const data = dataOf(
+      await db
+        .from('ledgra_archive_alerts')
+        .select()
+        .eq('company_id', companyId)
+        .in('id', alertIds.slice(from, from + idsAtOnce)),
+    )
     for (const alert of data) found.set(alert.id, alert)
   }
   const listed = alertIds.flatMap((id) => found.get(id) ?? [])
-  const people = await asService(host)
-    .from('profiles')
-    .select('user_id, display_name, email')
-    .in(
-      'user_id',
-      [...new Set(listed.flatMap((alert) => [alert.acknowledged_by, alert.resolved_by]))].filter(
-        (id) => id !== null,
+  const people = dataOf(
+    await asService(host)
+      .from('profiles')
+      .select('user_id, display_name, email')
+      .in(
+        'user_id',
+        [...new Set(listed.flatMap((alert) => [alert.acknowledged_by, alert.resolved_by]))].filter(
+          (id) => id !== null,
+        ),
       ),
-    )
-  if (people.error) throw people.error
-  const names = new Map(people.data.map((each) => [each.user_id, each.display_name || each.email]))
+  )
+  const names = new Map(people.map((each) => [each.user_id, each.display_name || each.email]))
   const nameOf = (id: string | null) => id && (names.get(id) ?? id)
   const exported = listed.map((alert) => ({
     ...alert,
@@ -58,18 +62,19 @@ export default async function sealAlertsCsv(request: Request, host: FunctionHost
     resolved_by: nameOf(alert.resolved_by),
   }))
   const { text, digest } = await writeAlertsCsv(exported, {
-    companyName: company.data.name,
+    companyName: company.name,
     filters: sanitizeAlertFilters(filters),
     totalRows,
     exportedRows: exported.length,
     generatedAt: new Date(),
   })
-  const kept = await asService(host).from('ledgra_sealed_exports').insert({
-    company_id: companyId,
-    sha256: digest,
-    row_count: exported.length,
-    exported_by: user.id,
-  })
-  if (kept.error) throw kept.error
+  dataOf(
+    await asService(host).from('ledgra_sealed_exports').insert({
+      company_id: companyId,
+      sha256: digest,
+      row_count: exported.length,
+      exported_by: user.id,
+    }),
+  )
   return reply({ text, count: exported.length })
 }

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { ArchiveCheck } from '#lib/banking/reconcile/archiveCheck.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { requireFinance } from '../_shared/finance/requireFinance.ts'
 import { verifyReconciliation } from '../_shared/finance/verifyReconciliation.ts'
 import type { FunctionHost } from '../_shared/host.ts'
@@ -29,8 +30,7 @@ export default async function verifyArchives(request: Request, host: FunctionHos
     .in('id', reportIds)
     .eq('status', 'signed_off')
   if (companyId) query = query.eq('company_id', companyId)
-  const { data, error } = await query
-  if (error) throw error
+  const data = dataOf(await query)
   if (autoHeal || force) {
     for (const id of new Set(data.map(({ company_id }) => company_id))) {
       await requireFinance(db, id, 'banking.edit')

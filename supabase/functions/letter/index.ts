@@ -1,5 +1,6 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
 import { isProof, type LinkPurpose, readLinkKey } from '../_shared/mail/letterLinks.ts'
 import { readDevice } from '../_shared/mail/readDevice.ts'
@@ -47,8 +48,7 @@ export default openToOutsiders(async (request, host) => {
 async function prove(host: FunctionHost, key: string, purpose: LinkPurpose, target?: string) {
   const { id, proof } = readLinkKey(key) ?? {}
   if (id && proof) {
-    const { data, error } = await asService(host).rpc('find_letter', { p_id: id })
-    if (error) throw error
+    const data = dataOf(await asService(host).rpc('find_letter', { p_id: id }))
     const mark = readText(readObject(data).mark, '')
     if (mark && isProof(proof, { mark }, purpose, target)) return id
   }
@@ -57,6 +57,5 @@ async function prove(host: FunctionHost, key: string, purpose: LinkPurpose, targ
 
 async function note(host: FunctionHost, event: Record<string, string>) {
   const at = new Date().toISOString()
-  const { error } = await asService(host).rpc('note_letters', { p_events: [{ at, ...event }] })
-  if (error) throw error
+  dataOf(await asService(host).rpc('note_letters', { p_events: [{ at, ...event }] }))
 }

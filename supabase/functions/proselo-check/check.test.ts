@@ -4,6 +4,7 @@ import type { FunctionHost } from '../_shared/host.ts'
 import check from './index.ts'
 
 const text = 'Das ist ein Test. Er ist ein guter tesst, und der tesst hat 3 Feler.'
+const workspaceId = crypto.randomUUID()
 const found = [
   { type: 'spelling', original: 'tesst', before: 'und der', correction: 'Test', reason: 'r' },
   { type: 'spelling', original: 'Feler', before: '', correction: 'Fehler', reason: 'r' },
@@ -26,6 +27,7 @@ function hostThatNotes() {
     fetch: async (input, init) => {
       const address = input instanceof Request ? input.url : String(input)
       if (address.includes('/auth/')) return Response.json({ id: 'ann', email: 'ann@example.com' })
+      if (address.includes('workspace_members')) return Response.json({ role: 'viewer' })
       const body = JSON.parse(String(init?.body))
       if (address.includes('begin_ai_call')) asked.payer = body
       if (address.startsWith(settings.SUPABASE_URL!)) return Response.json({ id: 'call' })
@@ -39,13 +41,19 @@ function hostThatNotes() {
   return { host, asked }
 }
 
-it('asks the chosen model on the person’s own budget, and looks up where its findings stand', async () => {
+it('asks the chosen model on the workspace’s budget, and looks up where its findings stand', async () => {
   const { host, asked } = hostThatNotes()
   const settings = { ...DEFAULT_SETTINGS, enabledChecks: { spelling: true, grammar: true } }
   const request = new Request('http://functions.test/proselo-check', {
     method: 'POST',
     headers: { authorization: 'Bearer token', 'content-type': 'application/json' },
-    body: JSON.stringify({ text, language: 'de', model: 'google/gemini-2.5-pro', settings }),
+    body: JSON.stringify({
+      workspaceId,
+      text,
+      language: 'de',
+      model: 'google/gemini-2.5-pro',
+      settings,
+    }),
   })
   const response = await check(request, host)
   const { issues } = await response.json()
@@ -59,5 +67,9 @@ it('asks the chosen model on the person’s own budget, and looks up where its f
     ['Feler', text.indexOf('Feler')],
   ])
   expect(asked.model).toBe('gemini-2.5-pro')
-  expect(asked.payer).toMatchObject({ p_user_id: 'ann', p_workspace_id: null, p_app: 'proselo' })
+  expect(asked.payer).toMatchObject({
+    p_user_id: 'ann',
+    p_workspace_id: workspaceId,
+    p_app: 'proselo',
+  })
 })

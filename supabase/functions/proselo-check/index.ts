@@ -7,11 +7,13 @@ import { modelsOf } from '../_shared/ai/models.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
+import { requireWorkspaceRole } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const word = z.string().max(40)
 export const body = z.object({
-  text: z.string().max(50_000, 'The text is too long to check at once.'),
+  workspaceId: z.uuid(),
+  text: z.string().max(50_000),
   language: word,
   model: z.string().max(100),
   settings: z.object({
@@ -74,15 +76,16 @@ function taskFor(language: string, rules: CheckRules): string {
 
 /** Finds the mistakes in a text. Where they stand is looked up in the text: models can't count letters. */
 export default async function check(request: Request, host: FunctionHost) {
-  const { user } = await caller(request, host)
-  const { text, language, model: wanted, settings } = await readBody(request, body)
+  const person = await caller(request, host)
+  const { workspaceId, text, language, model: wanted, settings } = await readBody(request, body)
+  await requireWorkspaceRole(person, workspaceId)
   if (!text.trim()) throw new Refusal(400, 'invalid_request', 'There is no text to check.')
   const model = modelFor(host, wanted)
   if (!Object.values(settings.enabledChecks).includes(true)) {
     return reply({ issues: [], model })
   }
   const { issues, gradeLevel } = await askModel(host, {
-    payer: { userId: user.id, app: 'proselo' },
+    payer: { userId: person.user.id, app: 'proselo', workspaceId },
     model,
     task: taskFor(language, settings),
     input: [text],

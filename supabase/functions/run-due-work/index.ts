@@ -1,5 +1,6 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { dueHandlers } from '../_shared/due/handlers.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { isThrottled } from '../_shared/mail/countLetter.ts'
@@ -47,13 +48,14 @@ export default async function runDueWork(request: Request, host: FunctionHost) {
   async function claim(): Promise<Work | undefined> {
     const busy = [...running.keys()]
     const kinds = busy.map(({ kind }) => kind)
-    const { data, error } = await db.rpc('claim_work', {
-      p_lanes: busy.flatMap(({ lane }) => lane ?? []),
-      p_kinds: kinds.filter(
-        (kind) => kinds.filter((other) => other === kind).length >= placesPerKind,
-      ),
-    })
-    if (error) throw error
+    const data = dataOf(
+      await db.rpc('claim_work', {
+        p_lanes: busy.flatMap(({ lane }) => lane ?? []),
+        p_kinds: kinds.filter(
+          (kind) => kinds.filter((other) => other === kind).length >= placesPerKind,
+        ),
+      }),
+    )
     return data[0]
   }
 
@@ -61,13 +63,14 @@ export default async function runDueWork(request: Request, host: FunctionHost) {
   async function perform(work: Work): Promise<void> {
     try {
       const { reason, waits } = await attempt(work)
-      const finished = await db.rpc('finish_work', {
-        p_id: work.id,
-        p_error: reason,
-        p_waits: waits,
-      })
-      if (finished.error) throw finished.error
-      const status = String(finished.data)
+      const finished = dataOf(
+        await db.rpc('finish_work', {
+          p_id: work.id,
+          p_error: reason,
+          p_waits: waits,
+        }),
+      )
+      const status = String(finished)
       counts[status] = (counts[status] ?? 0) + 1
       if (status === 'failed') console.error(`Gave up on "${work.kind}" (${work.id}): ${reason}`)
     } catch (error) {

@@ -6,9 +6,11 @@ import { askModel } from '../_shared/ai/askModel.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
+import { requireWorkspaceRole } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 export const body = z.object({
+  workspaceId: z.uuid(),
   prompt: z.string().trim().min(1).max(10_000),
   documentType: z.string().max(60).nullish(),
 })
@@ -30,14 +32,17 @@ Write the whole document that is described, in the language of the description: 
 /** Drafts a document from a description, in the form that documents are stored in. */
 export default async function generate(request: Request, host: FunctionHost) {
   try {
-    const { user } = await caller(request, host)
-    const { prompt, documentType } = await readBody(request, body)
+    const person = await caller(request, host)
+    const { workspaceId, prompt, documentType } = await readBody(request, body)
+    await requireWorkspaceRole(person, workspaceId)
     const type = documentTypes.find(({ value }) => value === documentType)
     const { title, markdown } = await askModel(host, {
-      payer: { userId: user.id, app: 'scrivana' },
+      payer: { userId: person.user.id, app: 'scrivana', workspaceId },
       task,
       input: [...(type ? [`Kind of document: ${type.label}`] : []), prompt],
       answer,
+      // A whole contract, from a sentence.
+      longest: 16_000,
       signal: request.signal,
     })
     return reply({ title, content: withVariables(fromMarkdown(markdown)) })

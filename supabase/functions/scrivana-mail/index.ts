@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { dataOf } from '../_shared/dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
 import { countLetter } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
@@ -60,12 +61,13 @@ async function write({ db, user }: Caller, asked: Asked): Promise<Message> {
   }
 
   if (asked.kind === 'link') {
-    const { data, error } = await db
-      .from('scrivana_share_links')
-      .select('token, email, is_active, expires_at, scrivana_documents (title)')
-      .eq('id', asked.id)
-      .maybeSingle()
-    if (error) throw error
+    const data = dataOf(
+      await db
+        .from('scrivana_share_links')
+        .select('token, email, is_active, expires_at, scrivana_documents (title)')
+        .eq('id', asked.id)
+        .maybeSingle(),
+    )
     const isOver = data?.expires_at && Date.parse(data.expires_at) <= Date.now()
     if (!data?.is_active || isOver) throw gone()
     const title = data.scrivana_documents.title || 'a document'
@@ -78,12 +80,13 @@ async function write({ db, user }: Caller, asked: Asked): Promise<Message> {
     }
   }
   if (asked.kind === 'approval') {
-    const { data, error } = await db
-      .from('scrivana_approvals')
-      .select('message, approver_id, document_id, scrivana_documents (title)')
-      .match({ id: asked.id, requested_by: user.id, status: 'pending' })
-      .maybeSingle()
-    if (error) throw error
+    const data = dataOf(
+      await db
+        .from('scrivana_approvals')
+        .select('message, approver_id, document_id, scrivana_documents (title)')
+        .match({ id: asked.id, requested_by: user.id, status: 'pending' })
+        .maybeSingle(),
+    )
     if (!data) throw gone()
     return {
       to: await addressOf(data.approver_id),
@@ -96,12 +99,13 @@ async function write({ db, user }: Caller, asked: Asked): Promise<Message> {
       path: `/scrivana/${data.document_id}`,
     }
   }
-  const { data, error } = await db
-    .from('scrivana_comments')
-    .select('content, document_id, scrivana_documents (title, workspace_id)')
-    .match({ id: asked.id, author_id: user.id })
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('scrivana_comments')
+      .select('content, document_id, scrivana_documents (title, workspace_id)')
+      .match({ id: asked.id, author_id: user.id })
+      .maybeSingle(),
+  )
   const member =
     data &&
     (await db

@@ -124,7 +124,11 @@ it('is approved by whoever was asked, for the text that they read', async () => 
 it('says in words that no AI is set up', async () => {
   const { data } = await ann.client.auth.getSession()
   const token = data.session?.access_token
-  const { status, body } = await call('scrivana-generate', { prompt: 'A lease' }, token)
+  const { status, body } = await call(
+    'scrivana-generate',
+    { workspaceId, prompt: 'A lease' },
+    token,
+  )
   expect(status).toBe(503)
   expect(body.error).toMatch(/AI is not set up/)
 })

@@ -4,6 +4,7 @@ import type { SharedDocument } from '#lib/documents/sharedDocument.ts'
 import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
 import { fillIn, type Variables } from '#lib/richText/fillIn.ts'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { type OutsideLink, openLink } from '../_shared/outside/links.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -42,14 +43,15 @@ export default openToOutsiders(async (request, host) => {
   const failure = document.error ?? recipients.error ?? files.error
   if (failure) throw failure
   const { content, variables, created_by, ...setup } = document.data!
-  const branding = await db
-    .from('booking_page_branding')
-    .select(
-      'logo_url, primary_color, accent_color, footer_text, hide_powered_by, document_font, document_company_name',
-    )
-    .eq('user_id', created_by ?? '00000000-0000-0000-0000-000000000000')
-    .maybeSingle()
-  if (branding.error) throw branding.error
+  const branding = dataOf(
+    await db
+      .from('booking_page_branding')
+      .select(
+        'logo_url, primary_color, accent_color, footer_text, hide_powered_by, document_font, document_company_name',
+      )
+      .eq('user_id', created_by ?? '00000000-0000-0000-0000-000000000000')
+      .maybeSingle(),
+  )
   await db.rpc('count_scrivana_view', { p_link_id: link.id })
 
   const values = documentValues(variables as Variables, recipients.data ?? [])
@@ -58,7 +60,7 @@ export default openToOutsiders(async (request, host) => {
     ...setup,
     content: signFiles(host, files.data ?? [], filled),
     can_download: link.can_download,
-    branding: branding.data,
+    branding: branding,
   }
   return reply(answer)
 })

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { type WritingAction, writingActions } from '#lib/documents/writingActions.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
+import { namesStay } from '../_shared/ai/service.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { reply } from '../_shared/reply.ts'
@@ -41,7 +42,7 @@ export default async function write(request: Request, host: FunctionHost) {
   const wanted = action ? tasks[action] : 'Do with the text what the writer asks for.'
   const answer = await askModel(host, {
     payer: { userId: person.user.id, app: 'scrivana', workspaceId },
-    task: `You help to write a business document. ${wanted} Answer in the language of the text, in Markdown, with the new text alone. Leave variables such as {{client_name}} as they are.`,
+    task: `You help to write a business document. ${wanted} Answer in the language of the text, in Markdown, with the new text alone. ${namesStay}`,
     input: [...(instruction ? [`The writer asks: ${instruction}`] : []), `The text:\n${text}`],
     answer: z.object({ text: z.string().min(1) }),
     signal: request.signal,

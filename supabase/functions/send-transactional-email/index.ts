@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
 import { letter } from '../_shared/mail/letter.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -46,9 +47,8 @@ export default async function sendTransactionalEmail(request: Request, host: Fun
   }
   const db = asService(host)
   const key = { user_id: user.id, idempotency_key: idempotencyKey }
-  const known = await db.from('sent_mail').select('sent_at').match(key).maybeSingle()
-  if (known.error) throw known.error
-  if (known.data) return reply({ success: true })
+  const known = dataOf(await db.from('sent_mail').select('sent_at').match(key).maybeSingle())
+  if (known) return reply({ success: true })
 
   const { recipientName, courseTitle, orgName, serial, completedOn } = templateData
   const isSent = await host.sendMail({

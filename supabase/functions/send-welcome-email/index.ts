@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
@@ -14,11 +15,12 @@ export default async function sendWelcomeEmail(request: Request, host: FunctionH
   const { user } = await caller(request, host)
   const isNew = Date.now() - Date.parse(user.created_at) < day
   if (!isNew) return reply({ scheduled: false })
-  const { data, error } = await asService(host).rpc('schedule_work', {
-    p_kind: 'welcome-mail',
-    p_payload: { userId: user.id },
-    p_occasion: user.id,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).rpc('schedule_work', {
+      p_kind: 'welcome-mail',
+      p_payload: { userId: user.id },
+      p_occasion: user.id,
+    }),
+  )
   return reply({ scheduled: data })
 }

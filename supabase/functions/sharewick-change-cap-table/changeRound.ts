@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import type { Planned } from '#lib/equity/capTablePlan.ts'
 import type {
   FundingRound,
@@ -20,6 +20,7 @@ import {
 } from '#lib/equity/roundApproval.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
 import type { Client } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { companyRows } from '../_shared/equity/companyRows.ts'
 import { settleSnapshot } from '../_shared/equity/settleSnapshot.ts'
 import { writePlan } from '../_shared/equity/writePlan.ts'
@@ -102,7 +103,7 @@ async function readRecords(db: Client, companyId: string): Promise<ClosingRecord
     warrants,
     conversionRequests,
     optionPoolAuthorized: company.data.option_pool_authorized,
-    today: dayOf(new Date()),
+    today: localToday(),
   }
 }
 
@@ -112,13 +113,14 @@ async function planDecision(
   person: Caller,
   companyId: string,
 ): Promise<Planned<ClosingPlan>> {
-  const { data, error } = await person.db
-    .from('sharewick_round_closings')
-    .select('id, round_id, request, company:sharewick_companies(workspace_id)')
-    .eq('company_id', companyId)
-    .eq('id', change.closingId)
-    .maybeSingle<RoundClosing & { company: { workspace_id: string } }>()
-  if (error) throw error
+  const data = dataOf(
+    await person.db
+      .from('sharewick_round_closings')
+      .select('id, round_id, request, company:sharewick_companies(workspace_id)')
+      .eq('company_id', companyId)
+      .eq('id', change.closingId)
+      .maybeSingle<RoundClosing & { company: { workspace_id: string } }>(),
+  )
   if (!data) return { problem: 'This round is no longer on record.' }
   await requireWorkspaceRole(person, data.company.workspace_id, 'admin')
   return planConversionDecision(change, data, await readRecords(person.db, companyId), newId)

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import type { Planned } from '#lib/equity/capTablePlan.ts'
 import type {
   EquityTransaction,
@@ -15,6 +15,7 @@ import { planReversal } from '#lib/equity/reverseTransaction.ts'
 import { planTransfer } from '#lib/equity/transferShares.ts'
 import { planWarrantExercise } from '#lib/equity/warrants.ts'
 import type { Client } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { companyRows } from '../_shared/equity/companyRows.ts'
 import { writePlan } from '../_shared/equity/writePlan.ts'
 import type { FunctionHost } from '../_shared/host.ts'
@@ -75,30 +76,32 @@ async function plan(change: Movement, db: Client, companyId: string): Promise<Pl
     rows<Stored<ShareClass>>('share_classes'),
   ])
   const holdings = { shareholders, shareClasses }
-  const today = dayOf(new Date())
+  const today = localToday()
   switch (change.type) {
     case 'transfer':
       return planTransfer(change, holdings, { today, newId })
     case 'reversal': {
       const ledger = () => db.from('sharewick_transactions').select().eq('company_id', companyId)
-      const found = await ledger()
-        .eq('id', change.transactionId)
-        .maybeSingle()
-        .overrideTypes<EquityTransaction, { merge: false }>()
-      if (found.error) throw found.error
-      const transaction = found.data
+      const found = dataOf(
+        await ledger()
+          .eq('id', change.transactionId)
+          .maybeSingle()
+          .overrideTypes<EquityTransaction, { merge: false }>(),
+      )
+      const transaction = found
       if (!transaction) return { problem: 'This transaction is no longer on record.' }
       // What has been taken back of it and what else its round issued, not a ledger of thousands.
-      const { data: transactions, error } = await ledger()
-        .or(
-          [
-            `id.eq.${transaction.id}`,
-            `reversed_transaction_id.eq.${transaction.id}`,
-            ...(transaction.round_id ? [`round_id.eq.${transaction.round_id}`] : []),
-          ].join(),
-        )
-        .overrideTypes<EquityTransaction[], { merge: false }>()
-      if (error) throw error
+      const transactions = dataOf(
+        await ledger()
+          .or(
+            [
+              `id.eq.${transaction.id}`,
+              `reversed_transaction_id.eq.${transaction.id}`,
+              ...(transaction.round_id ? [`round_id.eq.${transaction.round_id}`] : []),
+            ].join(),
+          )
+          .overrideTypes<EquityTransaction[], { merge: false }>(),
+      )
       const [safes, warrants, grants, rounds] = await Promise.all([
         rows<Stored<SafeInstrument>>('safes'),
         rows<Stored<Warrant>>('warrants'),

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Json } from '#lib/database.generated.ts'
 import { readConsentSigners } from '#lib/equity/board.ts'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { consentPaper } from '../_shared/equity/consentPaper.ts'
 import { sendToSign } from '../_shared/equity/sendToSign.ts'
 import type { FunctionHost } from '../_shared/host.ts'
@@ -16,14 +17,15 @@ export const body = z.object({ consentId: z.uuid() })
 export default async function circulateConsent(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { consentId } = await readBody(request, body)
-  const found = await person.db
-    .from('sharewick_board_consents')
-    .select('*, company:sharewick_companies (name, workspace_id)')
-    .eq('id', consentId)
-    .maybeSingle()
-  if (found.error) throw found.error
-  if (!found.data) throw new Refusal(404, 'not_found', 'This consent is no longer on record.')
-  const consent = found.data
+  const found = dataOf(
+    await person.db
+      .from('sharewick_board_consents')
+      .select('*, company:sharewick_companies (name, workspace_id)')
+      .eq('id', consentId)
+      .maybeSingle(),
+  )
+  if (!found) throw new Refusal(404, 'not_found', 'This consent is no longer on record.')
+  const consent = found
   await requireCompany(person, consent.company_id, 'records', true)
 
   const signers = readConsentSigners(consent.signers)
@@ -58,16 +60,17 @@ export default async function circulateConsent(request: Request, host: FunctionH
 
   // Only this function ties a director to a signature: what people write can't.
   const tied = new Map(waiting.map((signer, i) => [signer, envelope.signers[i]!.id]))
-  const { error } = await asService(host)
-    .from('sharewick_board_consents')
-    .update({
-      status: 'circulated',
-      signers: signers.map((signer) => {
-        const id = tied.get(signer)
-        return id ? { ...signer, signer_id: id } : signer
-      }) as Json,
-    })
-    .eq('id', consentId)
-  if (error) throw error
+  dataOf(
+    await asService(host)
+      .from('sharewick_board_consents')
+      .update({
+        status: 'circulated',
+        signers: signers.map((signer) => {
+          const id = tied.get(signer)
+          return id ? { ...signer, signer_id: id } : signer
+        }) as Json,
+      })
+      .eq('id', consentId),
+  )
   return reply({ signing_links: envelope.signers, notified: await envelope.notify() })
 }

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { hasAccount } from '../_shared/docusign/account.ts'
 import { sendEnvelope } from '../_shared/docusign/envelopes.ts'
 import { scheduleLook } from '../_shared/docusign/followEnvelopes.ts'
@@ -48,22 +49,24 @@ export default async function handler(request: Request, host: FunctionHost) {
   })
 
   const db = asService(host)
-  const { error } = await db
-    .from('sharewick_docusign_envelopes')
-    .insert({ company_id: companyId, document_id: documentId, envelope_id: envelopeId })
-  if (error) throw error
+  dataOf(
+    await db
+      .from('sharewick_docusign_envelopes')
+      .insert({ company_id: companyId, document_id: documentId, envelope_id: envelopeId }),
+  )
   await scheduleLook(db)
   return reply({ envelopeId })
 }
 
 /** The stored file itself, for someone who may read it. */
 async function readDocument(person: Caller, host: FunctionHost, companyId: string, id: string) {
-  const { data, error } = await person.db
-    .from('sharewick_documents')
-    .select('title, file_name, file_url, sharewick_companies (workspace_id)')
-    .match({ id, company_id: companyId })
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await person.db
+      .from('sharewick_documents')
+      .select('title, file_name, file_url, sharewick_companies (workspace_id)')
+      .match({ id, company_id: companyId })
+      .maybeSingle(),
+  )
   const store = objectStoreOf(host)
   const path = storedPath(data?.file_url)
   const workspaceId = data?.sharewick_companies.workspace_id

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { normalizeEmail } from '#lib/email.ts'
 import { type ExerciseRequest, planExerciseDecision } from '#lib/equity/exerciseGrant.ts'
 import type {
@@ -11,6 +11,7 @@ import type {
 } from '#lib/equity/records.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { askForExercise, exerciseWish } from '../_shared/equity/askForExercise.ts'
 import { companyRows } from '../_shared/equity/companyRows.ts'
 import { settleSnapshot } from '../_shared/equity/settleSnapshot.ts'
@@ -34,11 +35,12 @@ type StoredGrant = Stored<OptionGrant> & { company_id: string; notes: string | n
 
 /** The addresses of whoever holds a grant, as the grant and the cap table know them. */
 async function holderAddresses(host: FunctionHost, grant: StoredGrant): Promise<string[]> {
-  const { data, error } = await asService(host)
-    .from('sharewick_shareholders')
-    .select('email')
-    .eq('id', grant.shareholder_id ?? noId)
-  if (error) throw error
+  const data = dataOf(
+    await asService(host)
+      .from('sharewick_shareholders')
+      .select('email')
+      .eq('id', grant.shareholder_id ?? noId),
+  )
   return [grant.recipient_email, ...data.map(({ email }) => email)]
     .map(normalizeEmail)
     .filter(Boolean)
@@ -55,15 +57,16 @@ export default async function decideExercise(request: Request, host: FunctionHos
   const me = normalizeEmail(person.user.email)
 
   const grantOf = async (id: string) => {
-    const found = await person.db
-      .from('sharewick_option_grants')
-      .select()
-      .eq('id', id)
-      .maybeSingle()
-      .overrideTypes<StoredGrant, { merge: false }>()
-    if (found.error) throw found.error
-    if (!found.data) throw new Refusal(404, 'not_found', 'This grant is no longer on record.')
-    return found.data
+    const found = dataOf(
+      await person.db
+        .from('sharewick_option_grants')
+        .select()
+        .eq('id', id)
+        .maybeSingle()
+        .overrideTypes<StoredGrant, { merge: false }>(),
+    )
+    if (!found) throw new Refusal(404, 'not_found', 'This grant is no longer on record.')
+    return found
   }
   if (wish.action === 'ask') {
     const grant = await grantOf(wish.grant_id)
@@ -74,12 +77,13 @@ export default async function decideExercise(request: Request, host: FunctionHos
   }
 
   const { request_id: id, ...decision } = wish
-  const { data: asked, error } = await person.db
-    .from('sharewick_exercise_requests')
-    .select()
-    .eq('id', id)
-    .maybeSingle<Stored<ExerciseRequest> & { company_id: string }>()
-  if (error) throw error
+  const asked = dataOf(
+    await person.db
+      .from('sharewick_exercise_requests')
+      .select()
+      .eq('id', id)
+      .maybeSingle<Stored<ExerciseRequest> & { company_id: string }>(),
+  )
   if (!asked) throw new Refusal(404, 'not_found', 'This request is no longer on record.')
   const companyId = asked.company_id
   const isOwn = (await holderAddresses(host, await grantOf(asked.grant_id))).includes(me)
@@ -105,7 +109,7 @@ export default async function decideExercise(request: Request, host: FunctionHos
     decision,
     asked,
     { shareholders, shareClasses, rounds, grants: grants.map(withTerms) },
-    { today: dayOf(new Date()), newId: () => crypto.randomUUID() },
+    { today: localToday(), newId: () => crypto.randomUUID() },
   )
   if (!plan) throw new Refusal(422, 'not_possible', problem)
   const snapshot = plan.snapshot && (await settleSnapshot(plan.snapshot, person.db, companyId))

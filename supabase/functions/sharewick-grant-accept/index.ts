@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { normalizeEmail } from '#lib/email.ts'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { openOffer } from '../_shared/equity/offer.ts'
 import { requiredEnv } from '../_shared/host.ts'
 import { mailCode, openSession } from '../_shared/outside/codes.ts'
@@ -38,8 +39,7 @@ export default openToOutsiders(async (request, host) => {
   if (!address || !sameSecret(normalizeEmail(email), address)) {
     throw new Refusal(403, 'wrong_email', 'This is not the address that the offer was made to.')
   }
-  const forgotten = await db.rpc('forget_outside_tries', { p_link_id: link.id })
-  if (forgotten.error) throw forgotten.error
+  dataOf(await db.rpc('forget_outside_tries', { p_link_id: link.id }))
 
   if (offer.status === 'expired') throw new Refusal(410, 'expired', 'This offer has expired.')
   if (offer.status !== 'offered') {
@@ -67,13 +67,14 @@ export default openToOutsiders(async (request, host) => {
     await openSession(host, visit, code)
   }
 
-  const { data, error } = await db.rpc('sharewick_decide_offer', {
-    p_grant_id: stored.id,
-    p_read_at: stored.updated_at,
-    p_status: action === 'accept' ? 'accepted' : 'declined',
-    p_reason: reason,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await db.rpc('sharewick_decide_offer', {
+      p_grant_id: stored.id,
+      p_read_at: stored.updated_at,
+      p_status: action === 'accept' ? 'accepted' : 'declined',
+      p_reason: reason,
+    }),
+  )
   if (!data) throw changed((await openOffer(host, token)).offer)
   return reply({ ok: true })
 })

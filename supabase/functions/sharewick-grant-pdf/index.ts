@@ -1,4 +1,5 @@
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import {
   agreementBucket,
@@ -22,13 +23,13 @@ export default async function grantPdf(request: Request, host: FunctionHost) {
   // People who only read may have it written too, so it is stored in the backend's own name.
   const bucket = asService(host).storage.from(agreementBucket)
   const path = `${workspaceId}/grants/${grantId}.pdf`
-  const stored = await bucket.upload(path, pdf.bytes, {
-    contentType: 'application/pdf',
-    cacheControl: '0',
-    upsert: true,
-  })
-  if (stored.error) throw stored.error
-  const { data, error } = await bucket.createSignedUrl(path, seconds)
-  if (error) throw error
+  dataOf(
+    await bucket.upload(path, pdf.bytes, {
+      contentType: 'application/pdf',
+      cacheControl: '0',
+      upsert: true,
+    }),
+  )
+  const data = dataOf(await bucket.createSignedUrl(path, seconds))
   return reply({ url: data.signedUrl })
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { dataOf } from '../_shared/dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
 import { countLetter, isThrottled } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
@@ -22,14 +23,15 @@ const atOnce = 5
 export default async function sendUpdate(request: Request, host: FunctionHost) {
   const { db, user } = await caller(request, host)
   const { updateShareId, recipients, customMessage } = await readBody(request, body)
-  const { data: share, error } = await db
-    .from('sharewick_investor_update_shares')
-    .select(
-      'token, period_label, is_active, expires_at, company:sharewick_companies (name, workspace_id)',
-    )
-    .eq('id', updateShareId)
-    .maybeSingle()
-  if (error) throw error
+  const share = dataOf(
+    await db
+      .from('sharewick_investor_update_shares')
+      .select(
+        'token, period_label, is_active, expires_at, company:sharewick_companies (name, workspace_id)',
+      )
+      .eq('id', updateShareId)
+      .maybeSingle(),
+  )
   const isOver = share?.expires_at && Date.parse(share.expires_at) <= Date.now()
   if (!share?.is_active || isOver) {
     throw new Refusal(404, 'not_found', 'This link has ended, or is not yours to send.')

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
 import { countLetter } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
@@ -35,13 +36,14 @@ export default async function mailLink(request: Request, host: FunctionHost) {
   }
 
   await countLetter(host, { to: link.to, senderId: user.id })
-  const company = await asService(host)
-    .from('sharewick_companies')
-    .select('name')
-    .eq('id', link.company_id)
-    .single()
-  if (company.error) throw company.error
-  const { name } = company.data
+  const company = dataOf(
+    await asService(host)
+      .from('sharewick_companies')
+      .select('name')
+      .eq('id', link.company_id)
+      .single(),
+  )
+  const { name } = company
   const words = {
     equity: {
       subject: `Your equity in ${name}`,

@@ -1,5 +1,5 @@
 import { normalizeCurrencyCode } from '#lib/currency.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { viewPersonEquity } from '#lib/equity/personEquity.ts'
 import { type EquityLink, personRows } from '../_shared/equity/personRows.ts'
 import { signDocument } from '../_shared/equity/signDocument.ts'
@@ -18,7 +18,7 @@ export default openToOutsiders(async (request, host) => {
       logoUrl: person.logo_url,
       brandColor: person.brand_color,
     },
-    ...viewPersonEquity(person, dayOf(new Date())),
+    ...viewPersonEquity(person, localToday()),
     documents: person.documents.map((document) =>
       signDocument(host, person.workspace_id, document),
     ),

@@ -1,7 +1,8 @@
 import { z } from 'zod'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { noticesFor } from '#lib/equity/personEquity.ts'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { type EquityLink, personRows } from '../_shared/equity/personRows.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { visitor } from '../_shared/outside/visitor.ts'
@@ -15,7 +16,7 @@ export default openToOutsiders(async (request, host) => {
   const link = await visitor<EquityLink>(request, host, 'equity')
   const marks = asService(host).from('sharewick_portal_marks')
   const person = { company_id: link.company_id, email: link.proved_email }
-  const notices = noticesFor(await personRows(host, link), dayOf(new Date()))
+  const notices = noticesFor(await personRows(host, link), localToday())
 
   const action = new URL(request.url).searchParams.get('action')
   if (action === 'dismiss' || action === 'mark_read') {
@@ -24,17 +25,17 @@ export default openToOutsiders(async (request, host) => {
     if (notices.some((notice) => notice.id === id)) {
       const mark = { ...person, notice_id: id, is_dismissed: action === 'dismiss' }
       // What was put away stays so when it is read once more.
-      const { error } = await marks.upsert(mark, {
-        onConflict: 'company_id,email,notice_id',
-        ignoreDuplicates: action === 'mark_read',
-      })
-      if (error) throw error
+      dataOf(
+        await marks.upsert(mark, {
+          onConflict: 'company_id,email,notice_id',
+          ignoreDuplicates: action === 'mark_read',
+        }),
+      )
     }
     return reply({})
   }
 
-  const { data, error } = await marks.select('notice_id, is_dismissed').match(person)
-  if (error) throw error
+  const data = dataOf(await marks.select('notice_id, is_dismissed').match(person))
   const marked = new Map(data.map((mark) => [mark.notice_id, mark.is_dismissed]))
   return reply({
     notifications: notices

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { EquityLink } from '../_shared/equity/personRows.ts'
 import { requiredEnv } from '../_shared/host.ts'
 import { mailCode } from '../_shared/outside/codes.ts'
@@ -20,12 +21,13 @@ const mask = (email: string) => email.replace(/^(.)[^@]*/, '$1•••')
 export default openToOutsiders(async (request, host) => {
   const { token, email } = await readBody(request, body)
   const link = await openLink<EquityLink>(host, 'equity', token)
-  const { data, error } = await asService(host)
-    .from('sharewick_companies')
-    .select('name')
-    .eq('id', link.company_id)
-    .single()
-  if (error) throw error
+  const data = dataOf(
+    await asService(host)
+      .from('sharewick_companies')
+      .select('name')
+      .eq('id', link.company_id)
+      .single(),
+  )
   await mailCode(host, {
     link,
     email,

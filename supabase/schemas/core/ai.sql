@@ -51,15 +51,18 @@ create or replace function public.begin_ai_call(
   p_user_id uuid, p_workspace_id uuid, p_app text, p_model text, p_reserve numeric, p_is_streaming boolean default false
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
 declare
-  v_cap numeric;
+  v_short jsonb;
   v_id uuid;
 begin
   -- Calls of one person at the same moment go one after the other, in whichever workspace, or together
   -- they would pass the cap.
   perform pg_advisory_xact_lock(hashtextextended('ai budget ' || p_user_id, 0));
-  select min(monthly_usd_cap) into v_cap from app.ai_budgets(p_user_id, p_workspace_id)
-  where hard_block and p_reserve > 0 and total_cost_usd + reserved_cost_usd + p_reserve > monthly_usd_cap;
-  if v_cap is not null then return jsonb_build_object('cap', v_cap); end if;
+  select jsonb_build_object('cap', monthly_usd_cap, 'is_spent', total_cost_usd >= monthly_usd_cap,
+    'free', greatest(monthly_usd_cap - total_cost_usd - reserved_cost_usd, 0))
+  into v_short from app.ai_budgets(p_user_id, p_workspace_id)
+  where hard_block and p_reserve > 0 and total_cost_usd + reserved_cost_usd + p_reserve > monthly_usd_cap
+  order by monthly_usd_cap limit 1;
+  if v_short is not null then return v_short; end if;
   insert into public.ai_calls (user_id, workspace_id, app_key, model, reserved_usd, is_streaming)
   values (p_user_id, p_workspace_id, p_app, p_model, p_reserve, p_is_streaming) returning id into v_id;
   -- Tells open pages that something is held back.

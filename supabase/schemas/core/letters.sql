@@ -24,7 +24,8 @@ declare
   v_mailing uuid := gen_random_uuid();
   v_letter uuid;
 begin
-  perform public.count_letter(p_email, auth.uid());
+  -- People may write to each other as they like, machines may not.
+  perform public.count_letter(case when (p_mailing ->> 'is_automatic')::boolean then p_email end, auth.uid());
   insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, from_name, from_email, reply_to, subject, html, plain, footer)
   select v_mailing, p_workspace_id, p_app, coalesce(can_leave, false), coalesce(is_automatic, false), coalesce(is_followed, false),
     from_name, from_email, reply_to, subject, html, plain, footer
@@ -93,8 +94,14 @@ begin
     select * into v_mailing from public.mailings m
     where m.has_more and m.status = 'active' and app.room_today(m) > 0 order by m.served_at limit 1;
     if found then
-      execute format('select %s($1, $2)', (select more from app.mail_apps where app = v_mailing.app))
-        into v_mailing.has_more using v_mailing.id, least(p_most - v_waiting, v_room_for_many, app.room_today(v_mailing));
+      begin
+        execute format('select %s($1, $2)', (select more from app.mail_apps where app = v_mailing.app))
+          into v_mailing.has_more using v_mailing.id, least(p_most - v_waiting, v_room_for_many, app.room_today(v_mailing));
+      exception when others then
+        -- One app's fault must not keep everybody's mail waiting.
+        raise warning 'The mailing % was stopped: %', v_mailing.id, sqlerrm;
+        update public.mailings set status = 'paused' where id = v_mailing.id;
+      end;
       update public.mailings set has_more = v_mailing.has_more, served_at = clock_timestamp() where id = v_mailing.id;
     end if;
   end if;
@@ -201,14 +208,27 @@ begin
         set reason = excluded.reason, source = excluded.source, expires_at = null
         where excluded.source = 'reader'
     )
-    select a.told, jsonb_agg(k.e || jsonb_build_object('event', k.event)) as events
-    from known k join public.mailings m on m.id = k.mailing_id join app.mail_apps a on a.app = m.app
-    group by a.told
+    select m.app, jsonb_agg(k.e || jsonb_build_object('event', k.event)) as events
+    from known k join public.mailings m on m.id = k.mailing_id
+    group by m.app
   loop
-    execute format('select %s($1)', v.told) using v.events;
+    begin
+      perform public.tell_of_letters(v.app, v.events);
+    exception when others then
+      -- What became of the letters is written down either way; the app hears of it later.
+      raise warning '% could not be told of its letters: %', v.app, sqlerrm;
+      perform public.schedule_work('tell-of-letters', to_jsonb(v), now() + interval '1 minute');
+    end;
   end loop;
 end $$;
 select app.offer('public.note_letters(jsonb)', 'service_role');
+
+create or replace function public.tell_of_letters(p_app text, p_events jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  execute format('select %s($1)', (select told from app.mail_apps where app = p_app)) using p_events;
+end $$;
+select app.offer('public.tell_of_letters(text,jsonb)', 'service_role');
 
 -- A letter as its own links know it: whoever holds one proves it with the mark.
 create or replace function public.find_letter(p_id uuid) returns jsonb

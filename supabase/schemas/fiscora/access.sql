@@ -75,13 +75,20 @@ begin
   execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_write);
 end $$;
 
+-- What people call a record: an invoice by its number, an account by its name.
+create or replace function app.record_name(p_type text, p_record jsonb) returns text
+language sql immutable set search_path = '' as $$
+  select coalesce(p_record ->> 'name', p_record ->> (p_type || '_number'), p_record ->> 'account_name',
+    p_record ->> 'run_number', p_record ->> 'email', p_record ->> 'description')
+$$;
+
 -- Rows added together, as by an import, are one entry.
 create or replace function app.log_finance_added() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   perform app.log_finance(
     company_id, tg_argv[0], case when count(*) = 1 then min(added ->> 'id') end, 'created',
-    case when count(*) = 1 then jsonb_strip_nulls(jsonb_build_object('name', min(added ->> 'name')))
+    case when count(*) = 1 then jsonb_strip_nulls(jsonb_build_object('name', min(app.record_name(tg_argv[0], added))))
       else jsonb_build_object('count', count(*)) end,
     tg_argv[1])
   from (
@@ -109,6 +116,7 @@ begin
     into v_changes from jsonb_each(v_new - v_untold) where value is distinct from v_old -> key having count(*) > 0;
     if v_changes is null then return null; end if;
   end if;
+  v_changes := v_changes || jsonb_strip_nulls(jsonb_build_object('name', app.record_name(tg_argv[0], v_old)));
   perform app.log_finance(
     v_company, tg_argv[0], v_id, case tg_op when 'DELETE' then 'deleted' else 'updated' end, v_changes, tg_argv[1]);
   return null;

@@ -111,6 +111,7 @@ begin
     with digits as (select app.booked_digits(base_currency) as n from public.ledgra_companies where id = p_company_id),
     invoices as (
       select status, currency, issue_date, total, amount_due, round(total / coalesce(exchange_rate, 1), n) as base,
+        round((total - tax_total) / coalesce(exchange_rate, 1), n) as base_net,
         round((amount_paid + amount_due) / coalesce(exchange_rate, 1), n) - round(amount_paid / coalesce(exchange_rate, 1), n) as base_due,
         status in ('sent', 'viewed', 'partial', 'overdue', 'paid') as is_issued,
         status in ('sent', 'viewed', 'partial', 'overdue') as is_open, due_date < p_today as is_late
@@ -132,8 +133,9 @@ begin
           'outstandingBase', coalesce(sum(base_due) filter (where is_open), 0),
           'overdueBase', coalesce(sum(base_due) filter (where is_open and is_late), 0),
           'draftCount', count(*) filter (where status = 'draft'), 'count', count(*),
-          'thisMonthBase', coalesce(sum(base) filter (where is_issued and issue_date >= v_month), 0),
-          'lastMonthBase', coalesce(sum(base) filter (
+          'thisMonthBase', coalesce(sum(base_net) filter (
+            where is_issued and issue_date >= v_month and issue_date < v_month + interval '1 month'), 0),
+          'lastMonthBase', coalesce(sum(base_net) filter (
             where is_issued and issue_date < v_month and issue_date >= v_month - interval '1 month'), 0),
           'totalByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
             select currency, sum(total) from invoices where is_issued group by 1) c),
@@ -281,6 +283,7 @@ create or replace function public.ledgra_merge_settings(p_company_id uuid, p_pat
 language plpgsql security definer set search_path = '' as $$
 declare
   v_before constant uuid := app.posting_account(p_company_id, 'inventory');
+  v_settings constant jsonb := (select settings from public.ledgra_companies where id = p_company_id);
   v_company public.ledgra_companies;
 begin
   perform app.require_finance(p_company_id, 'settings.edit');
@@ -296,7 +299,8 @@ begin
       (select name from public.ledgra_accounts where id = v_before) using errcode = 'PT409';
   end if;
   perform app.log_finance(p_company_id, 'settings', p_company_id::text, 'updated',
-    jsonb_build_object('keys', (select jsonb_agg(key) from jsonb_object_keys(p_patch) key)));
+    jsonb_build_object('keys', (select jsonb_agg(key) from jsonb_object_keys(p_patch) key))
+      || app.changed_settings(v_settings, v_company.settings));
   return v_company;
 end $$;
 select app.offer('public.ledgra_merge_settings(uuid,jsonb)', 'authenticated');

@@ -90,7 +90,7 @@ begin
   v_document := coalesce(v.invoice_id, v.bill_id);
   c := app.take_document(v_kind, v_credit);
   if v_target is not null then d := app.take_document(v_target, v_document); end if;
-  if v.journal_entry_id is not null then perform app.reverse_entry(v.journal_entry_id, null, p_reason); end if;
+  if v.journal_entry_id is not null then perform app.unpay(v.journal_entry_id, p_reason); end if;
   delete from public.ledgra_credit_uses where id = p_use_id;
   perform app.settle_credit(v_kind, v_credit);
   v_used := (c ->> 'amount_applied')::numeric + coalesce((c ->> 'amount_refunded')::numeric, 0);

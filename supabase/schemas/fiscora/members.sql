@@ -76,3 +76,23 @@ begin
   update public.ledgra_members set role_id = role_id where role_id = new.id;
   return null;
 end $$;
+
+-- Invites someone into one company's books with a role, one of the common ones or one of its own. They
+-- come as a guest of the workspace and find nothing else there, unless they were invited to more before.
+create or replace function public.ledgra_invite_member(
+  p_company_id uuid, p_email text, p_role text default null, p_role_id uuid default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  v_email constant text := lower(trim(p_email));
+  v_workspace constant uuid := (select workspace_id from public.ledgra_companies where id = p_company_id);
+  v_letter jsonb;
+begin
+  perform app.require_finance(p_company_id, 'admin');
+  v_letter := public.invite_to_workspace(v_workspace, v_email, coalesce((
+    select role from public.workspace_invitations
+    where workspace_id = v_workspace and email = v_email and accepted_at is null and expires_at > now()), 'guest'), 'fiscora', p_company_id);
+  insert into public.ledgra_members as m (company_id, email, role, role_id) values (p_company_id, v_email, p_role, p_role_id)
+  on conflict (company_id, email) do update set role = excluded.role, role_id = excluded.role_id;
+  return v_letter || jsonb_build_object('company', (select name from public.ledgra_companies where id = p_company_id));
+end $$;
+select app.offer('public.ledgra_invite_member(uuid,text,text,uuid)', 'authenticated');

@@ -52,9 +52,27 @@ begin
 end $$;
 select app.offer('public.ledgra_switch_modules(uuid,text,jsonb,text,boolean)', 'authenticated');
 
+-- The settings that differ between two objects, before and after, named as "fx.auto_update".
+create or replace function app.changed_settings(p_before jsonb, p_after jsonb) returns jsonb
+language sql immutable set search_path = '' as $$
+  with parts as (
+    select side, concat_ws('.', key, part) as name, coalesce(inner_value, value) as value
+    from (values ('before', p_before), ('after', p_after)) sides (side, settings)
+    cross join lateral jsonb_each(coalesce(settings, '{}'))
+    left join lateral jsonb_each(case jsonb_typeof(value) when 'object' then value end) inside (part, inner_value) on true
+  ), changed as (
+    select name, min(value::text) filter (where side = 'before')::jsonb as old, min(value::text) filter (where side = 'after')::jsonb as new
+    from parts group by name
+  )
+  select jsonb_build_object('before', coalesce(jsonb_object_agg(name, old), '{}'), 'after', coalesce(jsonb_object_agg(name, new), '{}'))
+  from changed where old is distinct from new
+$$;
+
 -- A secret that isn't named stays; one that is null goes.
 create or replace function public.ledgra_save_admin_settings(p_company_id uuid, p_key text, p_value jsonb, p_secrets jsonb default '{}')
 returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_before constant jsonb := (select value from public.ledgra_admin_settings where company_id = p_company_id and key = p_key);
 begin
   perform app.require_finance(p_company_id, 'admin');
   insert into public.ledgra_admin_settings as s (company_id, key, value, secrets)
@@ -62,6 +80,6 @@ begin
   on conflict (company_id, key) do update
     set value = excluded.value, secrets = jsonb_strip_nulls(s.secrets || p_secrets);
   perform app.log_finance(p_company_id, 'settings', p_company_id::text, 'updated',
-    jsonb_build_object('keys', jsonb_build_array(p_key)), 'access');
+    jsonb_build_object('keys', jsonb_build_array(p_key)) || app.changed_settings(v_before, p_value), 'access');
 end $$;
 select app.offer('public.ledgra_save_admin_settings(uuid,text,jsonb,jsonb)', 'authenticated');

@@ -10,7 +10,9 @@ begin
     raise exception 'At most 5,000 rows can be enriched at once.' using errcode = 'PT422';
   end if;
   insert into public.enrichment_jobs (database_id, row_id, property_id, source_type, request, run_id, created_by)
-  select r.database_id, r.id, p.id, p_source_type, p_request, v_run_id, auth.uid()
+  -- With what stands in the cell now: what people write there meanwhile stays.
+  select r.database_id, r.id, p.id, p_source_type,
+    p_request || jsonb_build_object('before', coalesce(r.data -> p.id::text, 'null')), v_run_id, auth.uid()
   from public.database_rows r join public.database_properties p on p.database_id = r.database_id
   where r.database_id = p_database_id and p.id = p_property_id and r.id = any (p_row_ids)
     and not exists (select from public.enrichment_jobs j

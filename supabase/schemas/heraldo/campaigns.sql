@@ -27,6 +27,18 @@ begin
   return new;
 end $$;
 
+create or replace function app.heraldo_guard_comment() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if tg_op = 'INSERT' then
+    new.workspace_id := (select workspace_id from public.heraldo_campaigns where id = new.campaign_id);
+    new.author_id := auth.uid();
+  elsif (new.author_id, new.campaign_id) is distinct from (old.author_id, old.campaign_id)
+    or new.body <> old.body and old.author_id <> auth.uid() then
+    raise exception 'Only its author can change what this says.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 -- Why a campaign can't go out, or null.
 create or replace function app.heraldo_gap(p_campaign public.heraldo_campaigns) returns text
 language plpgsql stable security definer set search_path = '' as $$
@@ -123,8 +135,8 @@ begin
     return;
   end if;
 
-  insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, has_more, from_name, from_email, reply_to, subject, html, footer)
-  select p_job_id, v_job.workspace_id, 'heraldo', true, true, true, true, from_name, from_email, reply_to, v_campaign.subject, html, footer
+  insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, has_more, from_name, from_email, reply_to, subject, html, footer, pictures)
+  select p_job_id, v_job.workspace_id, 'heraldo', true, true, true, true, from_name, from_email, reply_to, v_campaign.subject, html, footer, pictures
   from jsonb_populate_record(null::public.mailings, p_mailing);
   update public.heraldo_send_jobs set status = 'sending', started_at = now(), total_recipients = app.heraldo_count_readers(v_campaign) where id = p_job_id;
   update public.heraldo_campaigns set status = 'sending' where id = v_job.campaign_id;

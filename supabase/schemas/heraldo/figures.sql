@@ -38,3 +38,34 @@ create or replace function public.heraldo_use_snippet(p_id uuid) returns void la
   update public.heraldo_content_snippets set usage_count = usage_count + 1 where id = p_id
 $$;
 select app.offer('public.heraldo_use_snippet(uuid)', 'authenticated');
+
+-- What those who were written to last did with their mails, for their scores.
+create or replace function public.heraldo_reader_history(p_workspace_id uuid) returns table (
+  id uuid, email text, first_name text, last_name text, sends int, opens int, clicks int, last_engaged_at timestamptz,
+  first_half numeric, second_half numeric
+) language sql stable set search_path = '' as $$
+  with latest as (
+    select subscriber_id, max(sent_at) as sent_at
+    from (select subscriber_id, sent_at from public.heraldo_sends
+      where workspace_id = p_workspace_id and sent_at is not null order by sent_at desc limit 2000) s
+    where subscriber_id is not null group by 1 order by 2 desc limit 500
+  ), placed as (
+    select s.*, row_number() over (partition by s.subscriber_id order by s.sent_at, s.id) as place, count(*) over (partition by s.subscriber_id) as n
+    from latest join public.heraldo_sends s on s.subscriber_id = latest.subscriber_id where s.sent_at is not null
+  )
+  select r.id, r.email, r.first_name, r.last_name, count(*)::int, count(opened_at)::int, count(clicked_at)::int, max(coalesce(clicked_at, opened_at)),
+    avg((opened_at is not null)::int) filter (where place <= n / 2), avg((opened_at is not null)::int) filter (where place > n / 2)
+  from placed join public.heraldo_subscribers r on r.id = placed.subscriber_id
+  where r.unsubscribed_at is null group by r.id
+$$;
+select app.offer('public.heraldo_reader_history(uuid)', 'authenticated');
+
+-- How many readers each two audiences share.
+create or replace function public.heraldo_shared_readers(p_workspace_id uuid) returns table (audience_a uuid, audience_b uuid, shared int)
+language sql stable set search_path = '' as $$
+  select a.audience_id, b.audience_id, count(*)::int
+  from public.heraldo_audience_subscribers a
+  join public.heraldo_audience_subscribers b on b.subscriber_id = a.subscriber_id and b.audience_id > a.audience_id
+  where a.workspace_id = p_workspace_id group by 1, 2
+$$;
+select app.offer('public.heraldo_shared_readers(uuid)', 'authenticated');

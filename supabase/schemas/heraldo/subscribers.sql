@@ -74,7 +74,7 @@ create or replace function app.heraldo_confirm_told(p_events jsonb) returns void
 
 -- A batch of an import, written together with its job's figures. Only the columns that the file has are changed.
 create or replace function public.heraldo_import_rows(
-  p_workspace_id uuid, p_job_id uuid, p_job jsonb, p_columns text[], p_mode text, p_rows jsonb, p_audience_id uuid default null
+  p_workspace_id uuid, p_job jsonb, p_columns text[], p_mode text, p_rows jsonb, p_job_id uuid default null, p_audience_id uuid default null
 ) returns table (job_id uuid, imported int, updated int) language plpgsql security definer set search_path = '' as $$
 declare
   v_ids uuid[];
@@ -130,7 +130,7 @@ begin
     duplicates = j.duplicates + jsonb_array_length(p_rows) - v_imported - v_updated where id = job_id;
   return next;
 end $$;
-select app.offer('public.heraldo_import_rows(uuid,uuid,jsonb,text[],text,jsonb,uuid)', 'authenticated');
+select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
 
 create or replace function public.heraldo_end_import(p_job_id uuid, p_skipped int, p_errors int) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -304,3 +304,31 @@ begin
   end if;
 end $$;
 select app.offer('public.heraldo_save_choices(uuid,jsonb)', 'service_role');
+
+-- ---------------------------------------------------------------- tags
+
+create or replace function public.heraldo_tags(p_workspace_id uuid) returns table (name text, subscriber_count int)
+language sql stable set search_path = '' as $$
+  select tag, count(*)::int from public.heraldo_subscribers, unnest(tags) tag
+  where workspace_id = p_workspace_id group by tag order by 2 desc, 1 limit 1000
+$$;
+select app.offer('public.heraldo_tags(uuid)', 'authenticated');
+
+-- Renames a tag, joins it with another that exists, or takes it away when the new name is null. A few hundred readers at
+-- a time, so that nobody else waits; gives how many were changed, and is called again until there are none.
+create or replace function public.heraldo_change_tag(p_workspace_id uuid, p_from text, p_to text default null) returns int
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_to constant text := nullif(trim(p_to), '');
+  v_count int;
+begin
+  if p_workspace_id <> all (app.my_workspaces('editor')) then
+    raise exception 'Only editors of this workspace can do that.' using errcode = '42501';
+  end if;
+  if v_to = p_from then return 0; end if;
+  update public.heraldo_subscribers set tags = case when v_to is null or v_to = any (tags) then array_remove(tags, p_from) else array_replace(tags, p_from, v_to) end
+  where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] limit 300);
+  get diagnostics v_count = row_count;
+  return v_count;
+end $$;
+select app.offer('public.heraldo_change_tag(uuid,text,text)', 'authenticated');

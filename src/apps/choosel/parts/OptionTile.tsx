@@ -59,7 +59,7 @@ export function OptionTiles<Value extends string>({
         aria-label={label}
         value={value}
         onValueChange={onChange}
-        className={cn('grid grid-cols-3 gap-2', className)}
+        className={cn('grid grid-cols-3 max-sm:grid-cols-2 gap-2', className)}
       >
         {options.map((option) => (
           <OptionTile key={option.value} {...option} selected={option.value === value} />

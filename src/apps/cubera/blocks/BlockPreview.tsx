@@ -45,7 +45,7 @@ const pictures: Record<string, ReactNode> = {
   ),
   toggle: [row('▾', 'w-1/2'), row('', 'w-2/3')],
   table: (
-    <span className="grid grid-cols-3 gap-px overflow-hidden rounded-sm border bg-border">
+    <span className="grid grid-cols-3 max-sm:grid-cols-2 gap-px overflow-hidden rounded-sm border bg-border">
       {Array.from({ length: 9 }, (_, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the cells never change.
         <span key={i} className={i < 3 ? 'h-4 bg-accent' : 'h-4 bg-card'} />

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { tellAudited } from '#lib/ledger/auditText.ts'
 import {
   openTestBackend,
   type TestBackend,
@@ -132,7 +133,7 @@ it('holds records, their lines and the log to these roles', async () => {
     {
       action: 'updated',
       user_id: editor.id,
-      changes: { before: { name: 'Rent' }, after: { name: 'Office rent' } },
+      changes: { name: 'Rent', before: { name: 'Rent' }, after: { name: 'Office rent' } },
     },
   ])
   const forged = await people.owner.client
@@ -149,6 +150,15 @@ it('keeps what two people save at once in the settings, and takes a key away', a
   const { data } = await merge(owner, { ai: null, locale: { language: 'de-DE' } })
   expect(data?.settings).toEqual({ tax: { rate: 5 }, locale: { language: 'de-DE' } })
   expect((await merge(editor, { tax: null })).error?.code).toBe('42501')
+
+  await merge(owner, { tax: { rate: 7 } })
+  const { data: log } = await owner.client
+    .from('ledgra_audit_log')
+    .select('changes')
+    .eq('entity_type', 'settings')
+    .order('created_at', { ascending: false })
+    .limit(1)
+  expect(tellAudited(log![0]!.changes).details).toEqual(['Tax, rate: 5 → 7'])
 })
 
 it("keeps each person's modules and preferences, and says in the log what was switched", async () => {

@@ -122,13 +122,16 @@ function Preview({ values, symbol }: { values: LocaleSettings; symbol: string })
   return (
     <section aria-label="Preview">
       <Card>
-        <dl dir={values.rtl_preview ? 'rtl' : 'ltr'} className="grid grid-cols-4 gap-4">
+        <dl
+          dir={values.rtl_preview ? 'rtl' : 'ltr'}
+          className="grid grid-cols-4 gap-4 max-md:grid-cols-2"
+        >
           {examples.map(([label, text]) => (
             <div key={label} className="min-w-0">
               <dt className="text-muted-foreground text-xs">{label}</dt>
               <dd
                 className={cn(
-                  'truncate font-medium tabular-nums',
+                  'wrap-anywhere font-medium tabular-nums',
                   label === 'Below zero' && values.negative_style === 'red' && 'text-destructive',
                 )}
               >

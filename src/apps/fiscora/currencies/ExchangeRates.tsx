@@ -5,7 +5,7 @@ import { defineRegister } from '#core/registers/register.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { type FinanceFormats, useFinanceFormats } from '../frame/formats.ts'
@@ -54,7 +54,7 @@ const ratesRegister = ({ currency: baseCurrency, figure }: FinanceFormats) =>
         label: 'Day',
         kind: 'day',
         required: true,
-        initial: () => dayOf(new Date()),
+        initial: () => localToday(),
         width: 150,
       },
       {

@@ -82,7 +82,7 @@ export default function MultiCurrencyPanel() {
               )}
             </div>
           ))}
-          <div className="flex items-center gap-2">
+          <div className="flex flex-wrap items-center gap-2">
             <Input
               aria-label="Currency code"
               placeholder="Code, as in CHF"

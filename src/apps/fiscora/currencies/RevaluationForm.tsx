@@ -4,7 +4,7 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { previousMonth } from '#lib/ledger/previousMonth.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
@@ -18,10 +18,8 @@ interface RevaluationFormProps {
 export function RevaluationForm({ onCreated, onClose }: RevaluationFormProps) {
   const { companyId } = useCompanyContext()
   const { currency, day } = useFinanceFormats()
-  const [start, setStart] = useState<Day | null>(
-    () => previousMonth(dayOf(new Date())).period_start,
-  )
-  const [end, setEnd] = useState<Day | null>(() => previousMonth(dayOf(new Date())).period_end)
+  const [start, setStart] = useState<Day | null>(() => previousMonth(localToday()).period_start)
+  const [end, setEnd] = useState<Day | null>(() => previousMonth(localToday()).period_end)
   const oldest = useOlderOpen(currency, start)
   const submit = async () => {
     if (!start) return { start: 'Choose a date.' }

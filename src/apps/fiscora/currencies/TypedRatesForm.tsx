@@ -8,7 +8,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { validateFxRateInputs } from '#lib/ledger/fxRates.ts'
 import { previousMonth } from '#lib/ledger/previousMonth.ts'
 import { toNumber } from '#lib/number.ts'
@@ -24,7 +24,7 @@ interface TypedRatesFormProps {
 export function TypedRatesForm({ onCreated, onClose }: TypedRatesFormProps) {
   const { create } = useCurrencyRevaluations()
   const { currency: base } = useFinanceFormats()
-  const [day, setDay] = useState<Day | null>(() => previousMonth(dayOf(new Date())).period_end)
+  const [day, setDay] = useState<Day | null>(() => previousMonth(localToday()).period_end)
   const [notes, setNotes] = useState('')
   const newPair = (currency: string) => ({ key: crypto.randomUUID(), currency, rate: '' })
   const [pairs, setPairs] = useState(() => [newPair(base === 'EUR' ? 'USD' : 'EUR')])

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { roundTo, sum } from '#lib/number.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
@@ -11,7 +11,7 @@ export function useRealizedGain(): number | undefined {
   const company = useActiveCompany()
   const companyId = company?.id ?? null
   const chart = accounts.useList(companyId).rows
-  const year = dayOf(new Date()).slice(0, 4)
+  const year = localToday().slice(0, 4)
   const { data } = useQuery(ledgerSums(companyId, { from: `${year}-01-01` }))
   const fx = readFinanceSettings(company?.settings, 'fx')
   const codes = [fx.realized_gain_account, fx.realized_loss_account]

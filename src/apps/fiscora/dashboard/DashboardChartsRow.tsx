@@ -4,8 +4,8 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
-import { addDays, dayOf } from '#lib/day.ts'
-import { shortCurrencyValue, withoutEmptyDecimals } from '#lib/money.ts'
+import { addDays, localToday } from '#lib/day.ts'
+import { shortCurrencyValue } from '#lib/money.ts'
 import { type ChartPeriod, fiscalRange } from '#lib/reports/fiscalRange.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
@@ -57,7 +57,7 @@ function CashFlowCard({ companyId, currency, startMonth }: ChartProps) {
       useQuery(ledgerSums(companyId, { to: addDays(range.from, -1) })),
       useQuery(ledgerSums(companyId, { ...range, by: ['month'] })),
     ],
-    (chart, before, within) => cashByMonth(chart, before, within, range, dayOf(new Date())),
+    (chart, before, within) => cashByMonth(chart, before, within, range, localToday()),
   )
   return (
     <DashboardCard title="Cash Flow" range={period} onRangeChange={setPeriod}>
@@ -81,7 +81,7 @@ function CashFlowCard({ companyId, currency, startMonth }: ChartProps) {
               xKey="month"
               series={[{ key: 'balance', label: 'Cash at the end of the month' }]}
               numberFormat={(value) =>
-                withoutEmptyDecimals(shortCurrencyValue(value, currency, { locale }))
+                shortCurrencyValue(value, currency, { locale, isMark: true })
               }
               hideLegend
             />
@@ -119,9 +119,7 @@ function IncomeExpenseCard({ companyId, currency, startMonth }: ChartProps) {
               { key: 'income', label: 'Income', color: 'var(--success)' },
               { key: 'expenses', label: 'Expenses', color: 'var(--muted-foreground)' },
             ]}
-            numberFormat={(value) =>
-              withoutEmptyDecimals(shortCurrencyValue(value, currency, { locale }))
-            }
+            numberFormat={(value) => shortCurrencyValue(value, currency, { locale, isMark: true })}
           />
         )}
       </ChartFace>

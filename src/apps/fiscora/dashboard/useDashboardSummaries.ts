@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 
 /** Amounts as the documents have them, by currency. */
 export type ByCurrency = Record<string, number>
@@ -18,7 +18,12 @@ interface DocumentSummary {
 }
 
 interface DashboardSummaries {
-  invoices: DocumentSummary & { draftCount: number; thisMonthBase: number; lastMonthBase: number }
+  invoices: DocumentSummary & {
+    draftCount: number
+    /** Without tax, as in the profit and loss. */
+    thisMonthBase: number
+    lastMonthBase: number
+  }
   bills: DocumentSummary & { billCount: number }
   expenses: { totalByCurrency: ByCurrency; totalBase: number; pending: number; count: number }
 }
@@ -37,7 +42,7 @@ export const useDashboardSummaries = (companyId: string | null) =>
       read: async () =>
         (await callDatabase('ledgra_dashboard_summaries', {
           p_company_id: companyId!,
-          p_today: dayOf(new Date()),
+          p_today: localToday(),
         })) as unknown as DashboardSummaries,
     }),
   )

@@ -4,6 +4,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiModels } from '#core/ai/useAiReady.ts'
+import { useFilledIn } from '#core/ai/useFilledIn.ts'
 import { toBackendError } from '#core/data/errors.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -23,7 +24,7 @@ import { Spinner } from '#core/ui/Spinner.tsx'
 import { goToUnreadField } from '#core/ui/unreadField.ts'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { bookedDigits } from '#lib/currency.ts'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import {
   type FinanceExpense,
   type PaymentSource,
@@ -95,7 +96,7 @@ const amountText = (amount: number | undefined, currency: string): string =>
   amount ? amount.toFixed(bookedDigits(currency)) : ''
 
 const draftOf = (stored: FinanceExpense | undefined, currency: string): Draft => ({
-  date: stored?.date ?? dayOf(new Date()),
+  date: stored?.date ?? localToday(),
   amount: amountText(stored?.amount, currency),
   tax: amountText(stored?.tax_amount, currency),
   currency: stored?.currency ?? currency,
@@ -133,6 +134,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
   const [parsed, setParsed] = useState<ParsedReceipt>()
   const [mistakes, setMistakes] = useState<Partial<Record<keyof Draft | 'all', string>>>({})
   const isOwn = !stored || stored.submitted_by === user?.id
+  const filledIn = useFilledIn<Draft>()
   const set = (changes: Partial<Draft>) => {
     setDraft((now) => ({ ...now, ...changes }))
     setMistakes({})
@@ -164,12 +166,13 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
       ...(vendor && { contact: vendor.id }),
       ...(category && { category: category.id }),
     }
-    setDraft((now) => {
-      const open = Object.entries(read).filter(
-        ([key]) => now[key as keyof Draft] === untouched[key as keyof Draft],
-      )
-      return { ...now, ...Object.fromEntries(open) }
-    })
+    const open = filledIn.withoutRead(draft)
+    const fields = Object.entries(read).filter(
+      ([key]) => open[key as keyof Draft] === untouched[key as keyof Draft],
+    )
+    const filled = { ...open, ...Object.fromEntries(fields) }
+    filledIn.note(open, filled)
+    setDraft(filled)
   }
   const latestFill = useRef(fill)
   latestFill.current = fill
@@ -349,6 +352,8 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
                 setFile(undefined)
                 setPath(null)
                 setParsed(undefined)
+                // What it said goes with it, also when the next one can't be read.
+                setDraft(filledIn.withoutRead(draft))
               }}
             >
               <X aria-hidden /> Another receipt

@@ -1,7 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { buildExpenseReceipt } from '#lib/expenses/buildExpenseReceipt.ts'
 import type { FinanceExpense } from '#lib/expenses/expenses.ts'
 import type { FinanceCompany } from '../frame/companies.ts'
@@ -38,7 +38,7 @@ export const expensePaper = (expense: FinanceExpense, company: FinanceCompany, p
           language: navigator.language,
           ...people,
           ...(logo && { logo }),
-          today: dayOf(new Date()),
+          today: localToday(),
         }),
       )
     },

@@ -1,4 +1,4 @@
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { type FinanceExpense, sourceLabels, statusLabels } from '#lib/expenses/expenses.ts'
 import { toNumber } from '#lib/number.ts'
 import type { WorkbookSpec } from '#lib/reports/workbook.ts'
@@ -15,7 +15,7 @@ const expenseWorkbook = (
   expenses: readonly FinanceExpense[],
   { status, company, currency }: ListedWith,
 ): WorkbookSpec => ({
-  filename: `expenses-${dayOf(new Date())}`,
+  filename: `expenses-${localToday()}`,
   title: 'Expenses',
   company,
   subtitle: status === 'all' ? 'All expenses' : `${statusLabels[status] ?? status} expenses`,

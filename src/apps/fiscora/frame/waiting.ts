@@ -3,7 +3,7 @@ import { supabase } from '#core/data/client.ts'
 import { toBackendError } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import type { Pending } from '#core/frame/PendingCount.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { useCompanyContext } from './FinanceAppState.tsx'
 
 const waitingIn = (companyId: string | null) =>
@@ -12,7 +12,7 @@ const waitingIn = (companyId: string | null) =>
     tables: ['ledgra_invoices', 'ledgra_bills', 'ledgra_approval_requests'],
     enabled: companyId !== null,
     read: async (signal) => {
-      const today = dayOf(new Date())
+      const today = localToday()
       const late = (table: 'ledgra_invoices' | 'ledgra_bills') =>
         supabase
           .from(table)

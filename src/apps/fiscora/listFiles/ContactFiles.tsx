@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { writeCsv } from '#lib/csv.ts'
+import { utcToday } from '#lib/day.ts'
 import type { ContactImportRow, ImportOutcome } from '#lib/ledger/listImport.ts'
 import { type ColumnSpec, sheetFromRows } from '#lib/reports/workbook.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
@@ -55,7 +56,7 @@ export function ContactFiles({ kind, shown, known, canImport }: ContactFilesProp
   const [found, setFound] = useState<ImportOutcome<ContactImportRow>>()
   if (!company) return null
   const title = kind === 'customer' ? 'Customers' : 'Vendors'
-  const filename = `${title.toLowerCase()}-${new Date().toISOString().slice(0, 10)}`
+  const filename = `${title.toLowerCase()}-${utcToday()}`
   const attempt = (work: () => Promise<unknown>, failure: string) =>
     run(() => work().catch((cause) => financeToast.error(cause, failure)))
   const rows = () => shown.map(cellsOf)

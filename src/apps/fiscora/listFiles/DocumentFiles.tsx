@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useBusy } from '#core/ui/useBusy.ts'
+import { utcToday } from '#lib/day.ts'
 import type { BillImportRow, ImportOutcome, InvoiceImportRow } from '#lib/ledger/listImport.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { financeToast } from '../kit/financeToast.ts'
@@ -34,7 +35,7 @@ export function DocumentFiles({ kind, read, canImport }: DocumentFilesProps) {
   >()
   if (!company) return null
   const currency = company.base_currency
-  const name = `${kind}s-${new Date().toISOString().slice(0, 10)}`
+  const name = `${kind}s-${utcToday()}`
   const options = { company: company.legal_name || company.name, currency }
 
   const attempt = (work: () => Promise<unknown>, failure: string) =>

@@ -44,6 +44,7 @@ export function ImportPreviewDialog<Row extends object>({
               <p key={error}>- {error}</p>
             ))}
             {errors.length > 5 && <p>...and {errors.length - 5} more</p>}
+            <p>Nothing is imported until they are corrected. Mend the file and choose it again.</p>
           </Notice>
         )}
         {warnings.map((warning) => (

@@ -7,7 +7,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Progress } from '#core/ui/Progress.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import {
   buildMigrationPlan,
   type MigrationLookups,
@@ -57,7 +57,7 @@ export function ReviewStep(props: ReviewStepProps) {
 /** Old books mostly end with the last document that they hold. */
 function lastDayOf({ invoices, bills }: MigrationBundle): Day {
   const days = [...invoices, ...bills].map(({ issue_date }) => issue_date)
-  return days.toSorted().at(-1) ?? dayOf(new Date())
+  return days.toSorted().at(-1) ?? localToday()
 }
 
 function Review({
@@ -72,7 +72,7 @@ function Review({
   const [day, setDay] = useState<Day | null>(() => balanceDay ?? lastDayOf(bundle))
   const [chosen, setChosen] = useState<Record<number, string>>({})
   const plan = useMemo(() => {
-    const built = buildMigrationPlan(bundle, lookups, { openingDate: day ?? dayOf(new Date()) })
+    const built = buildMigrationPlan(bundle, lookups, { openingDate: day ?? localToday() })
     const opening = built.openingEntry && {
       ...built.openingEntry,
       lines: built.openingEntry.lines.map((line, index) =>

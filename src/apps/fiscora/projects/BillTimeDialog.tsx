@@ -7,7 +7,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { exactSum } from '#lib/number.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
@@ -73,7 +73,7 @@ export function BillTimeDialog({ project, entries, person, onClose }: BillTimeDi
           p_project_id: project.id,
           p_entry_ids: chosen.map(({ id }) => id),
           p_by: by,
-          p_date: dayOf(new Date()),
+          p_date: localToday(),
         }),
       'Invoice created',
     ).finally(() => refreshTables(['ledgra_time_entries']))

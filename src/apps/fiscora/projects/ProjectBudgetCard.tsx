@@ -59,7 +59,7 @@ export function ProjectBudgetCard({ project, filter }: ProjectBudgetCardProps) {
             <Bar fraction={pctUsed / 100} color={budgetColors[level]} />
             <p className="text-muted-foreground text-xs tabular-nums">{figure(pctUsed, 1)}% used</p>
           </div>
-          <dl className="grid grid-cols-3 gap-3 border-t pt-3">
+          <dl className="grid grid-cols-3 max-sm:grid-cols-2 gap-3 border-t pt-3">
             {figures.map(([label, value, detail]) => (
               <div key={label} className="min-w-0">
                 <dt className="text-muted-foreground text-xs">{label}</dt>

@@ -9,7 +9,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { exactSum } from '#lib/number.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useConfirm } from '../kit/useConfirm.ts'
@@ -123,7 +123,7 @@ function TaskRow({ task, handle, canEdit, hours, onEdit }: TaskRowProps) {
   const person = usePeople([task.assignee_id])
   const confirm = useConfirm()
   const isDone = task.status === 'done'
-  const isLate = !isDone && task.due_date !== null && task.due_date < dayOf(new Date())
+  const isLate = !isDone && task.due_date !== null && task.due_date < localToday()
   const remove = async () => {
     const description = hours > 0 ? 'Its hours stay on the project.' : undefined
     const title = `Delete “${task.name}”?`

@@ -7,7 +7,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import type { Day } from '#lib/day.ts'
+import { type Day, utcToday } from '#lib/day.ts'
 import { type FormLine, validateJournalEntry } from '#lib/ledger/journal.ts'
 import { comingRuns, frequencies } from '#lib/ledger/schedules.ts'
 import { clamp, numberText, toNumber } from '#lib/number.ts'
@@ -35,7 +35,7 @@ export function ScheduleDialog({ schedule, onClose }: ScheduleDialogProps) {
   const { upsert } = useRecurringJournals()
   const { currency, day } = useFinanceFormats()
   const canPost = useMay('accounting.post')
-  const today = new Date().toISOString().slice(0, 10)
+  const today = utcToday()
   const [values, setValues] = useState({
     name: schedule?.name ?? '',
     description: schedule?.description ?? '',

@@ -1,23 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
-import { useState } from 'react'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { Avatar } from '#core/ui/Avatar.tsx'
-import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { Input } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { isEmail } from '#lib/email.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
-import { financeToast } from '../kit/financeToast.ts'
+import { commonRoles, InviteToBooks } from './InviteToBooks.tsx'
 import { colleaguesOf, type FinanceMember, members, roles } from './members.ts'
 
-const common = {
-  ledgra_admin: 'Admin',
-  ledgra_bookkeeper: 'Bookkeeper',
-  ledgra_viewer: 'Viewer',
-}
 /** What a place in the workspace gives, where a company says nothing else. */
 const byPlace: Record<string, string> = {
   editor: 'Bookkeeper',
@@ -42,7 +33,7 @@ export function People() {
   if (!company) return null
 
   const options = [
-    ...Object.entries(common).map(([value, label]) => ({ value, label })),
+    ...commonRoles.map(({ value, label }) => ({ value, label })),
     ...own.map(({ id, name }) => ({ value: `own:${id}`, label: name })),
   ]
   const give = (email: string, member: FinanceMember | undefined, chosen: string) => {
@@ -58,6 +49,7 @@ export function People() {
         <QueryView query={colleagues} failure="Your colleagues could not be loaded.">
           {(people) => (
             <>
+              <InviteToBooks />
               <SettingList title="In the workspace">
                 {people.map(({ userId, name, email, avatarUrl, place }) => {
                   const member = rows.find(({ user_id }) => user_id === userId)
@@ -91,7 +83,7 @@ export function People() {
                 })}
               </SettingList>
               {waiting.length > 0 && (
-                <SettingList title="Until they join the workspace">
+                <SettingList title="Invited">
                   {waiting.map((member) => (
                     <div key={member.id} className="flex items-center gap-3">
                       <p className="min-w-0 flex-1 truncate">{member.email}</p>
@@ -111,45 +103,10 @@ export function People() {
                   ))}
                 </SettingList>
               )}
-              <AddPerson companyId={company.id} />
             </>
           )}
         </QueryView>
       )}
     </QueryView>
-  )
-}
-
-function AddPerson({ companyId }: { companyId: string }) {
-  const [email, setEmail] = useState('')
-  const add = async () => {
-    const address = email.trim()
-    if (!isEmail(address)) return financeToast.error(`Invalid email: ${address || '(blank)'}`)
-    await members.add({
-      company_id: companyId,
-      email: address.toLowerCase(),
-      role: 'ledgra_viewer',
-    })
-    setEmail('')
-  }
-  return (
-    <section className="mt-6">
-      <h3 className="font-medium">Someone else</h3>
-      <p className="mb-2 text-muted-foreground">
-        The role waits for them. Their invitation comes from the workspace.
-      </p>
-      <div className="flex gap-2">
-        <Input
-          type="email"
-          aria-label="Email"
-          placeholder="name@example.com"
-          value={email}
-          onValueChange={setEmail}
-        />
-        <Button variant="outline" onClick={() => add().catch(() => {})}>
-          Add as viewer
-        </Button>
-      </div>
-    </section>
   )
 }

@@ -1,7 +1,9 @@
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
+import { callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
 import { financeActions, financeAreas } from '../access/capabilities.ts'
 
 export const members = defineRecords({
@@ -22,6 +24,14 @@ export const roles = defineRecords({
   alsoChanges: ['ledgra_audit_log'],
 })
 export type FinanceOwnRole = Row<'ledgra_roles'>
+
+/** Gives an address its role and mails the link, or gives the link where no mail server is set up. */
+export const invite = (companyId: string, email: string, role: string) =>
+  write({
+    run: () => callFunction('invite-to-workspace', { booksId: companyId, email, role }),
+    changes: ['workspace_invitations', 'ledgra_members', 'ledgra_audit_log'],
+    failure: false,
+  })
 
 /** For each area what a role allows there. */
 export type Permissions = Record<string, string[]>

@@ -2,6 +2,7 @@ import { Check } from 'lucide-react'
 import { useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { useModulePrefs } from '../modules/modulePrefs.ts'
+import { useHomeCountry } from '../payroll/people/employees.ts'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 import { BusinessQuestions } from './BusinessQuestions.tsx'
@@ -12,6 +13,7 @@ export default function BusinessProfilePanel() {
   const panel = useSettingsObject('onboarding')
   const { importPreset } = useModulePrefs()
   const [switches, setSwitches] = useState(true)
+  const isPaidHere = useHomeCountry() !== undefined
   const answers = panel.values.answers
   const preset = presetFromAnswers(answers)
 
@@ -24,6 +26,7 @@ export default function BusinessProfilePanel() {
     <>
       <BusinessQuestions
         answers={answers}
+        isPaidHere={isPaidHere || answers.runsPayroll}
         onChange={(change) => panel.edit({ answers: { ...answers, ...change } })}
       />
       <section className="mt-6">

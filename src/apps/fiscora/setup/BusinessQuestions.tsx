@@ -38,11 +38,13 @@ const toggles: { key: Toggle; title: string; help?: string }[] = [
 
 interface BusinessQuestionsProps {
   answers: BusinessAnswers
+  /** Whether pay can be worked out in the company's country. Elsewhere payroll isn't offered. */
+  isPaidHere: boolean
   onChange: (change: Partial<BusinessAnswers>) => void
 }
 
 /** How a company works: what it sells, with how many people, and what else it needs. */
-export const BusinessQuestions = ({ answers, onChange }: BusinessQuestionsProps) => (
+export const BusinessQuestions = ({ answers, isPaidHere, onChange }: BusinessQuestionsProps) => (
   <div className="flex flex-col gap-6">
     <div className="grid grid-cols-2 items-start gap-4">
       <OnboardingChoiceQuestion
@@ -59,14 +61,16 @@ export const BusinessQuestions = ({ answers, onChange }: BusinessQuestionsProps)
     <section>
       <h2 className="mb-2 font-medium">What else is part of it?</h2>
       <div className="grid grid-cols-2 gap-x-4 gap-y-1.5">
-        {toggles.map(({ key, ...question }) => (
-          <OnboardingToggleQuestion
-            key={key}
-            question={question}
-            value={answers[key]}
-            onToggle={(on) => onChange({ [key]: on })}
-          />
-        ))}
+        {toggles
+          .filter(({ key }) => isPaidHere || key !== 'runsPayroll')
+          .map(({ key, ...question }) => (
+            <OnboardingToggleQuestion
+              key={key}
+              question={question}
+              value={answers[key]}
+              onToggle={(on) => onChange({ [key]: on })}
+            />
+          ))}
       </div>
     </section>
   </div>

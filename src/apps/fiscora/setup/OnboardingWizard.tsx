@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft, Building2, ChevronDown } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
@@ -9,6 +10,7 @@ import { cn } from '#core/ui/cn.ts'
 import { Form } from '#core/ui/Form.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { findCountry, fiscalYearStartIn } from '#lib/ledger/countries.ts'
+import { companyPayrollCountry } from '#lib/payroll/countries.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useCompanies } from '../frame/useCompanies.ts'
 import { useWorkspaceForCompanies } from '../frame/useWorkspaceForCompanies.ts'
@@ -17,6 +19,7 @@ import { FinanceStatePanel } from '../kit/states.tsx'
 import { BusinessQuestions } from './BusinessQuestions.tsx'
 import { CompanyStep } from './CompanyStep.tsx'
 import { demoCompanies } from './demoCompanies.ts'
+import { knownCompany } from './knownCompany.ts'
 import { type CompanyEntries, planCompany } from './planCompany.ts'
 import { defaultAnswers, presetFromAnswers } from './preset.ts'
 import { StartStep } from './StartStep.tsx'
@@ -29,7 +32,7 @@ function homeCountry(): string {
   return findCountry(region) ? region : ''
 }
 
-function firstEntries(): CompanyEntries {
+function firstEntries(known: Partial<CompanyEntries> | null | undefined): CompanyEntries {
   const country = homeCountry()
   return {
     name: '',
@@ -42,6 +45,7 @@ function firstEntries(): CompanyEntries {
     invoiceTemplate: 'modern',
     coaTemplateKey: presetFromAnswers(defaultAnswers).coaTemplateKey,
     answers: defaultAnswers,
+    ...known,
   }
 }
 
@@ -59,6 +63,7 @@ export function OnboardingWizard() {
   const { companies } = useCompanies()
   const { setShowOnboarding } = useCompanyContext()
   const workspace = useWorkspaceForCompanies()
+  const known = useQuery({ ...knownCompany(workspace?.id ?? ''), enabled: workspace !== undefined })
   return (
     <WindowFrame name="Fiscora" mark={<AppIcon appId="fiscora" className="size-5" />}>
       <main className="flex flex-1 overflow-y-auto px-6 py-8">
@@ -74,7 +79,7 @@ export function OnboardingWizard() {
                 <ArrowLeft aria-hidden /> Back to the books
               </Button>
             )}
-            <Steps workspaceId={workspace.id} />
+            {!known.isLoading && <Steps workspaceId={workspace.id} known={known.data} />}
           </div>
         ) : (
           <div className="m-auto">
@@ -90,13 +95,26 @@ export function OnboardingWizard() {
   )
 }
 
-function Steps({ workspaceId }: { workspaceId: string }) {
+interface StepsProps {
+  workspaceId: string
+  /** What another app says of the company, to begin with. */
+  known: Partial<CompanyEntries> | null | undefined
+}
+
+function Steps({ workspaceId, known }: StepsProps) {
   const { user } = useAuth()
   const { setCompanyId, setActiveSection, setShowOnboarding } = useCompanyContext()
   const [at, setAt] = useState(0)
-  const [entries, setEntries] = useState(firstEntries)
+  const [entries, setEntries] = useState(() => firstEntries(known))
   const id = useRef(crypto.randomUUID())
-  const change = (next: Partial<CompanyEntries>) => setEntries((before) => ({ ...before, ...next }))
+  const isPaidIn = ({ country, base_currency }: CompanyEntries) =>
+    companyPayrollCountry(country, base_currency) !== undefined
+  const change = (next: Partial<CompanyEntries>) =>
+    setEntries((before) => {
+      const all = { ...before, ...next }
+      // Payroll that was chosen for one country isn't there for another.
+      return isPaidIn(all) ? all : { ...all, answers: { ...all.answers, runsPayroll: false } }
+    })
   const isLast = at === steps.length - 1
   const { title, description } = steps[at] ?? steps[0]
 
@@ -147,6 +165,7 @@ function Steps({ workspaceId }: { workspaceId: string }) {
       {at === 1 && (
         <BusinessQuestions
           answers={entries.answers}
+          isPaidHere={isPaidIn(entries)}
           onChange={(answer) => {
             const answers = { ...entries.answers, ...answer }
             change({ answers, coaTemplateKey: presetFromAnswers(answers).coaTemplateKey })

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import type { Json } from '#lib/database.generated.ts'
-import { findCountry, fiscalYearStartIn } from '#lib/ledger/countries.ts'
+import { countryOfSeat, findCountry, fiscalYearStartIn } from '#lib/ledger/countries.ts'
 import type { BusinessAnswers } from '#lib/ledger/financeSettings.ts'
 import { localeDefaults } from '#lib/ledger/localeSettings.ts'
 import {
@@ -49,6 +49,16 @@ describe('what follows from the answers', () => {
       'Inventory hidden — products & services list stays available',
     ])
   })
+})
+
+it.each([
+  ['Ireland', 'IE'],
+  ['Northern Ireland', 'GB'],
+  ['Abu Dhabi Global Market (ADGM)', 'AE'],
+  ['Berlin, Germany', 'DE'],
+  ['New Jersey', 'US'],
+])('finds the country of a seat: %s', (seat, country) => {
+  expect(countryOfSeat(seat)).toBe(country)
 })
 
 let backend: TestBackend

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query'
 import { useAuth } from '#core/session/AuthProvider.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { demoCompanies } from './demoCompanies.ts'
 import { planCompany } from './planCompany.ts'
 import { setUpCompany } from './setUpCompany.ts'
@@ -18,12 +18,14 @@ export function useDemoCompanySeeder() {
       if (!user) throw new Error('Not authenticated')
       const demo = demoCompanies.find(({ key }) => key === demoKey)
       if (!demo) throw new Error(`Unknown demo company "${demoKey}"`)
+      const plan = planCompany(demo.entries)
+      const settings = { ...plan.company.settings, demo: { key: demoKey } }
       const { id, name } = await setUpCompany({
         id: crypto.randomUUID(),
         workspaceId,
         userId: user.id,
-        plan: planCompany(demo.entries),
-        entries: demo.books(dayOf(new Date())),
+        plan: { ...plan, company: { ...plan.company, settings } },
+        entries: demo.books(localToday()),
       })
       return { companyId: id, name }
     },

@@ -4,7 +4,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { previousMonth } from '#lib/ledger/previousMonth.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { jurisdictions } from './jurisdictions.ts'
@@ -18,7 +18,7 @@ export function TaxReturnForm({ onClose }: { onClose: () => void }) {
   const [type, setType] = useState('vat100')
   const [place, setPlace] = useState<string>()
   const [period, setPeriod] = useState<{ period_start: Day | null; period_end: Day | null }>(() =>
-    previousMonth(dayOf(new Date())),
+    previousMonth(localToday()),
   )
   const submit = async () => {
     const { period_start, period_end } = period

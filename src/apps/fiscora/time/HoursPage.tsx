@@ -13,7 +13,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { writeCsv } from '#lib/csv.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { isLocked, summarizeTime } from '#lib/projects/timeEntries.ts'
 import { monthEnd, monthStart, type ReportPeriod, tidyPeriod } from '#lib/reports/period.ts'
 import { matchesSearch } from '#lib/text.ts'
@@ -29,7 +29,7 @@ import { useOwnProjects } from './usualRates.ts'
 
 /** On the first of a month, what people look for is in the one before. */
 function lastTwoMonths(): ReportPeriod {
-  const today = dayOf(new Date())
+  const today = localToday()
   return { from: monthStart(today, -1), to: monthEnd(today) }
 }
 

@@ -6,7 +6,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { formErrors } from '#lib/fieldIssues.ts'
 import { numberText, toNumber } from '#lib/number.ts'
 import { readHours } from '#lib/projects/hours.ts'
@@ -33,7 +33,7 @@ export function TimeEntryDialog({ entry, start, onClose }: TimeEntryDialogProps)
   const [values, setValues] = useState(() => ({
     project_id: entry?.project_id ?? start?.projectId ?? null,
     task_id: entry?.task_id ?? start?.taskId ?? null,
-    date: entry?.date ?? start?.date ?? dayOf(new Date()),
+    date: entry?.date ?? start?.date ?? localToday(),
     description: entry?.description ?? '',
   }))
   const [hours, setHours] = useState(() => (entry ? figure(entry.hours) : ''))

@@ -11,7 +11,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
-import { addDays, type Day, dayOf } from '#lib/day.ts'
+import { addDays, type Day, localToday } from '#lib/day.ts'
 import { exactSum } from '#lib/number.ts'
 import { type WeekLine, weekLineKey, weekOf, weekRows } from '#lib/projects/week.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
@@ -41,7 +41,7 @@ export default function WeekPage() {
   const taskName = useTaskNames()
   const canAddProjects = useMay('edit')
   const { weekStart, day: write, figure } = useFinanceFormats()
-  const today = dayOf(new Date())
+  const today = localToday()
   const [chosenDay, setChosenDay] = useState<Day>(today)
   const [added, setAdded] = useState<WeekLine[]>([])
   const [isSubmitting, setSubmitting] = useState(false)

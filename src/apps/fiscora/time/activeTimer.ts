@@ -6,7 +6,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { timeTables } from './timeEntries.ts'
 
 /** The one timer that a user has running, in whichever company. */
@@ -73,7 +73,7 @@ export function useActiveTimer(isTicking = true) {
             ...(description && { p_description: description }),
             p_rate: rate ?? 0,
             p_is_billable: is_billable ?? true,
-            p_date: dayOf(new Date()),
+            p_date: localToday(),
           })
         },
         changes: timeTables,

@@ -275,7 +275,7 @@ export function DocumentEditor<K extends DocumentKind>({
   useCommands(complete ? [keep, complete] : [keep])
 
   return (
-    <div ref={page} className="flex min-h-0 flex-1 flex-col gap-4">
+    <div ref={page} className="@container flex min-h-0 flex-1 flex-col gap-4">
       <RecordHead title={title} onBack={() => onClose()}>
         {commands.map(({ needsSaved, ...command }) => (
           <CommandButton
@@ -289,7 +289,7 @@ export function DocumentEditor<K extends DocumentKind>({
         {complete && <CommandButton command={complete} size="sm" variant="default" />}
       </RecordHead>
 
-      <div className="grid shrink-0 grid-cols-[minmax(8rem,1fr)_9.5rem_9.5rem_7rem] gap-3">
+      <div className="grid shrink-0 grid-cols-2 gap-3 @2xl:grid-cols-[minmax(8rem,1fr)_9.5rem_9.5rem_7rem]">
         <Field label={side === 'sales' ? 'Customer' : 'Vendor'}>
           <ContactPicker
             kind={side === 'sales' ? 'customer' : 'vendor'}
@@ -322,7 +322,10 @@ export function DocumentEditor<K extends DocumentKind>({
           />
         </Field>
         {isForeign && (
-          <Field label={`${head.currency} for one ${formats.currency}`} className="col-start-4">
+          <Field
+            label={`${head.currency} for one ${formats.currency}`}
+            className="@2xl:col-start-4"
+          >
             <NumericInput
               value={head.rate}
               placeholder={numberText(companyRate)}

@@ -1,12 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import type { LucideIcon } from 'lucide-react'
-import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { type Column, DataTable, type Sort } from '#core/ui/DataTable.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { sortRows } from '#core/ui/sortRows.ts'
 import type { WorkbookSpec } from '#lib/reports/workbook.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useActiveCompany } from '../frame/useCompanies.ts'
@@ -14,14 +16,15 @@ import { NoRows } from '../kit/NoRows.tsx'
 import { DocumentFiles } from '../listFiles/DocumentFiles.tsx'
 import { ExcelExportButton } from '../reports/kit/exportButtons.tsx'
 import { exportWorkbook } from '../reports/kit/exportWorkbook.ts'
-import { contacts } from './choices.ts'
 import {
   type DocumentKind,
+  documentCount,
   documentsOf,
   type Listed,
   listedDocuments,
   readEveryDocument,
 } from './documents.ts'
+import { useDocumentSearch } from './useDocumentSearch.ts'
 
 interface DocumentListProps<K extends DocumentKind> {
   kind: K
@@ -30,6 +33,7 @@ interface DocumentListProps<K extends DocumentKind> {
   icon: LucideIcon
   /** By stored status; "all", "overdue" and "unpaid" are understood too. */
   filters: readonly { value: string; label: string }[]
+  /** Their ids are the fields that sort them, so that the database can. */
   columns: Column<Listed<K>>[]
   /** Where the caller may write one. */
   add?: Command
@@ -65,22 +69,21 @@ export function DocumentList<K extends DocumentKind>({
   const { companyId } = useCompanyContext()
   const company = useActiveCompany()
   const [filter, setFilter] = useState(everything)
-  const { rows: people } = contacts.useList(companyId)
-  const search = useDeferredValue(filter.search)
-  const named = useMemo(() => {
-    const text = search.trim().toLowerCase()
-    return text
-      ? people
-          .filter(({ name }) => name.toLowerCase().includes(text))
-          .slice(0, 100)
-          .map(({ id }) => id)
-      : []
-  }, [people, search])
+  const [sort, setSort] = useState<Sort>()
+  const [all, setAll] = useState(false)
+  const wanted = { status: filter.status, ...useDocumentSearch(filter.search), sort }
   const query = useQuery({
-    ...documentsOf(kind, companyId, { ...filter, search }, named),
+    ...documentsOf(kind, companyId, wanted, all),
     // The list stays in view while a narrower one is read.
     placeholderData: (before) => before,
   })
+  const isCut = !all && query.data?.length === listedDocuments
+  const { data: count = 0 } = useQuery(documentCount(kind, companyId, wanted, isCut))
+  // The database says which ones come first; beside each other they stand as people count: 9, 10.
+  const rows = useMemo(() => {
+    const value = columns.find(({ id }) => id === sort?.column)?.sort
+    return query.data && sort && value ? sortRows(query.data, value, sort.direction) : query.data
+  }, [query.data, columns, sort])
   useCommands(add ? [add] : [])
   const isFiltered = filter.status !== 'all' || filter.search.trim() !== ''
   const plural = label.toLowerCase()
@@ -105,9 +108,7 @@ export function DocumentList<K extends DocumentKind>({
             <DocumentFiles
               kind={kind}
               canImport={add !== undefined}
-              read={() =>
-                readEveryDocument<'invoice' | 'bill'>(kind, companyId, { ...filter, search }, named)
-              }
+              read={() => readEveryDocument<'invoice' | 'bill'>(kind, companyId, wanted)}
             />
           )}
           {workbook && company && (
@@ -115,10 +116,7 @@ export function DocumentList<K extends DocumentKind>({
               disabled={!query.data?.length}
               onExport={async () =>
                 exportWorkbook({
-                  ...workbook(
-                    await readEveryDocument(kind, company.id, { ...filter, search }, named),
-                    filter.status,
-                  ),
+                  ...workbook(await readEveryDocument(kind, company.id, wanted), filter.status),
                   company: company.legal_name || company.name,
                   currency: company.base_currency,
                 })
@@ -131,8 +129,9 @@ export function DocumentList<K extends DocumentKind>({
       <DataTable
         label={label}
         columns={columns}
-        rows={query.data}
+        rows={rows}
         query={query}
+        order={{ sort, onSort: setSort }}
         rowId={({ id }) => id}
         onOpen={onOpen}
         rowCommands={rowCommands}
@@ -148,9 +147,12 @@ export function DocumentList<K extends DocumentKind>({
           />
         }
       />
-      {query.data?.length === listedDocuments && (
-        <p className="shrink-0 text-muted-foreground text-xs">
-          These are the latest {listedDocuments}. Search or choose a status to see others.
+      {isCut && count > listedDocuments && (
+        <p className="flex shrink-0 items-center gap-2 text-muted-foreground text-xs">
+          {`The first ${listedDocuments} of ${count.toLocaleString()} are shown.`}
+          <Button size="sm" variant="outline" onClick={() => setAll(true)}>
+            Show all
+          </Button>
         </p>
       )}
     </>

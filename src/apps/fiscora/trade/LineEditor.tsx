@@ -22,12 +22,14 @@ import {
 } from './editorLines.ts'
 import { SuggestInput } from './SuggestInput.tsx'
 
-const grid = 'grid items-center gap-1.5 px-2'
+// On a phone the figures stand below the item.
+const grid = 'grid grid-cols-4 items-center gap-1.5 px-2'
+const ownRow = '@max-xl:col-span-4'
 // The least widths fit the smallest window, and leave the item most of the room.
 const plain =
-  'min-w-[36rem] grid-cols-[minmax(7rem,6fr)_minmax(3.75rem,0.8fr)_minmax(5rem,1.1fr)_minmax(3.5rem,0.8fr)_minmax(5.25rem,1.3fr)_minmax(5.75rem,1.3fr)_1.75rem]'
+  '@xl:grid-cols-[minmax(7rem,6fr)_minmax(3.75rem,0.8fr)_minmax(5rem,1.1fr)_minmax(3.5rem,0.8fr)_minmax(5.25rem,1.3fr)_minmax(5.75rem,1.3fr)_1.75rem]'
 const withAccount =
-  'min-w-[36rem] grid-cols-[minmax(6rem,3.5fr)_minmax(5rem,2.5fr)_minmax(3.75rem,0.8fr)_minmax(4.5rem,1.1fr)_minmax(3.25rem,0.8fr)_minmax(5.25rem,1.2fr)_minmax(5.25rem,1.3fr)_1.5rem]'
+  '@xl:grid-cols-[minmax(6rem,3.5fr)_minmax(5rem,2.5fr)_minmax(3.75rem,0.8fr)_minmax(4.5rem,1.1fr)_minmax(3.25rem,0.8fr)_minmax(5.25rem,1.2fr)_minmax(5.25rem,1.3fr)_1.5rem]'
 
 const noTax = 'none'
 
@@ -130,23 +132,23 @@ export function LineEditor({
   ]
 
   return (
-    <div className="flex min-h-40 flex-col overflow-hidden rounded-lg border bg-card">
+    <div className="@container flex min-h-40 flex-col overflow-hidden rounded-lg border bg-card">
       <div className="min-h-0 overflow-auto">
-        <div className="min-w-fit">
+        <div>
           <div
             className={cn(
               grid,
               columns,
-              'sticky top-0 z-10 h-9 border-b bg-card text-muted-foreground text-xs [&>span]:truncate [&>span]:px-2.5 [&>.text-right]:pl-0',
+              'sticky top-0 z-10 min-h-9 border-b @max-xl:gap-y-0 @max-xl:py-1.5 bg-card text-muted-foreground text-xs [&>span]:truncate [&>span]:px-2.5 [&>.text-right]:pl-0',
             )}
           >
-            <span>Item or description</span>
-            {showAccounts && <span>Account</span>}
+            <span className={ownRow}>Item or description</span>
+            {showAccounts && <span className="@max-xl:hidden">Account</span>}
             <span className="text-right">Quantity</span>
             <span className="text-right">Price</span>
             <span className="text-right">Disc. %</span>
             <span>Tax</span>
-            <span className="text-right">Amount</span>
+            <span className="text-right @max-xl:hidden">Amount</span>
           </div>
           {lines.map((line, index) => {
             const number = index + 1
@@ -175,9 +177,14 @@ export function LineEditor({
               <div
                 key={line.key}
                 data-line
-                className={cn(grid, columns, 'h-11 border-t first-of-type:border-t-0')}
+                className={cn(
+                  grid,
+                  columns,
+                  'min-h-11 border-t first-of-type:border-t-0 @max-xl:py-2',
+                )}
               >
                 <SuggestInput
+                  className={ownRow}
                   aria-label={`Item or description of line ${number}`}
                   value={line.description}
                   onValueChange={(description) => change(line.key, { description })}
@@ -186,6 +193,7 @@ export function LineEditor({
                 />
                 {showAccounts && (
                   <AccountPicker
+                    className={ownRow}
                     aria-label={`Account of line ${number}`}
                     accounts={accounts.filter(({ is_active }) => is_active)}
                     value={line.account_id}
@@ -203,7 +211,7 @@ export function LineEditor({
                     change(line.key, { tax_rate_id: id === noTax ? null : id, tax_amount: 0 })
                   }
                 />
-                <span className="truncate px-2.5 text-right tabular-nums">
+                <span className="truncate px-2.5 text-right tabular-nums @max-xl:col-span-3">
                   {amount !== 0 && formats.money(amount, currency)}
                 </span>
                 {index < lines.length - 1 && (

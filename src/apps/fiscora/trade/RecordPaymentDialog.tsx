@@ -5,7 +5,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { bookedDigits } from '#lib/currency.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
@@ -36,7 +36,7 @@ export function RecordPaymentDialog({
   // Sent again after a lost answer, it is still the same payment.
   const [id] = useState(() => crypto.randomUUID())
   const [amount, setAmount] = useState(amountDue.toFixed(digits))
-  const [day, setDay] = useState<string | null>(dayOf(new Date()))
+  const [day, setDay] = useState<string | null>(localToday())
   const [method, setMethod] = useState('')
   const [reference, setReference] = useState('')
   const [rate, setRate] = useState(exchangeRate?.toString() ?? '')
@@ -46,7 +46,7 @@ export function RecordPaymentDialog({
     await onSubmit({
       id,
       amount: toNumber(amount),
-      payment_date: day ?? dayOf(new Date()),
+      payment_date: day ?? localToday(),
       ...(method.trim() && { payment_method: method.trim() }),
       ...(reference.trim() && { reference: reference.trim() }),
       ...(place.bankAccountId && { bank_account_id: place.bankAccountId }),

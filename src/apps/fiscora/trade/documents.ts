@@ -6,6 +6,7 @@ import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import type { Sort } from '#core/ui/DataTable.tsx'
 import type { Json } from '#lib/database.generated.ts'
 import { containingInGroup } from '#lib/searchPattern.ts'
 import { sayClosed } from '../kit/friendlyErrorMessage.ts'
@@ -271,26 +272,34 @@ export const deleteDraft = (kind: DocumentKind, id: string, success?: string) =>
 
 export interface DocumentFilter {
   status: string
-  search: string
+  /** Found in a document's number. */
+  search?: string
+  /** Whose documents are found by the search as well. */
+  contactIds?: readonly string[]
+  /** By one of the document's columns, or by `contact_name`; the newest first without. */
+  sort?: Sort
 }
 
-/** Nobody reads further down a list than this; a search or a status brings the others up. */
+/** As many are read at first: few people read further down a list. */
 export const listedDocuments = 500
 
 const openStatuses = ['sent', 'viewed', 'partial', 'awaiting_payment']
 const todayUtc = () => new Date().toISOString().slice(0, 10)
 
-/** The documents that fit, the newest first, for whoever asks for a part of them. */
+/** The documents that fit, for whoever asks for a part of them or for their number. */
 function fittingDocuments(
   kind: DocumentKind,
   companyId: string,
-  { status, search }: DocumentFilter,
-  contactIds: readonly string[],
+  { status, search = '', contactIds = [], sort }: DocumentFilter,
+  counted = false,
 ) {
   const { table, number } = documentKinds[kind]
   let query = supabase
     .from(table as 'ledgra_invoices')
-    .select('*, contact:ledgra_contacts (name, email)')
+    .select(
+      '*, contact:ledgra_contacts (name, email)',
+      counted ? { count: 'exact', head: true } : {},
+    )
     .eq('company_id', companyId)
   if (status === 'overdue') query = query.in('status', openStatuses).lt('due_date', todayUtc())
   else if (status === 'unpaid') query = query.in('status', openStatuses)
@@ -298,6 +307,10 @@ function fittingDocuments(
   if (search.trim()) {
     const named = contactIds.length > 0 ? `,contact_id.in.(${contactIds.join()})` : ''
     query = query.or(`${number}.ilike.${containingInGroup(search.trim())}${named}`)
+  }
+  if (sort) {
+    const column = sort.column === 'contact_name' ? 'contact(name)' : sort.column
+    query = query.order(column, { ascending: sort.direction === 'asc', nullsFirst: false })
   }
   return query.order('created_at', { ascending: false }).order('id')
 }
@@ -316,36 +329,57 @@ export const readEveryDocument = async <K extends DocumentKind>(
   kind: K,
   companyId: string,
   filter: DocumentFilter,
-  contactIds: readonly string[],
+  signal?: AbortSignal,
 ) =>
   withContact<K>(
-    await readAll((from, to) =>
-      fittingDocuments(kind, companyId, filter, contactIds).range(from, to),
-    ),
+    await readAll((from, to) => {
+      const page = fittingDocuments(kind, companyId, filter).range(from, to)
+      return signal ? page.abortSignal(signal) : page
+    }),
   )
 
-/** The newest documents that fit, by number or by the contacts whose names fit. */
+/** The first documents that fit, or all of them. */
 export const documentsOf = <K extends DocumentKind>(
   kind: K,
   companyId: string | null,
-  { status, search }: DocumentFilter,
-  contactIds: readonly string[],
-) => {
-  const { table } = documentKinds[kind]
-  return tableQuery<Listed<K>[]>({
-    key: [`fiscora-${kind.replace('_', '-')}s`, companyId, status, search, contactIds],
-    tables: [table, 'ledgra_contacts'],
+  filter: DocumentFilter,
+  all = false,
+) =>
+  tableQuery<Listed<K>[]>({
+    key: [`fiscora-${kind.replace('_', '-')}s`, companyId, filter, all],
+    tables: [documentKinds[kind].table, 'ledgra_contacts'],
     enabled: companyId !== null,
     read: async (signal) =>
-      withContact<K>(
-        dataOf(
-          await fittingDocuments(kind, companyId!, { status, search }, contactIds)
-            .limit(listedDocuments)
-            .abortSignal(signal),
-        ),
-      ),
+      all
+        ? readEveryDocument(kind, companyId!, filter, signal)
+        : withContact<K>(
+            dataOf(
+              await fittingDocuments(kind, companyId!, filter)
+                .limit(listedDocuments)
+                .abortSignal(signal),
+            ),
+          ),
   })
-}
+
+/** How many documents fit. */
+export const documentCount = (
+  kind: DocumentKind,
+  companyId: string | null,
+  { sort, ...filter }: DocumentFilter,
+  enabled: boolean,
+) =>
+  tableQuery<number>({
+    key: [`fiscora-${kind.replace('_', '-')}-count`, companyId, filter],
+    tables: [documentKinds[kind].table],
+    enabled: enabled && companyId !== null,
+    read: async (signal) => {
+      const { count, error } = await fittingDocuments(kind, companyId!, filter, true).abortSignal(
+        signal,
+      )
+      if (error) throw error
+      return count ?? 0
+    },
+  })
 
 export interface DocumentStat {
   status: string

@@ -12,20 +12,20 @@ type Owed = Listed<'invoice'> | Listed<'bill'>
 
 const numberOf = (row: Owed) => ('invoice_number' in row ? row.invoice_number : row.bill_number)
 
-/** What the lists of invoices and bills show; `blank` stands for nobody. */
+/** What the lists of invoices and bills show, by the fields that sort them; `blank` stands for nobody. */
 export function useOwedColumns(whose: 'Customer' | 'Vendor', blank?: string) {
   const { money } = useFinanceFormats()
   const column = useFinanceColumns()
   return useMemo<Column<Owed>[]>(() => {
     const today = utcToday()
     return [
-      column.text('number', 'Number', 130, numberOf),
-      column.text(whose.toLowerCase(), whose, undefined, (row) => row.contact_name, {
+      column.text(whose === 'Vendor' ? 'bill_number' : 'invoice_number', 'Number', 130, numberOf),
+      column.text('contact_name', whose, undefined, (row) => row.contact_name, {
         minWidth: 160,
         blank,
       }),
-      column.day('issued', 'Issued', 120, (row) => row.issue_date, { spare: 1 }),
-      column.day('due', 'Due', 120, (row) => row.due_date, { spare: 2 }),
+      column.day('issue_date', 'Issued', 120, (row) => row.issue_date, { spare: 1 }),
+      column.day('due_date', 'Due', 120, (row) => row.due_date, { spare: 2 }),
       {
         id: 'status',
         header: 'Status',
@@ -34,8 +34,8 @@ export function useOwedColumns(whose: 'Customer' | 'Vendor', blank?: string) {
         cell: (row) => <DocumentStatus status={shownInvoiceStatus(row, today)} />,
       },
       column.money('total', 'Total', 130, (row) => row.total, { spare: 3 }),
-      column.money('paid', 'Paid', 130, (row) => row.amount_paid || null, { hidden: true }),
-      column.money('open', 'Balance due', 130, (row) => row.amount_due, {
+      column.money('amount_paid', 'Paid', 130, (row) => row.amount_paid || null, { hidden: true }),
+      column.money('amount_due', 'Balance due', 130, (row) => row.amount_due, {
         cell: ({ amount_due, currency }) => (
           <span className={cn(amount_due ? 'font-medium' : 'text-muted-foreground')}>
             {money(amount_due ?? 0, currency)}

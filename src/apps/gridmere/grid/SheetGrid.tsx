@@ -15,7 +15,7 @@ import type { RowSelection } from '#core/views/useRowSelection.ts'
 import { type Cells, cellOf, isEmptyCell, optionOf, rowPlaces } from '#lib/databases/model.ts'
 import { ownWriting } from '#lib/databases/ownWriting.ts'
 import type { RowRecord } from '#lib/databases/sheetChange.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { isFormulaError } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
 import { canBecomeFormula } from '../cells/formula/checkFormula.ts'
@@ -519,7 +519,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
         return true
       case ';':
         if (property && canEdit && !isComputed(property)) {
-          const today = ownWriting.read(property, dayOf(new Date()))
+          const today = ownWriting.read(property, localToday())
           if (today !== undefined) put(today)
         }
         return true

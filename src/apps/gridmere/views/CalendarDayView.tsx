@@ -5,7 +5,7 @@ import type { ClickKeys, MenuAnchor } from '#core/views/Board.tsx'
 import { pointOf } from '#core/views/BoardColumnView.tsx'
 import { EventFace } from '#core/views/CalendarEventCard.tsx'
 import { formatDay } from '#core/views/spans.ts'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { placeEvents, type TimedEvent } from './placeEvents.ts'
 
 export interface DayEvent extends TimedEvent {
@@ -37,7 +37,7 @@ const hourName = (hour: number) => `${hour % 12 || 12} ${hour < 12 ? 'AM' : 'PM'
 
 /** Days with their hours, and events at their times. */
 export function CalendarDayView({ days, ...props }: CalendarDayViewProps) {
-  const today = dayOf(new Date())
+  const today = localToday()
   const scroller = useRef<HTMLDivElement>(null)
   const first = Math.min(
     8 * 60,

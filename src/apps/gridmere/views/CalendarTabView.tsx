@@ -15,7 +15,7 @@ import {
   optionOf,
 } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { useSheet } from '../workbook/useSheet.ts'
 import { CalendarDayView, type DayEvent } from './CalendarDayView.tsx'
 import { CardFace } from './CardFace.tsx'
@@ -146,7 +146,7 @@ function DatedRows({ view, start, end, color }: DatedRowsProps) {
   return (
     <CalendarView
       label="Calendar"
-      begin={openingDay(items, dayOf(new Date()))}
+      begin={openingDay(items, localToday())}
       items={items}
       onOpen={(id, keys) => open(id, keys)}
       onMenu={ask}

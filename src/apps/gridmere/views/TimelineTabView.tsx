@@ -8,7 +8,7 @@ import { cellOf, type DatabaseProperty, findOption } from '#lib/databases/model.
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import type { RowRecord } from '#lib/databases/sheetChange.ts'
 import { groupRows } from '#lib/databases/sorts.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { useSheet } from '../workbook/useSheet.ts'
 import { type RowView, useRowView } from './useRowView.tsx'
 import { ColumnSetting, ViewFrame } from './ViewFrame.tsx'
@@ -45,7 +45,7 @@ export default function TimelineTabView() {
         description: 'Each row is a bar over the days that its dates give it.',
       }}
       onAdd={(text) => {
-        const today = dayOf(new Date())
+        const today = localToday()
         data.onAddRow({
           ...(title && { [title.id]: text }),
           ...(start && { [start.id]: today }),

@@ -10,6 +10,7 @@ export const sheetProperties = (databaseId: string | undefined) =>
     key: columnsKey(databaseId),
     tables: ['database_properties'],
     enabled: Boolean(databaseId),
+    isKept: true,
     read: async (signal) => {
       const found = await supabase
         .from('database_properties')

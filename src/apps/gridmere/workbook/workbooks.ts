@@ -15,6 +15,7 @@ export type Dashboard = Row<'gridmere_dashboards'>
 export const workbooks = defineRecords({
   table: 'sheets',
   key: 'sheet',
+  isKept: true,
   scope: 'workspace_id',
   order: [['created_at', 'asc']],
   alsoChanges: ['sheet_databases'],
@@ -24,6 +25,7 @@ export const workbooks = defineRecords({
 export const workbookTabs = defineRecords({
   table: 'sheet_databases',
   key: 'sheet-databases',
+  isKept: true,
   scope: 'sheet_id',
   order: [['position', 'asc']],
 })
@@ -31,6 +33,7 @@ export const workbookTabs = defineRecords({
 export const dashboards = defineRecords({
   table: 'gridmere_dashboards',
   key: 'gridmere-dashboards',
+  isKept: true,
   scope: 'sheet_id',
   order: [['created_at', 'asc']],
 })

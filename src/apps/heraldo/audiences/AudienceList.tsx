@@ -1,8 +1,15 @@
+import { useQuery } from '@tanstack/react-query'
 import { Users } from 'lucide-react'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
+import { Card } from '#core/ui/Card.tsx'
+import { Section } from '#core/ui/Page.tsx'
+import { counted } from '#lib/text.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { type Audience, audiences } from '../records/audiences.ts'
+import { audienceOverlap } from './overlap.ts'
 
 const register = defineRegister<Audience>({
   id: 'audience',
@@ -31,7 +38,42 @@ const register = defineRegister<Audience>({
   ],
 })
 
+const sharedReaders = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['heraldo-audience-overlap', workspaceId ?? null],
+    tables: ['heraldo_audience_subscribers'],
+    enabled: Boolean(workspaceId),
+    read: () => callDatabase('heraldo_shared_readers', { p_workspace_id: workspaceId ?? '' }),
+  })
+
+/** The lists of the workspace, and where the same people stand in two of them. */
 export default function AudienceList() {
   const { workspaceId, canEdit } = useMarketing()
-  return <RegisterView register={register} scopeId={workspaceId} canEdit={canEdit} />
+  const { rows } = audiences.useList(workspaceId)
+  const { data: shared } = useQuery(sharedReaders(workspaceId))
+  const pairs = audienceOverlap(rows, shared ?? [])
+  return (
+    <>
+      <RegisterView register={register} scopeId={workspaceId} canEdit={canEdit} />
+      {pairs.length > 0 && (
+        <Section
+          title="The same people twice"
+          description="Whoever stands in two lists gets what you send to both."
+        >
+          <Card className="max-h-60 divide-y overflow-y-auto p-0">
+            {pairs.slice(0, 50).map(({ id, a, b, overlap, shareOfA, shareOfB }) => (
+              <p key={id} className="flex justify-between gap-4 px-4 py-2">
+                <span className="min-w-0 truncate">
+                  {a} and {b}
+                </span>
+                <span className="shrink-0 text-muted-foreground tabular-nums">
+                  {counted(overlap, 'reader')} · {shareOfA}% and {shareOfB}%
+                </span>
+              </p>
+            ))}
+          </Card>
+        </Section>
+      )}
+    </>
+  )
 }

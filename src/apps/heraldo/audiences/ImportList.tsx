@@ -22,10 +22,14 @@ const register = defineRegister<Row<'heraldo_import_jobs'>>({
     { key: 'audience_name', label: 'Audience' },
     { key: 'created_at', label: 'When', kind: 'moment', width: 150 },
   ],
+  // Whoever left the page in the middle of it ended it there.
+  statusOf: ({ status, updated_at }) =>
+    status === 'processing' && Date.now() - Date.parse(updated_at) > 600_000 ? 'stopped' : status,
   statuses: {
     column: 'status',
     values: {
       processing: { label: 'Running', tone: 'primary' },
+      stopped: { label: 'Stopped halfway', tone: 'destructive' },
       completed: { label: 'Done', tone: 'success' },
       completed_with_errors: { label: 'Done, with gaps', tone: 'warning' },
     },

@@ -47,10 +47,11 @@ export function ImportReadersDialog({
         return (
           <>
             <Notice tone={invalid > 0 ? 'warning' : 'info'}>
-              {counted(rows.length, 'address')} can be imported.
+              {counted(rows.length, 'reader')} can be imported.
               {invalid > 0 &&
                 ` ${counted(invalid, 'row')} without a valid address will be skipped.`}
-              {doubled > 0 && ` ${counted(doubled, 'row')} repeat an address.`}
+              {doubled > 0 &&
+                ` ${counted(doubled, 'row')} with an address from further up will be skipped.`}
             </Notice>
             <div className="grid gap-3 sm:grid-cols-3">
               <Field label="Who is there already">

@@ -21,7 +21,7 @@ import { isObject, readList, readObject, readText } from '#lib/read.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { scanReaders, scanScore } from './hygiene.ts'
-import { engagementHistogram, listHealth, monthlySignups } from './listFigures.ts'
+import { audienceGrowth, engagementHistogram, listHealth, monthlySignups } from './listFigures.ts'
 
 type Scan = Row<'heraldo_hygiene_scans'>
 
@@ -43,6 +43,22 @@ const everyone = (workspaceId: string | undefined) =>
     enabled: Boolean(workspaceId),
     staleTime: 5 * 60_000,
     read: () => readReaders(workspaceId ?? ''),
+  })
+
+const dailyStats = (workspaceId: string | undefined, days = 30) =>
+  tableQuery({
+    key: ['heraldo-subscriber-daily-stats', workspaceId ?? null, days],
+    tables: ['heraldo_subscriber_daily_stats'],
+    enabled: Boolean(workspaceId),
+    read: async () =>
+      dataOf(
+        await supabase
+          .from('heraldo_subscriber_daily_stats')
+          .select()
+          .eq('workspace_id', workspaceId ?? '')
+          .gte('date', new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10))
+          .order('date'),
+      ) ?? [],
   })
 
 const readReaders = (workspaceId: string) =>
@@ -83,6 +99,8 @@ export default function ListHealth() {
   const { workspaceId, canEdit } = useMarketing()
   const readers = useQuery(everyone(workspaceId))
   const { query } = scans.useList(workspaceId)
+  const { data: growth } = useQuery(dailyStats(workspaceId))
+  const summary = audienceGrowth(growth ?? [])
   const [opened, setOpened] = useState<Scan>()
   return (
     <Page className="px-0 py-0">
@@ -105,6 +123,17 @@ export default function ListHealth() {
                 />
               </FigureRow>
               <div className="grid gap-5 lg:grid-cols-2">
+                {growth && growth.length > 1 && (
+                  <ChartCard
+                    title="How the list grows"
+                    description={`${summary.netGrowth >= 0 ? '+' : ''}${summary.netGrowth} in ${growth.length} days (${summary.growthRate}%)`}
+                    kind="area"
+                    data={growth}
+                    xKey="date"
+                    series={[{ key: 'total_subscribers', label: 'Subscribed' }]}
+                    hideLegend
+                  />
+                )}
                 <ChartCard
                   title="When people joined"
                   kind="bar"
@@ -191,7 +220,8 @@ export default function ListHealth() {
           size="lg"
           title="What the scan found"
         >
-          <DialogBody>
+          <DialogBody className="pb-5">
+            {readList(opened.results).length === 0 && <p>All addresses can be mailed.</p>}
             <ul className="divide-y">
               {readList(opened.results)
                 .filter(isObject)

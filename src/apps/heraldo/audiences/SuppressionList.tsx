@@ -1,7 +1,7 @@
 import { Ban, Download, ListPlus } from 'lucide-react'
 import { useState } from 'react'
-import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { type NewRow, supabase } from '#core/data/client.ts'
+import { BackendError, dataOf } from '#core/data/errors.ts'
 import { write } from '#core/data/write.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
@@ -23,6 +23,16 @@ const types = [
 ]
 const reasons = Object.entries(suppressionReasons).map(([value, label]) => ({ value, label }))
 
+async function addSuppression(row: NewRow<'heraldo_suppressions'>) {
+  try {
+    return await suppressions.add({ ...row, value: row.value.trim().toLowerCase() })
+  } catch (error) {
+    if (!(error instanceof BackendError) || error.code !== '23505') throw error
+    error.isShown = true
+    throw new BackendError('conflict', 'This entry already exists in the suppression list')
+  }
+}
+
 const register = defineRegister<Suppression>({
   id: 'suppression',
   noun: 'entry',
@@ -31,8 +41,7 @@ const register = defineRegister<Suppression>({
   hint: 'Nobody on this list is written to: whoever left, and addresses that don’t exist.',
   records: {
     ...suppressions,
-    add: (row: Parameters<typeof suppressions.add>[0]) =>
-      suppressions.add({ ...row, value: row.value.trim().toLowerCase() }),
+    add: addSuppression,
   },
   canChange: false,
   isOpen: ({ source }) => source !== 'reader',
@@ -54,7 +63,7 @@ const register = defineRegister<Suppression>({
       initial: 'manual',
       width: 160,
     },
-    { key: 'notes', label: 'Notes (optional)', kind: 'long', list: 'more' },
+    { key: 'notes', label: 'Notes', kind: 'long', list: 'more' },
     { key: 'created_at', label: 'Since', form: false, kind: 'moment', width: 150 },
   ],
 })

@@ -106,7 +106,7 @@ export function importReaders(
       for (let from = 0; from < rows.length; from += atOnce) {
         const [part] = await callDatabase('heraldo_import_rows', {
           p_workspace_id: workspaceId,
-          p_job_id: job as never,
+          p_job_id: job,
           p_job: {
             name: fileName,
             file_name: fileName,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { engagementHistogram, listHealth, monthlySignups } from './listFigures.ts'
+import { audienceGrowth, engagementHistogram, listHealth, monthlySignups } from './listFigures.ts'
 
 const reader = (
   engagement_score: number | null,
@@ -27,4 +27,19 @@ it('judges a list by what is in it, and an empty one not at all', () => {
     '2027-01',
     '2027-02',
   ])
+})
+
+it('measures growth against the first day, and against one where nobody was there', () => {
+  const day = (total_subscribers: number) => ({
+    total_subscribers,
+    new_subscribers: 5,
+    unsubscribes: 1,
+  })
+  expect(audienceGrowth([day(200), day(230)])).toMatchObject({
+    netGrowth: 30,
+    growthRate: 15,
+    totalNew: 10,
+  })
+  expect(audienceGrowth([day(0), day(50)])).toMatchObject({ netGrowth: 50, growthRate: 4900 })
+  expect(audienceGrowth([])).toMatchObject({ netGrowth: 0, growthRate: 0 })
 })

@@ -60,3 +60,22 @@ export function monthlySignups(readers: readonly Judged[]) {
       engaged: joined.filter((reader) => scoreOf(reader) >= 50).length,
     }))
 }
+
+interface DayFigures {
+  total_subscribers: number
+  new_subscribers: number
+  unsubscribes: number
+}
+
+/** How a list grew over some days, the oldest first. */
+export function audienceGrowth(days: readonly DayFigures[]) {
+  const first = days[0]?.total_subscribers ?? 0
+  const last = days.at(-1)?.total_subscribers ?? 0
+  const base = first || 1
+  return {
+    netGrowth: last - first,
+    growthRate: days.length ? Math.round(((last - base) / base) * 1000) / 10 : 0,
+    totalNew: sum(days.map((day) => day.new_subscribers)),
+    totalChurned: sum(days.map((day) => day.unsubscribes)),
+  }
+}

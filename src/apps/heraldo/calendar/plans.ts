@@ -23,3 +23,17 @@ export const withConflicts = <P extends Plan>(plans: readonly P[]) =>
         others > 0 ? `Overlaps with ${others} other ${plan.channel} send(s) within 2 hours` : null,
     }
   })
+
+/** The plan in a few figures. */
+export function planSummary(
+  plans: readonly (Plan & { audience_size: number })[],
+  now = Date.now(),
+) {
+  const scheduled = plans.filter(({ status }) => status === 'scheduled')
+  return {
+    total: plans.length,
+    upcoming: scheduled.filter(({ scheduled_at }) => Date.parse(scheduled_at) > now).length,
+    conflicts: withConflicts(scheduled).filter(({ conflict }) => conflict).length,
+    totalAudience: plans.reduce((sum, { audience_size }) => sum + audience_size, 0),
+  }
+}

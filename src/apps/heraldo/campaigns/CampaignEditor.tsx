@@ -1,4 +1,4 @@
-import { CalendarClock, FlaskConical, Save, Send, Stamp } from 'lucide-react'
+import { CalendarClock, FlaskConical, Save, Send, Sparkles, Stamp } from 'lucide-react'
 import { useState } from 'react'
 import { callFunction } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
@@ -16,6 +16,7 @@ import { AskForReviewDialog } from './AskForReviewDialog.tsx'
 import { BlockList } from './BlockList.tsx'
 import { CampaignSide } from './CampaignSide.tsx'
 import { SendDialog } from './SendDialog.tsx'
+import { StudioDialog } from './StudioDialog.tsx'
 import { TargetChoice } from './TargetChoice.tsx'
 
 const valuesOf = (campaign: Campaign) => ({
@@ -32,7 +33,7 @@ const valuesOf = (campaign: Campaign) => ({
 export function CampaignEditor({ campaign }: { campaign: Campaign }) {
   const { id } = campaign
   const { values, changed, edit, settle } = useEdits(`campaign ${id}`, valuesOf(campaign))
-  const [dialog, setDialog] = useState<'send' | 'review'>()
+  const [dialog, setDialog] = useState<'send' | 'review' | 'studio'>()
   const content = { ...readObject(campaign.content), blocks: values.blocks }
 
   const save = async () => {
@@ -60,6 +61,12 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
       shortcut: '⌘S',
       available: changed.length > 0,
       run: save,
+    },
+    {
+      id: 'campaign.studio',
+      label: 'AI Studio',
+      icon: Sparkles,
+      run: () => setDialog('studio'),
     },
     {
       id: 'campaign.test',
@@ -159,6 +166,17 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           }}
         />
       </div>
+      {dialog === 'studio' && (
+        <StudioDialog
+          workspaceId={campaign.workspace_id}
+          blocks={values.blocks}
+          onSubject={(subject) => edit({ subject })}
+          onDraft={(subject, blocks) =>
+            edit({ subject: values.subject || subject, blocks: [...values.blocks, ...blocks] })
+          }
+          onClose={() => setDialog(undefined)}
+        />
+      )}
       {dialog === 'send' && <SendDialog campaign={campaign} onClose={() => setDialog(undefined)} />}
       {dialog === 'review' && (
         <AskForReviewDialog campaign={campaign} onClose={() => setDialog(undefined)} />

@@ -1,5 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
-import { Archive, Copy, Download, Mail, Trash, Upload } from 'lucide-react'
+import {
+  Archive,
+  Copy,
+  CopyPlus,
+  Download,
+  LayoutTemplate,
+  Mail,
+  Trash,
+  Upload,
+} from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
@@ -25,6 +34,8 @@ import {
   figuresOf,
   useMailState,
 } from '../records/campaigns.ts'
+import { templates } from '../records/content.ts'
+import { CloneDialog } from './CloneDialog.tsx'
 import { duplicateCampaign, exportCampaign, importCampaign } from './campaignFile.ts'
 
 /** Every campaign of the workspace, with what it brought. */
@@ -36,6 +47,7 @@ export default function CampaignList() {
   const { data: mail } = useMailState()
   const [search, setSearch] = useState('')
   const [status, setStatus] = useState('')
+  const [cloned, setCloned] = useState<Campaign>()
   const file = useRef<HTMLInputElement>(null)
   const columns = useMemo(
     () => columnsWith(figures ?? [], mail?.countsOpens !== false),
@@ -54,6 +66,26 @@ export default function CampaignList() {
       icon: Copy,
       available: canEdit,
       run: () => duplicateCampaign(row),
+    },
+    {
+      id: `campaign.clone.${row.id}`,
+      label: 'Clone…',
+      icon: CopyPlus,
+      available: canEdit,
+      run: () => setCloned(row),
+    },
+    {
+      id: `campaign.template.${row.id}`,
+      label: 'Save as template',
+      icon: LayoutTemplate,
+      available: canEdit,
+      run: () =>
+        templates.add({
+          workspace_id: row.workspace_id,
+          name: row.name,
+          subject: row.subject,
+          content: row.content,
+        }),
     },
     {
       id: `campaign.export.${row.id}`,
@@ -132,6 +164,7 @@ export default function CampaignList() {
           />
         }
       />
+      {cloned && <CloneDialog campaign={cloned} onClose={() => setCloned(undefined)} />}
     </>
   )
 }

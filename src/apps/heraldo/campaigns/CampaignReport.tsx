@@ -119,7 +119,7 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
         <Figure
           label="Delivered"
           value={own.delivered.toLocaleString('en')}
-          detail={mail && !mail.knowsBounces ? 'Late bounces aren’t known here' : undefined}
+          detail={mail && !mail.knowsBounces ? 'Later ones unknown' : undefined}
         />
         <Figure
           label="Opened"

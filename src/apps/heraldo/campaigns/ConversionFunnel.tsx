@@ -30,7 +30,7 @@ export function ConversionFunnel({ counts }: { counts: SendCounts }) {
                 {value.toLocaleString('en')} · {((value / base) * 100).toFixed(1)}%
               </span>
             </p>
-            <Bar fraction={Math.max(value / base, 0.08)} />
+            <Bar fraction={value && Math.max(value / base, 0.08)} />
           </div>
         )
       })}

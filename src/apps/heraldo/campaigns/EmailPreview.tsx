@@ -12,18 +12,14 @@ import {
   previewDevices,
 } from '#lib/marketing/emailPreview.ts'
 import { readText } from '#lib/read.ts'
-
-interface Previewed {
-  subject: string | null
-  preheader: string | null
-  content: unknown
-}
+import type { Campaign } from '../records/campaigns.ts'
+import { SavedPreviews } from './SavedPreviews.tsx'
 
 const choices = (of: Record<string, { label: string }>) =>
   Object.entries(of).map(([value, { label }]) => ({ value, label }))
 
 /** The email as a device, a mail program and dark mode would show it, and what would keep people from reading it. */
-export function EmailPreview({ campaign }: { campaign: Previewed }) {
+export function EmailPreview({ campaign }: { campaign: Campaign }) {
   const [device, setDevice] = useState('desktop')
   const [client, setClient] = useState('gmail')
   const [isDark, setDark] = useState(false)
@@ -94,6 +90,17 @@ export function EmailPreview({ campaign }: { campaign: Previewed }) {
           ))}
         </ul>
       </div>
+      <SavedPreviews
+        campaign={campaign}
+        shown={{
+          device,
+          client,
+          dark_mode: isDark,
+          html_snapshot: html,
+          accessibility_score: score,
+          accessibility_issues: issues as never,
+        }}
+      />
     </section>
   )
 }

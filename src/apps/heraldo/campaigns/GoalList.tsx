@@ -4,7 +4,7 @@ import { defineRecords } from '#core/data/records.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { Bar } from '#core/ui/Bar.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { goalInsights, goalMetrics } from './goals.ts'
 
@@ -69,7 +69,7 @@ export default function GoalList() {
     <>
       {query.data && (
         <ul className="text-muted-foreground">
-          {goalInsights(rows, dayOf(new Date())).map((insight) => (
+          {goalInsights(rows, localToday()).map((insight) => (
             <li key={insight}>{insight}</li>
           ))}
         </ul>

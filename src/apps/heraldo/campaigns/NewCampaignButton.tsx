@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { useNavigate } from 'react-router'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { useGoKeys } from '#core/frame/useGoKeys.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { useCommands } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
@@ -9,10 +10,24 @@ import { Input } from '#core/ui/Input.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { campaigns } from '../records/campaigns.ts'
 
+/** After "g". */
+const goKeys = {
+  d: 'dashboard',
+  c: 'campaigns',
+  p: 'calendar',
+  a: 'audiences',
+  h: 'list-health',
+  t: 'templates',
+  l: 'content-library',
+  f: 'assets',
+  s: 'settings',
+}
+
 /** Begins a campaign from wherever in the app someone is. */
 export function NewCampaignButton() {
   const { workspaceId, canEdit } = useMarketing()
-  const navigate = useNavigate()
+  const { open } = useFrame()
+  useGoKeys(goKeys, open)
   const [isOpen, setOpen] = useState(false)
   const [name, setName] = useState('')
   const available = canEdit && Boolean(workspaceId)
@@ -24,7 +39,7 @@ export function NewCampaignButton() {
   const create = async () => {
     const campaign = await campaigns.add({ workspace_id: workspaceId ?? '', name: name.trim() })
     setName('')
-    void navigate(`/heraldo/campaign/${campaign.id}`)
+    open(`campaign/${campaign.id}`)
   }
   return (
     <>

@@ -1,4 +1,5 @@
 import { CircleCheck, MailCheck, RotateCw, X } from 'lucide-react'
+import { useState } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
@@ -7,6 +8,9 @@ import { Badge, StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input } from '#core/ui/Input.tsx'
 import { plural } from '#lib/text.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
@@ -99,12 +103,7 @@ const canRetry = ({ status, retry_count, max_retries }: SendError) =>
 export default function SendErrorList() {
   const { workspaceId, canEdit } = useMarketing()
   const { query } = sendErrors.useList(workspaceId)
-  const settle = (row: SendError, status: 'resolved' | 'ignored') =>
-    sendErrors.update({
-      id: row.id,
-      status,
-      resolved_at: status === 'resolved' ? new Date().toISOString() : null,
-    })
+  const [resolved, setResolved] = useState<SendError>()
   const commandsOf = (row: SendError): Command[] => [
     {
       id: `retry.${row.id}`,
@@ -118,45 +117,67 @@ export default function SendErrorList() {
       label: 'Resolve',
       icon: CircleCheck,
       available: row.status !== 'resolved',
-      run: () => settle(row, 'resolved'),
+      run: () => setResolved(row),
     },
     {
       id: `ignore.${row.id}`,
       label: 'Ignore',
       icon: X,
       available: row.status !== 'ignored',
-      run: () => settle(row, 'ignored'),
+      run: () => sendErrors.update({ id: row.id, status: 'ignored' }),
     },
   ]
   return (
-    <DataTable
-      label="Undelivered letters"
-      columns={columns}
-      rows={query.data}
-      query={query}
-      fill
-      rowId={({ id }) => id}
-      rowCommands={canEdit ? commandsOf : undefined}
-      selectionCommands={
-        canEdit
-          ? (rows) => [
-              {
-                id: 'errors.retry',
-                label: 'Send again',
-                icon: RotateCw,
-                available: rows.some(canRetry),
-                run: () => retry(rows.filter(canRetry).map(({ id }) => id)),
-              },
-            ]
-          : undefined
-      }
-      empty={
-        <EmptyState
-          icon={MailCheck}
-          title="Everything arrived, as far as anyone knows"
-          description="When a connection breaks in the middle of a letter, you decide here whether it goes out again."
+    <>
+      <DataTable
+        label="Undelivered letters"
+        columns={columns}
+        rows={query.data}
+        query={query}
+        fill
+        rowId={({ id }) => id}
+        rowCommands={canEdit ? commandsOf : undefined}
+        selectionCommands={
+          canEdit
+            ? (rows) => [
+                {
+                  id: 'errors.retry',
+                  label: 'Send again',
+                  icon: RotateCw,
+                  available: rows.some(canRetry),
+                  run: () => retry(rows.filter(canRetry).map(({ id }) => id)),
+                },
+              ]
+            : undefined
+        }
+        empty={
+          <EmptyState
+            icon={MailCheck}
+            title="Everything arrived, as far as anyone knows"
+            description="When a connection breaks in the middle of a letter, you decide here whether it goes out again."
+          />
+        }
+      />
+      {resolved && <ResolveDialog id={resolved.id} onClose={() => setResolved(undefined)} />}
+    </>
+  )
+}
+
+function ResolveDialog({ id, onClose }: { id: string; onClose: () => void }) {
+  const [resolution, setResolution] = useState('')
+  const save = async () => {
+    const resolved_at = new Date().toISOString()
+    await sendErrors.update({ id, status: 'resolved', resolution: resolution.trim(), resolved_at })
+  }
+  return (
+    <FormDialog title="Resolve" size="sm" onSubmit={save} onClose={onClose}>
+      <Field label="How was it resolved?">
+        <Input
+          value={resolution}
+          onValueChange={setResolution}
+          placeholder="They got it by phone"
         />
-      }
-    />
+      </Field>
+    </FormDialog>
   )
 }

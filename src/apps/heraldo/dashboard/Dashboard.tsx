@@ -74,7 +74,7 @@ export default function Dashboard() {
   const countsOpens = mail?.countsOpens !== false
 
   return (
-    <Page>
+    <Page className="px-0 py-0">
       <MailStateNotice />
       <QueryView query={figures} failure="The figures could not be loaded.">
         {() => (

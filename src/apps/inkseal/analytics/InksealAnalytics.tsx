@@ -69,8 +69,7 @@ export default function InksealAnalytics() {
             icon={ChartNoAxesCombined}
             title="No figures yet"
             description="Once agreements are sent, you see here how long they take and where they wait."
-            actionLabel="New agreement"
-            onAction={newAgreement}
+            command={newAgreement}
           />
         }
       >
@@ -108,12 +107,12 @@ function Dashboard({ now, before, period, documents, workspaceId }: DashboardPro
   return (
     <>
       <KpiRow figures={figures} />
-      <div className="grid gap-4 xl:grid-cols-[minmax(0,2fr)_minmax(0,1fr)]">
+      <div className="grid grid-cols-1 gap-4 xl:grid-cols-[minmax(0,2fr)_minmax(0,1fr)]">
         <VolumeChart volume={volume} />
         <TimeSteps steps={now.steps} />
       </div>
       <InsightList figures={figures} workspaceId={workspaceId} />
-      <div className="grid grid-cols-2 gap-4">
+      <div className="grid grid-cols-2 gap-4 max-lg:grid-cols-1">
         <DonutCard title="Status" slices={figures.statusDistribution} />
         <DonutCard title="Document types" slices={figures.typeDistribution} />
         <ChartCard
@@ -136,7 +135,7 @@ function Dashboard({ now, before, period, documents, workspaceId }: DashboardPro
           }))}
         />
       </div>
-      <div className="grid grid-cols-3 gap-3">
+      <div className="grid grid-cols-3 gap-3 max-md:grid-cols-1">
         <StatTile
           icon={ChartNoAxesCombined}
           label="Completion Rate"
@@ -153,7 +152,7 @@ function Dashboard({ now, before, period, documents, workspaceId }: DashboardPro
           value={`${figures.avgTurnaround.toFixed(1)} days`}
         />
       </div>
-      <div className="grid items-start gap-4 xl:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-4 xl:grid-cols-2">
         <SignerFunnel
           stages={[
             { stage: 'Asked to sign', count: asked, fill: chartColor(0) },

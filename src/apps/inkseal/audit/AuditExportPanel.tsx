@@ -100,7 +100,7 @@ export default function AuditExportPanel({
         title="Columns"
         description="The event hash covers the event and the one before it, so that a changed or missing one shows."
       >
-        <Card className="grid grid-cols-3 gap-x-8 gap-y-3">
+        <Card className="grid grid-cols-3 max-sm:grid-cols-2 gap-x-8 gap-y-3">
           {auditColumns.map(({ id, label }) => (
             <Switch
               key={id}

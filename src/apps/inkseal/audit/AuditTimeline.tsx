@@ -94,7 +94,7 @@ export function AuditTimeline({ workspaceId }: { workspaceId: string }) {
                   <button
                     type="button"
                     onClick={() => showAgreement(entry.document_id)}
-                    className="min-w-0 flex-1 truncate rounded-sm text-left hover:underline"
+                    className="min-h-6 min-w-0 flex-1 truncate rounded-sm text-left hover:underline"
                   >
                     {entry.document_title}
                   </button>

@@ -50,7 +50,7 @@ export default function InksealAuditTrail() {
 
   return (
     <>
-      <div className="grid grid-cols-4 gap-3">
+      <div className="grid grid-cols-4 gap-3 max-md:grid-cols-2">
         <StatTile
           icon={History}
           label="Events"

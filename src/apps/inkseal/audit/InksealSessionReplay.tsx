@@ -286,7 +286,7 @@ function FieldCard({ field }: { field: FieldInteraction }) {
         <span className="min-w-0 flex-1 truncate font-medium">{field.fieldName}</span>
         <span className="text-muted-foreground text-xs">p.{field.page}</span>
       </p>
-      <dl className="mt-2 grid grid-cols-4 gap-2 text-xs">
+      <dl className="mt-2 grid grid-cols-4 max-sm:grid-cols-2 gap-2 text-xs">
         {figures.map(([label, value, ink]) => (
           <div key={label}>
             <dt className="text-muted-foreground">{label}</dt>

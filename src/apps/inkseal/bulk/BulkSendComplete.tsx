@@ -38,7 +38,7 @@ export function BulkSendComplete({
           Successfully created "{templateName}" for {plural(sent, 'recipient')}
         </p>
       </div>
-      <dl className="grid grid-cols-3 gap-3">
+      <dl className="grid grid-cols-3 max-sm:grid-cols-2 gap-3">
         {tiles.map(({ label, count }) => (
           <Card key={label}>
             <dt className="text-muted-foreground">{label}</dt>

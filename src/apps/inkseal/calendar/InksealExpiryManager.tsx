@@ -6,7 +6,7 @@ import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { useAgreementPlaces } from '../parts/useAgreementPlaces.ts'
 import { useInksealDocuments } from '../records/documents.ts'
 import { ExpiryAlertsDialog } from './ExpiryAlertsDialog.tsx'
@@ -111,7 +111,7 @@ export default function InksealExpiryManager() {
 
           <Section title="The next 28 days">
             <ol className="grid grid-cols-[repeat(28,minmax(0,1fr))] gap-1 max-md:grid-cols-7">
-              {comingDays(records, dayOf(new Date())).map(({ number, day, due }) => (
+              {comingDays(records, localToday()).map(({ number, day, due }) => (
                 <li key={day}>
                   <Tooltip
                     content={`${day}: ${due.map(({ title }) => title).join(', ') || 'nothing ends'}`}

@@ -1,6 +1,6 @@
 import { Section } from '#core/ui/Page.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { dayOf, daysBetween } from '#lib/day.ts'
+import { dayOf, daysBetween, localToday } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
 import { useAgreementPlaces } from '../parts/useAgreementPlaces.ts'
 import { useFirstAgreements } from '../records/agreements.ts'
@@ -13,7 +13,7 @@ export function EndsSoon() {
   const { showAgreement } = useAgreementPlaces()
   const { data } = useFirstAgreements(currentWorkspace?.id, filter, 5)
   if (!data?.length) return null
-  const today = dayOf(new Date())
+  const today = localToday()
   const left = (expires: string | null) => {
     const days = expires ? daysBetween(today, dayOf(new Date(expires))) : 0
     return days === 0 ? 'today' : `in ${plural(days, 'day')}`

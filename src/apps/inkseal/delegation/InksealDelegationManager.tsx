@@ -5,7 +5,7 @@ import { defineRegister } from '#core/registers/register.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { useInksealTeamMembers } from '../records/teamMembers.ts'
 import { DelegationPolicies } from './DelegationPolicies.tsx'
 import {
@@ -55,7 +55,7 @@ export default function InksealDelegationManager() {
             label: 'From',
             kind: 'day',
             required: true,
-            initial: () => dayOf(new Date()),
+            initial: () => localToday(),
           },
           {
             key: 'ends_on',

@@ -2,6 +2,7 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf, messageOf } from '#core/data/errors.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { toast } from '#core/ui/toast.tsx'
+import { utcToday } from '#lib/day.ts'
 import { readAgreementFile } from '../records/agreementFile.ts'
 import { fileToHandOut } from '../records/documents.ts'
 
@@ -65,7 +66,7 @@ async function saveTogether(stored: readonly { title: string; address: string }[
     // PDFs are packed already.
     zip(entries, { level: 0 }, (error, bytes) => (error ? fail(error) : done(bytes)))
   })
-  const day = new Date().toISOString().slice(0, 10)
+  const day = utcToday()
   saveFile(`Inkseal-Documents-${day}.zip`, new Blob([archive], { type: 'application/zip' }))
   toast.success(`Downloaded ${count} file${count > 1 ? 's' : ''} as ZIP`)
   if (missing.length > 0) toast.warning('Not in the ZIP', { description: missing.join(', ') })

@@ -1,9 +1,10 @@
-import { FilePlus2, FileText, Plus } from 'lucide-react'
+import { FileText, Plus } from 'lucide-react'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { useGoKeys } from '#core/frame/useGoKeys.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { useCommands } from '#core/ui/commands.ts'
 import { useAgreementPlaces } from '../parts/useAgreementPlaces.ts'
-import { useGoKeys } from './useGoKeys.ts'
+import { goKeyMap } from './shortcuts.ts'
 import { useOnlineStatus } from './useOnlineStatus.ts'
 import { WelcomeDialog } from './WelcomeDialog.tsx'
 
@@ -12,13 +13,18 @@ export function ShellControls() {
   const { isNarrow, open } = useFrame()
   const { newAgreement } = useAgreementPlaces()
   useOnlineStatus()
-  useGoKeys(open)
+  useGoKeys(goKeyMap, open)
   const group = 'Inkseal'
-  const add = { label: 'New agreement', icon: FilePlus2, run: newAgreement }
   useCommands([
-    { id: 'agreement.add', group, shortcut: '⌘N', ...add },
+    { ...newAgreement, id: 'agreement.add', group, shortcut: '⌘N' },
     // Browsers keep ⌘N for themselves.
-    { id: 'agreement.upload', group, shortcut: '⌘U', ...add, label: 'Upload a document' },
+    {
+      ...newAgreement,
+      id: 'agreement.upload',
+      label: 'Upload a document',
+      group,
+      shortcut: '⌘U',
+    },
     {
       id: 'agreements.open',
       label: 'All agreements',
@@ -30,8 +36,8 @@ export function ShellControls() {
   ])
   return (
     <>
-      {!isNarrow && (
-        <Button size="sm" onClick={newAgreement}>
+      {!isNarrow && newAgreement.available && (
+        <Button size="sm" onClick={newAgreement.run}>
           <Plus aria-hidden /> New agreement
         </Button>
       )}

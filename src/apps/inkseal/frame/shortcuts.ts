@@ -13,9 +13,6 @@ export const goKeyMap: Readonly<Record<string, string>> = {
   s: 'settings',
 }
 
-/** How long "g" waits for its second key. */
-export const prefixLife = 800
-
 /** For the list that "?" shows. */
 export const goKeys: readonly AppKey[] = [
   { label: 'Dashboard', keys: 'G then D' },

@@ -2,7 +2,7 @@ import { ArrowLeft, FileText, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { type CeremonyField, type CeremonyPage, isFixed } from '#lib/signing/ceremony.ts'
 import { isSignedByHand } from '#lib/signing/fieldTypes.ts'
 import { initials } from '#lib/text.ts'
@@ -127,7 +127,7 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
         values: Object.fromEntries(values),
         signature,
         form: page.form,
-        day: dayOf(new Date()),
+        day: localToday(),
         seconds: Math.round((Date.now() - opened.current) / 1000),
       })
       forgetTyped(page)

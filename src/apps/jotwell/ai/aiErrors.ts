@@ -34,11 +34,12 @@ export async function classifyAiError(response: Response): Promise<AiErrorInfo> 
   const detail = typeof body.detail === 'string' ? body.detail : undefined
 
   if (status === 402 || code === 'spend_cap_exceeded') {
+    const isLeft = code === 'budget_too_low' && detail
     const cap = typeof body.cap === 'number' ? `$${body.cap.toFixed(2)} ` : ''
     return {
       kind: 'cap_exceeded',
-      title: 'Monthly AI cap reached',
-      message: `You've used the full ${cap}monthly AI budget for this workspace.`,
+      title: isLeft ? 'Too little of the AI budget is left' : 'Monthly AI cap reached',
+      message: isLeft || `You've used the full ${cap}monthly AI budget for this workspace.`,
       remediation: { label: 'View usage & limits', href: '/jotwell/ai-usage' },
       raw,
     }

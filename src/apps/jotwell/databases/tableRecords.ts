@@ -16,6 +16,7 @@ export interface TableHead {
 export const tableHead = (databaseId: string) =>
   tableQuery<TableHead>({
     key: ['inline-database', databaseId],
+    isKept: true,
     tables: ['databases', 'database_properties'],
     read: async (signal) => {
       const [database, properties] = await Promise.all([

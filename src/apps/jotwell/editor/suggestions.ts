@@ -10,7 +10,13 @@ const longest = 240
 const preference = 'jotwellSuggestions'
 
 /** These stay as they are for a while, however often one asks. */
-const refusals: FailureKind[] = ['cap_exceeded', 'model_unavailable', 'refused', 'unauthorized']
+const refusals: FailureKind[] = [
+  'cap_exceeded',
+  'model_unavailable',
+  'service_refused',
+  'refused',
+  'unauthorized',
+]
 const quietTime = 60 * 60_000
 /** Until when a workspace isn't asked again. */
 const quietUntil = new Map<string, number>()

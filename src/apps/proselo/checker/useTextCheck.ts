@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiReady } from '#core/ai/useAiReady.ts'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { prepareEnglish } from '#core/writing/checkEnglish.ts'
 import { type Checked, checkText } from '#core/writing/checkText.ts'
 import { useIgnored } from '#core/writing/useIgnored.ts'
@@ -18,6 +19,7 @@ export function useTextCheck() {
   const { settings } = useProseloSettings()
   const { addEntry } = useCheckHistory()
   const hasModel = useAiReady()
+  const { currentWorkspace } = useWorkspace()
   const { ignore, isIgnored } = useIgnored()
   const [text, setText] = useState('')
   const [language, setLanguage] = useState(settings.defaultLanguage)
@@ -29,7 +31,7 @@ export function useTextCheck() {
   }, [hasModel])
   const { run, stop, isRunning, error } = useAiCall(
     (asked: { text: string; language: string; model: string }, stopped) =>
-      checkText({ ...asked, settings, hasModel }, stopped),
+      checkText({ ...asked, workspaceId: currentWorkspace?.id, settings, hasModel }, stopped),
   )
   const analysis = checked?.analysis
 

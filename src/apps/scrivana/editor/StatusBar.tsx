@@ -15,8 +15,11 @@ export function StatusBar({ wordCount, charCount, readingTime }: TextStats) {
   return (
     <footer className="flex h-8 shrink-0 items-center gap-1 border-t bg-card px-2 text-muted-foreground text-xs print:hidden">
       <span className="min-w-0 flex-1 truncate px-1 tabular-nums">
-        {wordCount.toLocaleString('en')} words · {charCount.toLocaleString('en')} characters ·{' '}
-        {readingTime} read
+        {wordCount.toLocaleString('en')} words
+        <span className="max-md:hidden">
+          {' '}
+          · {charCount.toLocaleString('en')} characters · {readingTime} read
+        </span>
       </span>
       <IconButton
         icon={Eye}

@@ -32,7 +32,7 @@ function Statistics({ content, wordCount, charCount, paragraphCount, readingTime
   const { fleschScore, readabilityLevel, topWords } = analysis
   return (
     <div className="flex flex-col gap-4">
-      <dl className="grid grid-cols-3 gap-2">
+      <dl className="grid grid-cols-3 max-sm:grid-cols-2 gap-2">
         <Tile label="Words" value={wordCount.toLocaleString()} />
         <Tile label="Characters" value={charCount.toLocaleString()} />
         <Tile label="Paragraphs" value={paragraphCount} />

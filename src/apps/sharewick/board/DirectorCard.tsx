@@ -3,15 +3,15 @@ import { Trash2 } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { localToday } from '#lib/day.ts'
 import { boardTerm } from '#lib/equity/board.ts'
 import { initials } from '#lib/text.ts'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import type { BoardSeat } from '../records/boardSeats.ts'
 import { roleOf } from './boardRoles.ts'
 
 export function DirectorCard({ seat, onRemove }: { seat: BoardSeat; onRemove?: () => void }) {
   const role = roleOf(seat.role)
-  const term = boardTerm(seat.term_end_date, todayIsoDate())
+  const term = boardTerm(seat.term_end_date, localToday())
   return (
     <article className="group flex h-full gap-3 rounded-lg border bg-card p-4">
       <Badge tone={role.tone} className="size-9 justify-center rounded-md">

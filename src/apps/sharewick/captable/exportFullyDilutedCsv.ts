@@ -1,12 +1,12 @@
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { toast } from '#core/ui/toast.tsx'
+import { localToday } from '#lib/day.ts'
 import type { FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
 import { fullyDilutedCsv } from '#lib/equity/tableExports.ts'
 import { fileNamePart } from '#lib/text.ts'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 
 export function exportFullyDilutedCsv(table: FullyDilutedCapTable, companyName: string): void {
-  const name = `cap-table-${fileNamePart(companyName)}-${todayIsoDate()}.csv`
+  const name = `cap-table-${fileNamePart(companyName)}-${localToday()}.csv`
   saveTextFile(name, fullyDilutedCsv(table))
   toast.success('Cap table exported')
 }

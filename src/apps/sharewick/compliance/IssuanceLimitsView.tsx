@@ -10,6 +10,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { localToday } from '#lib/day.ts'
 import {
   computeIssuanceWindow,
   type IssuanceContributor,
@@ -18,7 +19,6 @@ import {
   projectIssuanceBurn,
 } from '#lib/grants/issuance.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { GrantHolder } from '../parts/GrantHolder.tsx'
 import { useColumns } from '../parts/useColumns.ts'
 import { useFigures } from '../parts/useFigures.ts'
@@ -41,7 +41,7 @@ export default function IssuanceLimitsView() {
   const { count, money, price, day } = useColumns()
   const { query } = useGrants(companyId)
   const { region, currency } = settings
-  const today = todayIsoDate()
+  const today = localToday()
 
   const window = useMemo(() => {
     const grants = query.data?.filter((grant) => !grant.archived_at)

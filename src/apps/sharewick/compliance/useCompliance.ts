@@ -1,10 +1,10 @@
 import { useMemo } from 'react'
+import { localToday } from '#lib/day.ts'
 import { poolSize } from '#lib/equity/fullyDiluted.ts'
 import { buildComplianceAlerts } from '#lib/grants/complianceAlerts.ts'
 import { buildComplianceChecklist } from '#lib/grants/complianceChecklist.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { joinQueries } from '../parts/joinQueries.ts'
 import { useGrants } from '../records/grants.ts'
 import { useRounds } from '../records/rounds.ts'
@@ -25,7 +25,7 @@ export function useCompliance() {
     useShareClasses(companyId).query,
   ])
   const [valuations, grants, rounds, shareholders, shareClasses] = lists ?? []
-  const today = todayIsoDate()
+  const today = localToday()
 
   const data = useMemo(() => {
     if (!valuations || !grants || !rounds || !shareholders || !shareClasses) return undefined

@@ -5,6 +5,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { localToday } from '#lib/day.ts'
 import {
   type BoardConsentForm,
   type ConsentSigner,
@@ -14,7 +15,6 @@ import {
 import { toNumber } from '#lib/number.ts'
 import { sitsAndVotes } from '../board/boardRoles.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { optionsOf } from '../parts/optionsOf.ts'
 import { useFields } from '../parts/useFields.ts'
 import { useBoardSeats } from '../records/boardSeats.ts'
@@ -54,7 +54,7 @@ export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
   const [form, set] = useFields(() => formOf(consent))
 
   const { seats } = useBoardSeats(companyId)
-  const voters = seats.filter((seat) => sitsAndVotes(seat, todayIsoDate())).length
+  const voters = seats.filter((seat) => sitsAndVotes(seat, localToday())).length
   const usual = voters > 0 ? String(votesNeeded[settings.board.votingThreshold](voters)) : ''
   const required = form.required_signers ?? usual
 

@@ -5,10 +5,10 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { localToday } from '#lib/day.ts'
 import type { ConsentSigner } from '#lib/equity/board.ts'
 import { sitsAndVotes } from '../board/boardRoles.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { useBoardSeats } from '../records/boardSeats.ts'
 
 interface SignerListProps {
@@ -23,7 +23,7 @@ export function SignerList({ signers, onChange }: SignerListProps) {
   const { currentWorkspace } = useWorkspace()
   const isAdmin = reaches(currentWorkspace?.role, 'admin')
   const missing = seats
-    .filter((seat) => sitsAndVotes(seat, todayIsoDate()))
+    .filter((seat) => sitsAndVotes(seat, localToday()))
     .filter(({ director_name }) => !signers.some(({ name }) => name === director_name))
   const change = (position: number, values: Partial<ConsentSigner>) =>
     onChange(signers.map((signer, i) => (i === position ? { ...signer, ...values } : signer)))

@@ -5,10 +5,10 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { localToday } from '#lib/day.ts'
 import { fairValueToday } from '#lib/grants/fairValue.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import { useGrants } from '../records/grants.ts'
 import { useValuations } from '../records/valuations.ts'
@@ -43,7 +43,7 @@ export function ExerciseDialog({
   const [shares, setShares] = useState('')
   const [method, setMethod] = useState<PaymentMethod>('cash')
   const [email, setEmail] = useState<string>()
-  const today = todayIsoDate()
+  const today = localToday()
 
   const isMine = useIsMine()
   const choices = useMemo(

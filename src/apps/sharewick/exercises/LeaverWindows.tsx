@@ -1,9 +1,9 @@
 import { useMemo } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Section } from '#core/ui/Page.tsx'
+import { localToday } from '#lib/day.ts'
 import { postTerminationWindow } from '#lib/grants/leaving.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import type { OptionGrant } from '../records/grants.ts'
 import { exerciseChoices } from './exerciseChoices.ts'
 import type { ExerciseRequest } from './exerciseRequests.ts'
@@ -17,7 +17,7 @@ interface LeaverWindowsProps {
 /** Vested options of people who left, which lapse unless they are exercised in time. */
 export function LeaverWindows({ grants, requests, onAsk }: LeaverWindowsProps) {
   const { format } = useEquity()
-  const today = todayIsoDate()
+  const today = localToday()
   const open = useMemo(
     () =>
       exerciseChoices(grants, requests, today)

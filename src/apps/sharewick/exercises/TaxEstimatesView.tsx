@@ -8,10 +8,10 @@ import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { localToday } from '#lib/day.ts'
 import { taxTables } from '#lib/grants/taxTables.ts'
 import { fileNamePart } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { GrantHolder } from '../parts/GrantHolder.tsx'
 import { joinQueries } from '../parts/joinQueries.ts'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
@@ -47,7 +47,7 @@ export default function TaxEstimatesView() {
     icon: Download,
     available: Boolean(rows?.length),
     run: () => {
-      const name = `tax-estimates-${fileNamePart(company.name)}-${todayIsoDate()}.csv`
+      const name = `tax-estimates-${fileNamePart(company.name)}-${localToday()}.csv`
       saveTextFile(name, taxEstimatesCsv(rows ?? []))
       toast.success('Tax estimates exported')
     },

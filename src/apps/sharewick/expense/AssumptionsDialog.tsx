@@ -4,10 +4,9 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import type { Day } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import type { FairValueAssumptions } from '#lib/grants/fairValue.ts'
 import { numberText, roundTo, toNumber } from '#lib/number.ts'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { attributions, toPercent } from './assumptions.ts'
 
 interface AssumptionsDialogProps {
@@ -50,7 +49,7 @@ export function AssumptionsDialog({ assumptions, onSave, onClose }: AssumptionsD
   const [term, setTerm] = useState(numberText(assumptions.expectedTermYearsOverride))
   const [attribution, setAttribution] = useState(assumptions.attribution)
 
-  const [from, setFrom] = useState<Day | null>(todayIsoDate())
+  const [from, setFrom] = useState<Day | null>(localToday())
 
   const save = async () => {
     if (!from) return { from: 'From which day on?' }

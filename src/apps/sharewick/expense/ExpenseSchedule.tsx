@@ -7,10 +7,10 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import type { QueryState } from '#core/ui/QueryView.tsx'
+import { localToday } from '#lib/day.ts'
 import type { ExpenseMonth } from '#lib/grants/expense.ts'
 import { postingsOf, sbcPosting, unpostedExpense } from '#lib/grants/postings.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { useColumns } from '../parts/useColumns.ts'
 import { useFinanceBooks } from './financeBooks.ts'
 import { postToBooks, queueSbcPostings, useJournalPostings } from './journalPostings.ts'
@@ -32,7 +32,7 @@ export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
   const { postings, query: queue } = useJournalPostings(companyId)
   const { mayPost } = useFinanceBooks(company)
   const [opened, setOpened] = useState<ExpenseMonth>()
-  const thisMonth = todayIsoDate().slice(0, 7)
+  const thisMonth = localToday().slice(0, 7)
 
   /** A month can be booked once it has begun, and only where all earlier postings are known. */
   const leftOf = (month: ExpenseMonth) =>

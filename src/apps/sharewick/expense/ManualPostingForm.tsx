@@ -6,10 +6,10 @@ import { Form } from '#core/ui/Form.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { bookedDigits } from '#lib/currency.ts'
+import { localToday } from '#lib/day.ts'
 import { sbcPosting } from '#lib/grants/postings.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { type JournalPosting, queueSbcPostings } from './journalPostings.ts'
 
 interface ManualPostingFormProps {
@@ -20,7 +20,7 @@ interface ManualPostingFormProps {
 /** Queues the expense of one month as it was worked out elsewhere. */
 export function ManualPostingForm({ known }: ManualPostingFormProps) {
   const { company, settings } = useEquity()
-  const [thisYear = '', thisMonth = ''] = todayIsoDate().split('-')
+  const [thisYear = '', thisMonth = ''] = localToday().split('-')
   const [year, setYear] = useState(thisYear)
   const [month, setMonth] = useState(String(Number(thisMonth)))
   const [amount, setAmount] = useState('')

@@ -8,10 +8,10 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { localToday } from '#lib/day.ts'
 import { grantsWithoutValue } from '#lib/grants/fairValue.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { AssumptionsDialog } from './AssumptionsDialog.tsx'
 import { attributions, saveAssumptions, toPercent, useAssumptions } from './assumptions.ts'
 import { ExpenseFigures } from './ExpenseFigures.tsx'
@@ -61,7 +61,7 @@ export default function StockCompExpenseView() {
   }
   useCommands([change, exportSbcScheduleCsv])
 
-  const thisMonth = todayIsoDate().slice(0, 7)
+  const thisMonth = localToday().slice(0, 7)
   // What people look for is the last month, so it comes first.
   const past = expense?.schedule.filter(({ monthKey }) => monthKey <= thisMonth).reverse()
   const coming = expense?.schedule.filter(({ monthKey }) => monthKey > thisMonth)

@@ -6,10 +6,10 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { localToday } from '#lib/day.ts'
 import type { GrantCondition } from '#lib/notes/grantTerms.ts'
 import { clamp, numberText, toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { optionsOf } from '../parts/optionsOf.ts'
 import { conditionCoverage, conditionStatuses, newCondition } from './conditions.ts'
 
@@ -28,7 +28,7 @@ export function ConditionsEditor({ conditions = [], onChange }: ConditionsEditor
   const decide = (condition: GrantCondition, status: GrantCondition['status']) =>
     change(condition.id, {
       status,
-      resolved: status === 'pending' ? undefined : (condition.resolved ?? todayIsoDate()),
+      resolved: status === 'pending' ? undefined : (condition.resolved ?? localToday()),
     })
 
   return (

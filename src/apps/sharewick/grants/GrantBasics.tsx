@@ -4,9 +4,9 @@ import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { localToday } from '#lib/day.ts'
 import type { GrantForm } from '#lib/grants/editGrant.ts'
 import { stockAwardTypes } from '#lib/grants/grant.ts'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { optionsOf } from '../parts/optionsOf.ts'
 import { TermField } from '../parts/TermField.tsx'
@@ -59,7 +59,7 @@ export function GrantBasics({ value, isNew, onChange, children }: GrantBasicsPro
           />
         </Field>
       </div>
-      <div className="grid grid-cols-3 gap-4">
+      <div className="grid grid-cols-3 max-sm:grid-cols-2 gap-4">
         <Field label="Shares" name="sharesGranted">
           <NumericInput
             value={value.sharesGranted}
@@ -76,7 +76,7 @@ export function GrantBasics({ value, isNew, onChange, children }: GrantBasicsPro
         <Field label="Grant date" name="grantDate">
           <DatePicker
             required
-            value={value.grantDate || todayIsoDate()}
+            value={value.grantDate || localToday()}
             onValueChange={(day) => onChange({ grantDate: day ?? '' })}
           />
         </Field>

@@ -4,9 +4,9 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { localToday } from '#lib/day.ts'
 import { usualExpiry } from '#lib/grants/newGrants.ts'
 import type { GrantTermsInput } from '#lib/notes/grantTerms.ts'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
 import { ConditionsEditor } from './ConditionsEditor.tsx'
@@ -24,7 +24,7 @@ interface GrantFieldsProps {
 /** All that is agreed about a grant: what it takes to issue one first, the rest on demand. */
 export function GrantFields({ draft, isNew = false, onChange }: GrantFieldsProps) {
   const { notes } = draft
-  const grantDate = draft.grantDate || todayIsoDate()
+  const grantDate = draft.grantDate || localToday()
   const isEarnedByCredits = Boolean(notes.ledger && notes.terms?.conditional)
   const changeTerms = (change: Partial<GrantTermsInput>) =>
     onChange({ notes: { ...notes, terms: { ...notes.terms, ...change } } })

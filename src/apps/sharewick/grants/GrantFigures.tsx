@@ -34,8 +34,9 @@ export function GrantFigures() {
           detail="exercised, bought or awarded"
         />
       ) : (
-        <>
+        [
           <Figure
+            key="pool"
             label="Left in the pool"
             value={count(usage.poolRemaining)}
             detail={
@@ -43,8 +44,9 @@ export function GrantFigures() {
                 ? `${count(left.totalUnvested)} of them from leavers`
                 : `of ${count(usage.reserve)}`
             }
-          />
+          />,
           <Figure
+            key="year"
             label={`Granted in fiscal ${year?.fiscalYear ?? today.slice(0, 4)}`}
             value={count(year?.grantedThisYear ?? 0)}
             detail={
@@ -52,8 +54,8 @@ export function GrantFigures() {
                 ? `${year.overCeiling ? 'over' : 'of'} the budget of ${count(year.annualCeiling)}`
                 : 'no yearly budget'
             }
-          />
-        </>
+          />,
+        ]
       )}
       <Figure label="Vested" value={count(vested)} detail={`of ${count(granted)} outstanding`} />
       <Figure

@@ -1,10 +1,11 @@
+import { useFilledIn } from '#core/ai/useFilledIn.ts'
 import { hasErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import type { ExtractionResult } from '../intake/extraction/extractionResult.ts'
 import { QuickFillFromDocument } from '../intake/extraction/QuickFillFromDocument.tsx'
 import { useFields } from '../parts/useFields.ts'
@@ -31,16 +32,24 @@ interface NewGrantDialogProps {
 /** Issues one grant. What was typed stays until it is saved. */
 export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogProps) {
   const { companyId, settings } = useEquity()
-  const [typed, setTyped] = useFields<Partial<GrantDraft>>(recipient ?? {})
+  const [fields, setTyped] = useFields<Partial<GrantDraft>>(recipient ?? {})
+  // What one letter said and another doesn't is as if it had never been typed.
+  const typed: typeof fields = Object.fromEntries(
+    Object.entries(fields).filter(([, value]) => value !== undefined),
+  )
+  const filledIn = useFilledIn<Partial<GrantDraft>>()
   const usualType = settings.equity.defaultGrantType.toLowerCase()
   const blank = newDraft(usualType in grantTypes ? usualType : undefined)
   const draft = { ...blank, ...useGrantPrice(typed.grantDate), ...typed }
 
   const fill = (result: ExtractionResult) => {
     // A letter's price stands above the proposed one.
-    const taken = fillGrantDraft({ ...blank, ...typed }, result)
+    const name = result.grant?.recipient_name || result.shareholder?.name
+    const open = filledIn.formFor(typed, name)
+    const taken = fillGrantDraft({ ...blank, ...open }, result)
     const count = Object.keys(taken).length
-    setTyped(taken)
+    filledIn.note(open, { ...open, ...taken }, name)
+    setTyped({ ...open, ...taken })
     if (count === 0) toast.warning('No grant fields detected — try a clearer document.')
     else toast.success(`Filled ${plural(count, 'field')} from the document.`)
   }
@@ -48,7 +57,7 @@ export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogPr
   const save = async () => {
     const problems = draftProblems(draft)
     if (hasErrors(problems)) return problems
-    await grantRecords.add(newGrantRow(draft, companyId, todayIsoDate()))
+    await grantRecords.add(newGrantRow(draft, companyId, localToday()))
     onAdded?.()
   }
 

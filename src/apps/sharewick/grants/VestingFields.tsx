@@ -27,7 +27,7 @@ export function VestingFields({
       terms.vestingSchedule === value.vestingSchedule,
   )
   return (
-    <div className="grid grid-cols-4 gap-4">
+    <div className="grid grid-cols-4 max-sm:grid-cols-2 gap-4">
       <TermField term="vesting" label="Vesting">
         <Select
           options={[...presets, { value: 'own', label: 'Own terms', disabled: true }]}

@@ -1,9 +1,9 @@
+import { localToday } from '#lib/day.ts'
 import { poolSize } from '#lib/equity/fullyDiluted.ts'
 import { type BudgetCompany, computeGrantBudgetUsage, fiscalYearOf } from '#lib/grants/budget.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { joinQueries } from '../parts/joinQueries.ts'
 import { type OptionGrant, useGrants } from '../records/grants.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
@@ -26,7 +26,7 @@ export function useGrantBook() {
   const { grants: stored, query } = useGrants(companyId)
   const { shareClasses, query: classesQuery } = useShareClasses(companyId)
   const { cef: policy } = useCefConfig(companyId)
-  const today = todayIsoDate()
+  const today = localToday()
   const grants = readTerms(stored)
   const year = fiscalYearOf(today, policy.fiscalYearStartMonth)
   const usage = usageOf(withPool(company, shareClasses), grants, policy, year, today)

@@ -8,6 +8,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { utcToday } from '#lib/day.ts'
 import { isReversal, sharesTakenBack } from '#lib/equity/reversals.ts'
 import { transactionsCsv } from '#lib/equity/tableExports.ts'
 import { matchesSearch } from '#lib/text.ts'
@@ -69,7 +70,7 @@ export default function Ledger() {
     icon: Download,
     available: Boolean(rows?.length),
     run: () => {
-      const day = new Date().toISOString().slice(0, 10)
+      const day = utcToday()
       saveTextFile(`transactions-${day}.csv`, transactionsCsv(rows ?? [], shareholders))
     },
   }

@@ -5,13 +5,12 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import type { Day } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { withoutEmptied } from '#lib/equity/holders.ts'
 import type { ShareTransfer } from '#lib/equity/transferShares.ts'
 import { costOf } from '#lib/fraction.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { useFields } from '../parts/useFields.ts'
 import { useNames } from '../parts/useNames.ts'
@@ -45,7 +44,7 @@ export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
     buyerId: null,
     shares: '',
     price: '',
-    date: todayIsoDate(),
+    date: localToday(),
     description: '',
   })
   const living = withoutEmptied(shareholders.filter((holder) => !holder.archived_at))
@@ -83,7 +82,7 @@ export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
       shares,
       pricePerShare: toNumber(form.price),
       description: form.description,
-      date: form.date === todayIsoDate() ? null : form.date,
+      date: form.date === localToday() ? null : form.date,
     } as const
     const verb = isSale ? 'Transferred' : 'Repurchased'
     await changeCapTable(companyId, change, `${verb} ${format.formatNumber(shares)} shares`)
@@ -149,7 +148,7 @@ export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
       <Field label="Date" name="date">
         <DatePicker
           required
-          max={todayIsoDate()}
+          max={localToday()}
           value={form.date}
           onValueChange={(date) => set({ date })}
         />

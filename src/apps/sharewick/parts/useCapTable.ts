@@ -1,9 +1,8 @@
 import type { QueryState } from '#core/ui/QueryView.tsx'
-import type { Day } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { buildCapTable, type FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { type OptionGrant, useGrants } from '../records/grants.ts'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
@@ -88,7 +87,7 @@ export function useCapTable(asConverted = false): QueryState<Capital> {
   // Investors are shown shares, but no one's options, warrants or SAFEs: a part of these would
   // make a fully diluted table that is wrong.
   const [shareholders, shareClasses] = lists
-  const today = todayIsoDate()
+  const today = localToday()
   const data =
     restriction === 'investor'
       ? issuedCapitalOf(shareholders, shareClasses, today)

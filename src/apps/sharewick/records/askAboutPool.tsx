@@ -4,11 +4,11 @@ import { dataOf } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { localToday } from '#lib/day.ts'
 import { poolSize } from '#lib/equity/fullyDiluted.ts'
 import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
 import { sum } from '#lib/number.ts'
 import { writeNumber } from '#lib/numericText.ts'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { shareClassRecords } from './shareClasses.ts'
 
 /** Written as in the form that the question belongs to. */
@@ -31,7 +31,7 @@ export async function askAboutPool(
     companies.eq('id', companyId).single(),
   ])
   const pool = poolSize(shareClasses, dataOf(company)?.option_pool_authorized)
-  const left = Math.max(0, pool - sum(held.map((grant) => grantBudgetUnits(grant, todayIsoDate()))))
+  const left = Math.max(0, pool - sum(held.map((grant) => grantBudgetUnits(grant, localToday()))))
   if (pool === 0 || added <= left) return
   const agreed = await confirm({
     title: 'Grant more than the pool holds?',

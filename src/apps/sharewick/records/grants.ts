@@ -4,11 +4,10 @@ import { callDatabase } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import type { Day } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
 import { sum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { askAboutPool } from './askAboutPool.tsx'
 
 export type OptionGrant = Row<'sharewick_option_grants'>
@@ -36,7 +35,7 @@ const heldBy = (companyId: string) =>
 
 /** What new grants take from the pool. */
 const drawnBy = (grants: NewRow<'sharewick_option_grants'>[]) =>
-  sum(grants.map((grant) => grantBudgetUnits({ status: 'offered', ...grant }, todayIsoDate())))
+  sum(grants.map((grant) => grantBudgetUnits({ status: 'offered', ...grant }, localToday())))
 
 /** Whoever grants more than the pool holds is asked first. */
 export const grantRecords = {
@@ -50,7 +49,7 @@ export const grantRecords = {
       const stored = supabase.from('sharewick_option_grants').select().eq('id', change.id)
       const grant = dataOf(await stored.maybeSingle())
       if (grant) {
-        const today = todayIsoDate()
+        const today = localToday()
         const added =
           grantBudgetUnits({ ...grant, ...change }, today) - grantBudgetUnits(grant, today)
         await askAboutPool(grant.company_id, added, await heldBy(grant.company_id))

@@ -3,9 +3,8 @@ import { dataOf, toBackendError } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { defineRecords } from '#core/data/records.ts'
-import type { Day } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { endOf } from '#lib/equity/capTableOn.ts'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import type { Shareholder } from './shareholders.ts'
 
 export type EquityTransaction = Row<'sharewick_transactions'>
@@ -52,7 +51,7 @@ export const ledgerSince = (companyId: string, day: Day) =>
   tableQuery<EquityTransaction[]>({
     key: ['sharewick-ledger-since', companyId, day],
     tables: ['sharewick_transactions'],
-    enabled: day < todayIsoDate(),
+    enabled: day < localToday(),
     read: async (signal) => {
       const ledger = () =>
         supabase.from('sharewick_transactions').select().eq('company_id', companyId)

@@ -9,13 +9,13 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
+import { localToday } from '#lib/day.ts'
 import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import { toNumber } from '#lib/number.ts'
 import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { joinQueries } from '../parts/joinQueries.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
@@ -79,7 +79,7 @@ interface ClosingFieldsProps extends CloseRoundDialogProps {
 function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsProps) {
   const { company, companyId } = useEquity()
   const [form, set] = useFields(() => closingForm(round, capital, last))
-  const today = todayIsoDate()
+  const today = localToday()
   const proposal = proposeClosing(form, round, capital, today)
   const { option_pool_authorized: optionPoolAuthorized } = company
   const after = outcomeOfClosing(form, round, capital, { optionPoolAuthorized, today })
@@ -106,7 +106,7 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
     <Form onSubmit={close}>
       <DialogBody className="gap-5">
         {last && <Notice>These are the figures that were entered last.</Notice>}
-        <div className="grid grid-cols-3 gap-4">
+        <div className="grid grid-cols-3 max-sm:grid-cols-2 gap-4">
           <Field label="Amount raised" name="raised">
             <MoneyInput
               autoFocus

@@ -29,7 +29,7 @@ export function ClosingEffect({ capital, after, className }: ClosingEffectProps)
   if (sharesAfter === sharesBefore) return null
   return (
     <div className={className}>
-      <div className="grid grid-cols-3 gap-3">
+      <div className="grid grid-cols-3 max-sm:grid-cols-2 gap-3">
         <BeforeAfterTile
           label="Fully diluted shares"
           before={format.formatNumber(sharesBefore)}

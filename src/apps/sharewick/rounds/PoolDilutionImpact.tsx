@@ -35,7 +35,7 @@ export function PoolDilutionImpact({
       <h3 className="mb-2 flex items-center gap-2 font-medium">
         Pool dilution impact {applied && <Badge tone="success">Applied</Badge>}
       </h3>
-      <div className="grid grid-cols-3 gap-2">
+      <div className="grid grid-cols-3 max-sm:grid-cols-2 gap-2">
         <div className="min-w-0 rounded-md bg-muted px-3 py-2">
           <p className="text-muted-foreground text-xs">New pool size</p>
           <p className="font-semibold tabular-nums">{format.formatNumber(poolShares)}</p>

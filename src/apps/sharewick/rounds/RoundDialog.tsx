@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { useFilledIn } from '#core/ai/useFilledIn.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -8,13 +9,13 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { localToday } from '#lib/day.ts'
 import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import { isPool, poolSize, poolToGrow } from '#lib/equity/fullyDiluted.ts'
 import { toNumber, wholeShares } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import type { ExtractionResult } from '../intake/extraction/extractionResult.ts'
 import { QuickFillFromDocument } from '../intake/extraction/QuickFillFromDocument.tsx'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
@@ -47,6 +48,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const { company, companyId } = useEquity()
   const { shareClasses } = useShareClasses(companyId)
   const [form, set] = useFields(() => formOfRound(round))
+  const filledIn = useFilledIn<ReturnType<typeof formOfRound>>()
   const isClosed = round?.status === 'closed'
   const statuses = isClosed ? ['closed'] : roundStatusOptions(!round)
   const { data: capital } = useCapTable()
@@ -65,7 +67,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
     const terms = readRoundForm({ ...form, pool_target: pool }, round)
     const planned = { id: 'planned', updated_at: '', ...round, ...terms } as FundingRound
     const { option_pool_authorized: optionPoolAuthorized } = company
-    const given = { optionPoolAuthorized, today: todayIsoDate() }
+    const given = { optionPoolAuthorized, today: localToday() }
     return outcomeOfClosing(closingForm(planned, capital), planned, capital, given)
   }, [form, pool, round, capital, isClosed, company])
   const foundersAfter = after?.table.groups.find(({ key }) => key === 'founders')
@@ -83,7 +85,9 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
       toast.warning('No round / term-sheet data detected.')
       return
     }
-    const filled = fillRoundForm(form, extracted, round)
+    const open = filledIn.formFor(form, extracted.name)
+    const filled = fillRoundForm(open, extracted, round)
+    filledIn.note(open, filled.form, extracted.name)
     set(filled.form)
     if (filled.count === 0) {
       toast.warning(

@@ -11,10 +11,10 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { localToday } from '#lib/day.ts'
 import { withFreeNotes } from '#lib/notes/blocks.ts'
 import { numberText } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
 import { useFigures } from '../parts/useFigures.ts'
@@ -53,7 +53,7 @@ export function SafeDialog({ safe, onClose }: SafeDialogProps) {
       ? formOfSafe(safe)
       : {
           ...emptySafeForm(offered[0]?.value),
-          issue_date: todayIsoDate(),
+          issue_date: localToday(),
           valuation_cap: numberText(settings.safes.defaultCap),
           discount_percent: numberText(settings.safes.defaultDiscount),
         },
@@ -305,7 +305,7 @@ export function SafeDialog({ safe, onClose }: SafeDialogProps) {
       </Collapsible>
       {!safe && (
         <Collapsible title="Comes with a warrant" className="col-span-2">
-          <div className="grid grid-cols-3 items-start gap-4">
+          <div className="grid grid-cols-3 max-sm:grid-cols-2 items-start gap-4">
             <Field label="Exercise price">
               <MoneyInput
                 perShare

@@ -1,6 +1,6 @@
+import { localToday } from '#lib/day.ts'
 import type { InstrumentTerms } from '#lib/equity/instrumentTerms.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { useCapTable } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import type { SafeInstrument } from '../records/safes.ts'
@@ -23,7 +23,7 @@ export function SafeOutcome({ safe, terms, currency }: SafeOutcomeProps) {
   const outcome = outcomeOf(
     { ...terms, id: safe?.id ?? '', investor_name: '', investment_amount: amount },
     capital,
-    todayIsoDate(),
+    localToday(),
   )
   return (
     <p aria-live="polite" className="col-span-2 rounded-md bg-muted px-3 py-2">

@@ -10,11 +10,11 @@ import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { useFixed } from '#core/ui/numberLocale.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { localToday } from '#lib/day.ts'
 import { isOutstanding } from '#lib/equity/conversion.ts'
 import { numberText, toNumber } from '#lib/number.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { useCapTable } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
@@ -61,7 +61,7 @@ export default function SafeRegister() {
   const totalShares = capital?.table.fullyDilutedShares ?? 0
   const simulation = useMemo(
     () =>
-      simulateRound(safes, { simPreMoney: toNumber(preMoney), totalShares, asOf: todayIsoDate() }),
+      simulateRound(safes, { simPreMoney: toNumber(preMoney), totalShares, asOf: localToday() }),
     [safes, preMoney, totalShares],
   )
 
@@ -104,7 +104,7 @@ export default function SafeRegister() {
         simulation: outstanding.length > 0 ? simulation : undefined,
         companyName: company.name,
         companyCurrency: settings.currency,
-        today: todayIsoDate(),
+        today: localToday(),
         totals: writeTotals(amounts, format.formatCurrency),
         formatPrice,
         fixed,

@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import type { Column } from '#core/ui/DataTable.tsx'
+import { localToday } from '#lib/day.ts'
 import { estimateSafeConversions, isOutstanding } from '#lib/equity/conversion.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { RecordName } from '../parts/RecordName.tsx'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { useCapTable } from '../parts/useCapTable.ts'
@@ -18,7 +18,7 @@ export function useSafeColumns(safes: SafeInstrument[]): Column<SafeRegisterRow>
   const sharesBefore = capital?.table.fullyDilutedShares ?? 0
   return useMemo(() => {
     const { formatCurrency: money, formatNumber: count, formatDate } = format
-    const estimate = estimateSafeConversions(safes, sharesBefore, todayIsoDate())
+    const estimate = estimateSafeConversions(safes, sharesBefore, localToday())
     const estimated = new Map(estimate.allocations.map(({ safe, shares }) => [safe.id, shares]))
     const sharesOf = ({ safe }: SafeRegisterRow) => safe.converted_shares ?? estimated.get(safe.id)
     const column = (

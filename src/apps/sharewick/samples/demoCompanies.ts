@@ -1,4 +1,4 @@
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import type { RegionCode } from '../frame/settings/regionProfiles.ts'
 import type { NewCompany } from '../records/companies.ts'
 import { gulfCompany } from './gulfCompany.ts'
@@ -21,7 +21,7 @@ export const DEMO_COMPANIES: readonly DemoCompany[] = [preSeedCompany, seriesBCo
 /** The company and its records as they stand on a day. */
 export function demoCompanyOn(
   demo: DemoCompany,
-  today: Day = dayOf(new Date()),
+  today: Day = localToday(),
 ): {
   company: NewCompany
   records: SampleRecords

@@ -74,7 +74,7 @@ function EditForm({ holder, identity, onClose }: EditFormProps) {
         shareClasses={shareClasses}
         ownClass={holder.share_class_id ?? undefined}
         sharesHelp="Record a sale or buy-back in the ledger instead."
-        fill={(result) => fillKnownHolder(form, result)}
+        fill={fillKnownHolder}
         tellFilled={(count) =>
           count === 0
             ? toast.warning('No new fields detected.')

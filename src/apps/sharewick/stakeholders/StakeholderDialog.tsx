@@ -79,7 +79,7 @@ export function StakeholderDialog({ companyId, onClose, onSaved }: StakeholderDi
         onPageChange={setPage}
         shareClasses={shareClasses}
         ownClass={picked?.holder.share_class_id ?? undefined}
-        fill={(result) => fillNewHolder(form, result)}
+        fill={fillNewHolder}
         tellFilled={(count, { doc_kind: kind = 'document', confidence = 'unknown' }) => {
           if (count === 0) toast.warning("Couldn't extract anything new — try a clearer image.")
           else {

@@ -1,5 +1,6 @@
 import { Building2, User } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { useFilledIn } from '#core/ai/useFilledIn.ts'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -36,7 +37,7 @@ interface StakeholderFieldsProps {
   sharesHelp?: ReactNode
   nameField: ReactNode
   /** Works out what a document adds, and says how that went. */
-  fill: (result: ExtractionResult) => Filled
+  fill: (form: StakeholderForm, result: ExtractionResult) => Filled
   tellFilled: (count: number, result: ExtractionResult) => void
 }
 
@@ -54,10 +55,15 @@ export function StakeholderFields({
   tellFilled,
 }: StakeholderFieldsProps) {
   const [showsDetails, setShowsDetails] = useState(false)
+  const filledIn = useFilledIn<StakeholderForm>()
 
   const takeOver = (result: ExtractionResult) => {
-    const { patch, count, hasDetails } = fill(result)
-    if (count > 0) set(patch)
+    const name = result.shareholder?.name
+    const open = filledIn.formFor(form, name)
+    const { patch, count, hasDetails } = fill(open, result)
+    const filled = { ...open, ...patch }
+    filledIn.note(open, filled, name)
+    set(filled)
     if (hasDetails) setShowsDetails(true)
     tellFilled(count, result)
   }

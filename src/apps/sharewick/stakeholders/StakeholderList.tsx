@@ -28,6 +28,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { utcToday } from '#lib/day.ts'
 import { withoutEmptied } from '#lib/equity/holders.ts'
 import { shareholdersCsv } from '#lib/equity/tableExports.ts'
 import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
@@ -88,7 +89,7 @@ export default function StakeholderList() {
   const exportRows = (rows: readonly Shareholder[]) => {
     if (rows.length === 0) return
     const csv = shareholdersCsv(rows, shareClasses, ownershipOf)
-    saveTextFile(`shareholders-${new Date().toISOString().slice(0, 10)}.csv`, csv)
+    saveTextFile(`shareholders-${utcToday()}.csv`, csv)
     toast.success(`Exported ${plural(rows.length, 'stakeholder')}`)
   }
 

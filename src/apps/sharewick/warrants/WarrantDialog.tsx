@@ -5,11 +5,11 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { localToday } from '#lib/day.ts'
 import { readWarrantForm, type WarrantForm } from '#lib/equity/warrants.ts'
 import { freeNotesOf, withFreeNotes } from '#lib/notes/blocks.ts'
 import { numberText } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { optionsOf } from '../parts/optionsOf.ts'
 import { useFields } from '../parts/useFields.ts'
@@ -27,7 +27,7 @@ const formOf = (warrant?: Warrant): WarrantForm => ({
   linked_round_id: warrant?.linked_round_id ?? null,
   shares: warrant ? String(warrant.shares) : '',
   strike_price: warrant ? String(warrant.strike_price) : '',
-  issue_date: warrant?.issue_date ?? todayIsoDate(),
+  issue_date: warrant?.issue_date ?? localToday(),
   expiration_date: warrant?.expiration_date ?? '',
   exercise_type: warrant?.exercise_type ?? 'cash',
   status: warrant?.status ?? 'outstanding',
@@ -93,7 +93,7 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
         <DatePicker
           required
           value={form.issue_date}
-          onValueChange={(day) => set({ issue_date: day ?? todayIsoDate() })}
+          onValueChange={(day) => set({ issue_date: day ?? localToday() })}
         />
       </Field>
       <Field label="Expires" name="expiration_date" optional>

@@ -3,13 +3,12 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import type { Day } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { netShares } from '#lib/equity/warrants.ts'
 import { costOf } from '#lib/fraction.ts'
 import { valuationOn } from '#lib/grants/fairValue.ts'
 import { numberText, toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { changeCapTable } from '../records/changeCapTable.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
@@ -29,12 +28,12 @@ export function WarrantExerciseDialog({
   const { companyId, format } = useEquity()
   const { shareClasses } = useShareClasses(companyId)
   const [shares, setShares] = useState(String(remaining(warrant)))
-  const [date, setDate] = useState<Day | null>(todayIsoDate())
+  const [date, setDate] = useState<Day | null>(localToday())
   const count = toNumber(shares)
   const isNet = warrant.exercise_type === 'net'
   const { valuations } = useValuations(companyId)
   const [typedValue, setTypedValue] = useState<string>()
-  const latest = valuationOn(valuations, date ?? todayIsoDate())?.fmv_per_share
+  const latest = valuationOn(valuations, date ?? localToday())?.fmv_per_share
   const fairValue = typedValue ?? numberText(latest || null)
   const issued = isNet ? netShares(count, warrant.strike_price, toNumber(fairValue)) : count
   const shareClass = shareClasses.find(({ id }) => id === warrant.share_class_id)
@@ -50,7 +49,7 @@ export function WarrantExerciseDialog({
         type: 'warrant_exercise',
         warrantId: warrant.id,
         shares: count,
-        date: date === todayIsoDate() ? null : date,
+        date: date === localToday() ? null : date,
         ...(isNet && { fairValue: toNumber(fairValue) }),
       },
       `Issued ${format.formatNumber(issued)} shares to ${warrant.holder_name}`,
@@ -86,7 +85,7 @@ export function WarrantExerciseDialog({
         </Field>
       )}
       <Field label="Date" name="date">
-        <DatePicker required max={todayIsoDate()} value={date} onValueChange={setDate} />
+        <DatePicker required max={localToday()} value={date} onValueChange={setDate} />
       </Field>
     </FormDialog>
   )

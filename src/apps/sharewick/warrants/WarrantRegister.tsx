@@ -5,10 +5,10 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { localToday } from '#lib/day.ts'
 import { openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { freeNotesOf } from '#lib/notes/blocks.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { RecordName } from '../parts/RecordName.tsx'
 import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
@@ -112,9 +112,7 @@ export default function WarrantRegister() {
       label: 'Record exercise',
       icon: CircleCheck,
       available:
-        canEdit &&
-        openWarrantShares(warrant, todayIsoDate()) > 0 &&
-        warrant.exercise_type === 'cash',
+        canEdit && openWarrantShares(warrant, localToday()) > 0 && warrant.exercise_type === 'cash',
       run: () => setExercised(warrant),
     },
     {

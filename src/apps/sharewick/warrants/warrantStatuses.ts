@@ -1,5 +1,5 @@
+import { localToday } from '#lib/day.ts'
 import { openWarrantShares } from '#lib/equity/fullyDiluted.ts'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import type { StatusWords } from '../parts/StoredStatus.tsx'
 import type { Warrant } from '../records/warrants.ts'
 
@@ -24,7 +24,7 @@ export const remaining = ({
 
 /** Nobody has to mark a warrant as expired for it to be so. */
 export function statusToday(warrant: Warrant): string {
-  const ranOut = remaining(warrant) > 0 && openWarrantShares(warrant, todayIsoDate()) === 0
+  const ranOut = remaining(warrant) > 0 && openWarrantShares(warrant, localToday()) === 0
   return ranOut && warrant.status !== 'cancelled' && !warrant.archived_at
     ? 'expired'
     : warrant.status

@@ -33,6 +33,24 @@ const fault = (error: unknown, otherwise: string) => {
   return new Error(message || otherwise, { cause: error })
 }
 
+/** Style that fetches something, and isn't a part of the drawing itself. */
+const fetches = /url\((?!\s*['"]?#)/i
+
+/**
+ * The drawing without what a browser would fetch to show it: such an address could carry what stands on a
+ * page, or what a model has read, to whoever owns it. Links stay, since they are followed on purpose.
+ */
+export function withoutAddresses(svg: string): string {
+  const drawn = new DOMParser().parseFromString(svg, 'image/svg+xml').documentElement
+  for (const part of drawn.querySelectorAll(':not(a)')) {
+    for (const { name, value } of [...part.attributes]) {
+      const isOutside = /(^|:)(href|src)$/.test(name) && !/^(#|data:)/i.test(value.trim())
+      if (isOutside || fetches.test(value)) part.removeAttribute(name)
+    }
+  }
+  return new XMLSerializer().serializeToString(drawn)
+}
+
 /** Draws a diagram from its source. Whatever is wrong with that comes as an error with a message. */
 export async function renderDiagram(
   source: string,
@@ -47,7 +65,7 @@ export async function renderDiagram(
   }
   try {
     const { svg, bindFunctions } = await mermaid.render(elementId, source)
-    return { svg, bindFunctions }
+    return { svg: withoutAddresses(svg), bindFunctions }
   } catch (error) {
     throw fault(error, 'Failed to render diagram')
   } finally {

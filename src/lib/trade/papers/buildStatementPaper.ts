@@ -1,3 +1,4 @@
+import { utcToday } from '../../day.ts'
 import { exactSum, sum, toNumber } from '../../number.ts'
 import { isObject, readFilled, readList, readObject, readText } from '../../read.ts'
 import { type AccountMove, statementOf } from '../statement.ts'
@@ -106,6 +107,6 @@ export function buildStatementPaper(
       { title: '', text: t.disclaimer },
     ],
     signatures: [],
-    footer: `${t.generated} ${day(new Date().toISOString().slice(0, 10))}`,
+    footer: `${t.generated} ${day(utcToday())}`,
   }
 }

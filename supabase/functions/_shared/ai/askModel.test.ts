@@ -82,12 +82,19 @@ it('does without what a service refuses by its name', async () => {
 
 it.each([
   ['nothing is set up', [], 503, 'model_unavailable', {}],
-  ['the key is refused', [fails(401)], 503, 'model_unavailable'],
-  ['the model is unknown', [fails(404)], 503, 'model_unavailable'],
+  ['the key is refused', [fails(401)], 503, 'service_refused'],
+  ['the model is unknown', [fails(404)], 503, 'service_refused'],
   ['the service is busy', [fails(429)], 429, 'throttled'],
-  ['the budget is spent', [fails(429, 'insufficient_quota')], 402, 'spend_cap_exceeded'],
+  ['its account is empty', [fails(429, 'insufficient_quota')], 503, 'service_refused'],
+  ['it fails in good form', [Response.json({ error: { code: 429 } })], 429, 'throttled'],
   ['the content is refused', [fails(400, 'content_filter')], 422, 'content_filtered'],
-  ['the answer is cut', [says('', { finish_reason: 'content_filter' })], 422, 'content_filtered'],
+  [
+    'the answer is held back',
+    [says('', { finish_reason: 'content_filter' })],
+    422,
+    'content_filtered',
+  ],
+  ['the answer is cut', [says('{"name": "Ac"}', { finish_reason: 'length' })], 422, 'answer_cut'],
   ['the service fails', [fails(500)], 502, 'server_error'],
   ['the answers make no sense', [says('Hello'), says('{"name": 1}')], 502, 'server_error'],
   ['nothing comes', [], 504, 'server_error'],

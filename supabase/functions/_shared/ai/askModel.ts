@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { readList, readObject, readText } from '#lib/read.ts'
+import { isObject, readList, readObject, readText } from '#lib/read.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import {
@@ -7,9 +7,12 @@ import {
   breakOff,
   type ContentPart,
   callService,
+  cutOff,
+  failureOf,
   filtered,
   type Message,
   tokensIn,
+  unusable,
   usageOf,
 } from './service.ts'
 import type { Payer } from './spend.ts'
@@ -24,6 +27,8 @@ interface Question<T> {
   input: (string | { picture: string })[]
   /** The shape that the answer must have. */
   answer: z.ZodType<T>
+  /** The most tokens of the answer, where it may be much longer than the input. */
+  longest?: number
   /** In milliseconds, a second try included. */
   timeLimit?: number
   /** Stops the work, as when the person who asked has left: a request's own signal. */
@@ -39,7 +44,17 @@ interface Question<T> {
  */
 export async function askModel<T>(
   host: FunctionHost,
-  { payer, model, task, input, answer, timeLimit = 120_000, signal: stop, onCost }: Question<T>,
+  {
+    payer,
+    model,
+    task,
+    input,
+    answer,
+    longest,
+    timeLimit = 120_000,
+    signal: stop,
+    onCost,
+  }: Question<T>,
 ): Promise<T> {
   const limit = AbortSignal.timeout(timeLimit)
   const signal = stop ? AbortSignal.any([limit, stop]) : limit
@@ -54,7 +69,10 @@ export async function askModel<T>(
 
   // A model that slips once usually mends its answer when told what is wrong with it.
   for (let attempt = 1; attempt <= 2; attempt++) {
-    const text = await askForText(host, { payer, model, messages, signal, onCost })
+    const asked = { payer, model, messages, longest, signal, onCost }
+    const { text, isCut } = await askForText(host, asked)
+    // A second one would be cut as well, and paid again.
+    if (isCut) throw cutOff()
     const result = answer.safeParse(jsonIn(text))
     if (result.success) return result.data
     messages.push(
@@ -62,7 +80,7 @@ export async function askModel<T>(
       { role: 'user', content: `That doesn't fit the schema: ${z.prettifyError(result.error)}` },
     )
   }
-  throw new Refusal(502, 'server_error', 'The AI gave no usable answer. Please try again.')
+  throw unusable()
 }
 
 function contentOf(input: Question<unknown>['input']): string | ContentPart[] {
@@ -75,8 +93,14 @@ function contentOf(input: Question<unknown>['input']): string | ContentPart[] {
   )
 }
 
+interface WrittenAnswer {
+  text: string
+  /** Whether the model ran out of room before its end. */
+  isCut: boolean
+}
+
 /** The answer as the model writes it, in one piece. `streamModel` gives it while it is written. */
-export async function askForText(host: FunctionHost, asked: Asked): Promise<string> {
+export async function askForText(host: FunctionHost, asked: Asked): Promise<WrittenAnswer> {
   const { response, sent, settle } = await callService(host, asked)
   const counted = { input_tokens: sent, output_tokens: 0 }
   const body = await response.json().catch((error) => {
@@ -84,6 +108,11 @@ export async function askForText(host: FunctionHost, asked: Asked): Promise<stri
   })
   if (body instanceof Refusal) throw body
 
+  if (isObject(readObject(body).error)) {
+    const refusal = failureOf(Number(readObject(readObject(body).error).code) || 502, body)
+    await settle({ failure: { status: 'error', message: refusal.message } })
+    throw refusal
+  }
   const choice = readObject(readList(readObject(body).choices)[0])
   const message = readObject(choice.message)
   const text = readText(message.content, '')
@@ -91,7 +120,10 @@ export async function askForText(host: FunctionHost, asked: Asked): Promise<stri
   const cost = await settle({ usage: usageOf(readObject(body).usage, counted) })
   asked.onCost?.(cost)
   if (choice.finish_reason === 'content_filter' || message.refusal) throw filtered()
-  return text.replace(/^\s*<think>.*?<\/think>\s*/s, '')
+  return {
+    text: text.replace(/^\s*<think>.*?<\/think>\s*/s, ''),
+    isCut: choice.finish_reason === 'length',
+  }
 }
 
 /** The JSON in an answer that may be wrapped in pleasantries or a code block. */

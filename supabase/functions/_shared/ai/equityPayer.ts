@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { dataOf } from '../dataOf.ts'
 import { requireCompany, requireWorkspaceRole } from '../rights/access.ts'
 import type { Caller } from '../rights/caller.ts'
 import type { Payer } from './spend.ts'
@@ -20,11 +21,12 @@ export async function equityPayer(
     return { ...payer, workspaceId: place.workspaceId }
   }
   await requireCompany(person, place.companyId, 'records', true)
-  const { data, error } = await person.db
-    .from('sharewick_companies')
-    .select('workspace_id')
-    .eq('id', place.companyId)
-    .single()
-  if (error) throw error
+  const data = dataOf(
+    await person.db
+      .from('sharewick_companies')
+      .select('workspace_id')
+      .eq('id', place.companyId)
+      .single(),
+  )
   return { ...payer, workspaceId: data.workspace_id }
 }

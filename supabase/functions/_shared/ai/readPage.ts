@@ -1,6 +1,7 @@
 import { isObject } from '#lib/read.ts'
 import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/document.ts'
 import { toMarkdown } from '#lib/richText/toMarkdown.ts'
+import { dataOf } from '../dataOf.ts'
 import { Refusal } from '../reply.ts'
 import type { Caller } from '../rights/caller.ts'
 
@@ -18,12 +19,13 @@ const wordsOf = (node: RichNode) =>
 
 /** A page with the caller's own rights: of one that they can't read, a model learns nothing either. */
 export async function readPage({ db }: Caller, pageId: string): Promise<ReadPage> {
-  const { data, error } = await db
-    .from('pages')
-    .select('id, workspace_id, title, content_tiptap')
-    .eq('id', pageId)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('pages')
+      .select('id, workspace_id, title, content_tiptap')
+      .eq('id', pageId)
+      .maybeSingle(),
+  )
   if (!data) throw new Refusal(404, 'not_found', 'This page is not open to you.')
   const document = data.content_tiptap
   return {

@@ -24,7 +24,7 @@ export interface Asked {
   messages: readonly Message[]
   /** One of the settings' models by its name; without one, or with one that is gone, the first. */
   model?: string
-  /** The most tokens that an answer may have, for which money is held back. */
+  /** The most tokens that an answer may have, for which money is held back. Else it goes by the question. */
   longest?: number
   signal: AbortSignal
   /** Told what the call has cost, in US dollars. */
@@ -39,7 +39,12 @@ export interface Call {
   settle: Settle
 }
 
-const longestAnswer = 16_000
+/** Room for a short answer, with the thoughts that some models have before it. */
+const shortAnswer = 4000
+const longestAnswer = 32_000
+
+/** The most tokens that are needed for an answer about as long as its question. */
+export const lengthFor = (asked: number): number => Math.min(shortAnswer + asked * 2, longestAnswer)
 
 /** About how many tokens a text has: only Latin letters share one. */
 export const tokensIn = (text: string): number => {
@@ -70,7 +75,7 @@ export function usageOf(stated: unknown, counted: Usage): Usage {
  */
 export async function callService(
   host: FunctionHost,
-  { payer, messages, model: wanted, longest = longestAnswer, signal }: Asked,
+  { payer, messages, model: wanted, longest: most, signal }: Asked,
   more: Record<string, unknown> = {},
 ): Promise<Call> {
   const models = modelsOf(host)
@@ -79,9 +84,12 @@ export async function callService(
 
   const tools = more.tools ? tokensIn(JSON.stringify(more.tools)) : 0
   const sent = messages.reduce((sum, message) => sum + tokensOf(message), tools)
+  // Nobody waits any more: a question that was never asked costs nothing.
+  if (signal.aborted) throw tookTooLong()
+  const longest = most ?? lengthFor(sent)
   // Figures and code have fewer letters to a token than prose.
-  const most = { input_tokens: sent * 2, output_tokens: longest }
-  const settle = await beginCall(host, payer, model, most, more.stream === true)
+  const held = { input_tokens: sent * 2, output_tokens: longest }
+  const settle = await beginCall(host, payer, model, held, more.stream === true)
   try {
     const response = await send(host, { model: model.name, messages, ...more }, longest, signal)
     if (response.ok) return { model, response, sent, settle }
@@ -144,26 +152,51 @@ export async function breakOff(error: unknown, { settle, signal, usage }: Broken
   })
   if (error instanceof Refusal) return error
   if (!isStopped) return new Refusal(502, 'server_error', "The AI service can't be reached.")
-  return new Refusal(504, 'server_error', 'The AI took too long to answer. Please try again.')
+  return tookTooLong()
 }
 
+const tookTooLong = () =>
+  new Refusal(504, 'server_error', 'The AI took too long to answer. Please try again.')
+
 const unavailable = (detail: string) => new Refusal(503, 'model_unavailable', detail)
+/** What only whoever looks after the settings can mend. */
+const refusedByService = (detail: string) => new Refusal(503, 'service_refused', detail)
+/** For texts that are read from a document and written back into it. */
+export const namesStay =
+  'Leave variables such as {{client_name}}, and signs such as {image-1}, as they are and where they belong: they stand for things in the text.'
+
+export const cutOff = () =>
+  new Refusal(
+    422,
+    'answer_cut',
+    'The answer got too long and was cut off. Try it with a shorter text.',
+  )
+export const unusable = () =>
+  new Refusal(502, 'server_error', 'The AI gave no usable answer. Please try again.')
 export const filtered = () =>
   new Refusal(422, 'content_filtered', 'The AI refused to work on this content.')
 
 export function failureOf(status: number, body: unknown): Refusal {
   const code = readText(readObject(readObject(body).error).code, '')
   if (status === 402 || code === 'insufficient_quota') {
-    return new Refusal(402, 'spend_cap_exceeded', "The AI service's budget is used up.")
+    return refusedByService(
+      'The account at the AI service is empty. Whoever looks after it can top it up.',
+    )
   }
   if (status === 429) {
     return new Refusal(429, 'throttled', 'The AI service is busy. Wait a moment and try again.')
   }
   // Not the caller's sign-in: a 401 of ours would ask them to sign in again, in vain.
   if (status === 401 || status === 403) {
-    return unavailable('The AI service refuses the key in the settings.')
+    return refusedByService(
+      'The AI service refuses the key in the settings. An administrator can correct it.',
+    )
   }
-  if (status === 404) return unavailable("The AI service doesn't know the model in the settings.")
+  if (status === 404) {
+    return refusedByService(
+      "The AI service doesn't know the model in the settings. An administrator can correct it.",
+    )
+  }
   if (/content_?(filter|policy)/.test(code)) return filtered()
   return new Refusal(502, 'server_error', `The AI service failed (${status}).`)
 }

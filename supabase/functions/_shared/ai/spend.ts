@@ -1,5 +1,6 @@
 import { readNumber, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import type { Model } from './models.ts'
@@ -44,25 +45,29 @@ export async function beginCall(
   most: Usage,
   isStreaming = false,
 ): Promise<Settle> {
-  const { data, error } = await asService(host).rpc('begin_ai_call', {
-    p_user_id: userId,
-    p_workspace_id: (workspaceId ?? null) as string,
-    p_app: app,
-    p_model: model.name,
-    p_reserve: costOf(model, most),
-    p_is_streaming: isStreaming,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).rpc('begin_ai_call', {
+      p_user_id: userId,
+      p_workspace_id: (workspaceId ?? null) as string,
+      p_app: app,
+      p_model: model.name,
+      p_reserve: costOf(model, most),
+      p_is_streaming: isStreaming,
+    }),
+  )
   const answer = readObject(data)
   const id = readText(answer.id, '')
   if (id) return (outcome) => endCall(host, id, model, outcome)
   const cap = readNumber(answer.cap, 0)
-  throw new Refusal(
-    402,
-    'spend_cap_exceeded',
-    `You've used the full $${cap.toFixed(2)} monthly AI budget for this workspace.`,
-    { cap },
-  )
+  const budget = `$${cap.toFixed(2)} monthly AI budget`
+  if (answer.is_spent) {
+    const detail = `You've used the full ${budget} for this workspace.`
+    throw new Refusal(402, 'spend_cap_exceeded', detail, { cap })
+  }
+  const free = readNumber(answer.free, 0)
+  const needed = costOf(model, most)
+  const detail = `This may cost up to $${needed.toFixed(2)}, and only $${free.toFixed(2)} of your ${budget} is free.`
+  throw new Refusal(402, 'budget_too_low', detail, { cap })
 }
 
 async function endCall(

@@ -1,6 +1,7 @@
 import { isEmail } from '#lib/email.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { financeLink } from '../finance/financeLink.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { countLetter } from '../mail/countLetter.ts'
@@ -45,15 +46,16 @@ export async function tellOfAnswer(payload: unknown, host: FunctionHost): Promis
   if (!isEmail(address)) return
   const told = `${readText(name, 'A customer')} ${answer === 'accepted' ? 'accepted' : 'declined'} estimate ${readText(number, '')}`
   const companyId = readText(company_id, '')
-  const company = await asService(host)
-    .from('ledgra_companies')
-    .select('workspace_id')
-    .eq('id', companyId)
-    .maybeSingle()
-  if (company.error) throw company.error
-  if (!company.data) return
+  const company = dataOf(
+    await asService(host)
+      .from('ledgra_companies')
+      .select('workspace_id')
+      .eq('id', companyId)
+      .maybeSingle(),
+  )
+  if (!company) return
   await countLetter(host, {
-    ...{ to: address, workspaceId: company.data.workspace_id },
+    ...{ to: address, workspaceId: company.workspace_id },
     about: `estimate ${companyId} ${readText(number, '')}`,
   })
   await host.sendMail(

@@ -1,5 +1,6 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { mailCustomReport } from '../finance/mailCustomReport.ts'
 import { mailStatement } from '../finance/mailStatement.ts'
 import { tellOfAnswer, tellOfPaper } from './financePortalMail.ts'
@@ -11,8 +12,7 @@ export const fiscoraHandlers: DueHandlers = {
     const p_company_id = readText(readObject(payload).company_id, '')
     const db = asService(host)
     for (const step of ['ledgra_plan_watch', 'ledgra_watch_books'] as const) {
-      const { error } = await db.rpc(step, { p_company_id })
-      if (error) throw error
+      dataOf(await db.rpc(step, { p_company_id }))
     }
   },
   'fiscora-statement': mailStatement,

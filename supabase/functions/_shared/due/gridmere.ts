@@ -1,5 +1,6 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { enrichTable } from '../sheets/enrichTable.ts'
 import type { DueHandlers } from './handlers.ts'
@@ -8,8 +9,7 @@ import type { DueHandlers } from './handlers.ts'
 async function dropAbandoned(payload: unknown, host: FunctionHost): Promise<void> {
   const p_change_id = readText(readObject(payload).change_id, '')
   for (;;) {
-    const { data, error } = await asService(host).rpc('drop_unpublished_rows', { p_change_id })
-    if (error) throw error
+    const data = dataOf(await asService(host).rpc('drop_unpublished_rows', { p_change_id }))
     if (!data) return
   }
 }

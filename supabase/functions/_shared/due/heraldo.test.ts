@@ -1,3 +1,6 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import {
   openTestBackend,
@@ -50,7 +53,6 @@ async function run() {
 async function importReaders(emails: string[], mode = 'skip') {
   const { error } = await ann.client.rpc('heraldo_import_rows', {
     p_workspace_id: workspaceId,
-    p_job_id: null as never,
     p_job: { file_name: 'readers.csv', total_rows: emails.length },
     p_columns: ['email'],
     p_mode: mode,
@@ -238,6 +240,19 @@ it('says what is missing, and keeps the draft', async () => {
   })
 })
 
+it('lets colleagues talk about a campaign, each in their own name', async () => {
+  const id = await campaign('Talked about')
+  const comment = { campaign_id: id, body: 'Shorter, please', author_id: vic.id } as never
+  const stranger = await backend.user('sue')
+  expect((await stranger.client.from('heraldo_comments').insert(comment)).error?.code).toBe('42501')
+  const { data } = await ben.client.from('heraldo_comments').insert(comment).select().single()
+  expect(data).toMatchObject({ workspace_id: workspaceId, author_id: ben.id })
+  const said = ann.client.from('heraldo_comments').update({ body: 'Longer' }).eq('id', data!.id)
+  expect((await said).error?.code).toBe('42501')
+  const settled = ann.client.from('heraldo_comments').update({ is_resolved: true })
+  expect((await settled.eq('id', data!.id)).error).toBeNull()
+})
+
 it('looks after a workspace each day', async () => {
   await sql(
     `insert into public.heraldo_engagement_rules (workspace_id, name, trigger_field, operator, threshold, action_type, action_value)
@@ -252,4 +267,26 @@ it('looks after a workspace each day', async () => {
   expect(
     await sql('select match_count from public.heraldo_segments order by match_count desc limit 1'),
   ).toEqual([{ match_count: 62 }])
+})
+
+it('puts pictures into the mail where nobody could load them from here', async () => {
+  const files = ann.client.storage.from('heraldo-assets')
+  const path = `${workspaceId}/logos/a.png`
+  backend.context.folder = await mkdtemp(join(tmpdir(), 'pictures-'))
+  const png = new Blob(['a picture'], { type: 'image/png' })
+  expect((await files.upload(path, png, { contentType: 'image/png' })).error).toBeNull()
+  const url = files.getPublicUrl(path).data.publicUrl
+  const id = await campaign('Picture', {
+    content: { blocks: [{ type: 'image', content: { url, alt: 'Logo' } }] },
+  })
+  settings.ALLOW_LOCAL_CALLS = ''
+  const { data, error } = await ann.client.functions.invoke('heraldo-mail', {
+    body: { test_campaign_id: id },
+  })
+  settings.ALLOW_LOCAL_CALLS = 'true'
+  expect([error, data.isSent]).toEqual([null, true])
+  const letter = server.lettersTo(ann.email).at(-1)!
+  expect(letter).toContain('cid:picture-1@newsletter')
+  expect(letter).toContain(btoa('a picture'))
+  await rm(backend.context.folder, { recursive: true })
 })

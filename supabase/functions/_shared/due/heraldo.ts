@@ -1,5 +1,6 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { campaignMailing } from '../marketing/campaignMailing.ts'
 import { sendingState } from '../marketing/sendingState.ts'
@@ -9,8 +10,7 @@ export const heraldoHandlers: DueHandlers = {
   'heraldo-send': beginCampaign,
   'heraldo-daily': async (payload, host) => {
     const workspaceId = readText(readObject(payload).workspace_id, '')
-    const { error } = await asService(host).rpc('heraldo_daily', { p_workspace_id: workspaceId })
-    if (error) throw error
+    dataOf(await asService(host).rpc('heraldo_daily', { p_workspace_id: workspaceId }))
   },
 }
 
@@ -18,20 +18,21 @@ export const heraldoHandlers: DueHandlers = {
 async function beginCampaign(payload: unknown, host: FunctionHost): Promise<void> {
   const db = asService(host)
   const p_job_id = readText(readObject(payload).job_id, '')
-  const job = await db
-    .from('heraldo_send_jobs')
-    .select('status, heraldo_campaigns(workspace_id, subject, preheader, content)')
-    .eq('id', p_job_id)
-    .maybeSingle()
-  if (job.error) throw job.error
+  const job = dataOf(
+    await db
+      .from('heraldo_send_jobs')
+      .select('status, heraldo_campaigns(workspace_id, subject, preheader, content)')
+      .eq('id', p_job_id)
+      .maybeSingle(),
+  )
   // Begun already, or cancelled meanwhile.
-  if (job.data?.status !== 'queued') return
+  if (job?.status !== 'queued') return
   const { missing } = sendingState(host)
   const { error } = missing
     ? await db.rpc('heraldo_fail_job', { p_job_id, p_reason: missing })
     : await db.rpc('heraldo_begin_job', {
         p_job_id,
-        p_mailing: await campaignMailing(db, job.data.heraldo_campaigns),
+        p_mailing: await campaignMailing(host, job.heraldo_campaigns),
       })
   if (error) throw error
 }

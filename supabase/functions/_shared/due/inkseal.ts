@@ -1,5 +1,6 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { mailServer } from '../mail/smtp.ts'
 import { mailCopy } from '../signing/mailCopy.ts'
@@ -22,10 +23,11 @@ export const inksealHandlers: DueHandlers = {
     await mailSigners(host, documentOf(payload), { isReminder: true })
   },
   'inkseal-expiry': async (payload, host) => {
-    const { error } = await asService(host).rpc('inkseal_expire', {
-      p_document_id: documentOf(payload),
-    })
-    if (error) throw error
+    dataOf(
+      await asService(host).rpc('inkseal_expire', {
+        p_document_id: documentOf(payload),
+      }),
+    )
   },
   'inkseal-bulk': async (payload, host) => {
     const id = readText(readObject(payload).job_id, '')
@@ -53,12 +55,13 @@ const documentOf = (payload: unknown) => readText(readObject(payload).document_i
 
 /** The agreement's row, or nothing when it was deleted meanwhile. */
 async function readAgreement(host: FunctionHost, id: string) {
-  const { data, error } = await asService(host)
-    .from('inkseal_documents')
-    .select('id, status, scheduled_send_at, signed_file_url, owner_id, created_by')
-    .eq('id', id)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await asService(host)
+      .from('inkseal_documents')
+      .select('id, status, scheduled_send_at, signed_file_url, owner_id, created_by')
+      .eq('id', id)
+      .maybeSingle(),
+  )
   return data
 }
 
@@ -69,13 +72,14 @@ async function schedule(
   occasion: string,
   dueAt = new Date(),
 ) {
-  const { error } = await asService(host).rpc('schedule_work', {
-    p_kind: kind,
-    p_payload: payload,
-    p_due_at: dueAt.toISOString(),
-    p_occasion: occasion,
-  })
-  if (error) throw error
+  dataOf(
+    await asService(host).rpc('schedule_work', {
+      p_kind: kind,
+      p_payload: payload,
+      p_due_at: dueAt.toISOString(),
+      p_occasion: occasion,
+    }),
+  )
 }
 
 /** Sends an agreement at its time, unless that was put off or it was sent by hand. */
@@ -126,10 +130,11 @@ async function remind(payload: unknown, host: FunctionHost): Promise<void> {
 
 /** On a delegation's first and last day: whoever stands in gets the links that now wait for them. */
 async function followDelegation(payload: unknown, host: FunctionHost): Promise<void> {
-  const { data, error } = await asService(host).rpc('inkseal_follow_delegation', {
-    p_id: readText(readObject(payload).delegation_id, ''),
-  })
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).rpc('inkseal_follow_delegation', {
+      p_id: readText(readObject(payload).delegation_id, ''),
+    }),
+  )
   for (const id of data) {
     await schedule(host, 'inkseal-next-signer', { document_id: id }, `${id} ${crypto.randomUUID()}`)
   }
@@ -142,11 +147,10 @@ async function seal(payload: unknown, host: FunctionHost): Promise<void> {
   if (!agreement) return
   if (!agreement.signed_file_url) await sealAgreement(host, id)
   const db = asService(host)
-  const signers = await db.from('inkseal_signers').select('email').eq('document_id', id)
-  if (signers.error) throw signers.error
+  const signers = dataOf(await db.from('inkseal_signers').select('email').eq('document_id', id))
   const owner = agreement.owner_id ?? agreement.created_by
   const account = owner ? await db.auth.admin.getUserById(owner) : undefined
-  const addresses = [...signers.data.map(({ email }) => email), account?.data.user?.email ?? '']
+  const addresses = [...signers.map(({ email }) => email), account?.data.user?.email ?? '']
   for (const email of new Set(addresses.map((address) => address.trim().toLowerCase()))) {
     if (email) await schedule(host, 'inkseal-copy', { document_id: id, email }, `${id} ${email}`)
   }
@@ -156,24 +160,18 @@ async function seal(payload: unknown, host: FunctionHost): Promise<void> {
 async function report(payload: unknown, host: FunctionHost): Promise<void> {
   const db = asService(host)
   const id = readText(readObject(payload).report_id, '')
-  const { data, error } = await db
-    .from('inkseal_reports')
-    .select('next_run_at')
-    .eq('id', id)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await db.from('inkseal_reports').select('next_run_at').eq('id', id).maybeSingle(),
+  )
   const at = data?.next_run_at
   // Deleted, stopped or put off meanwhile.
   if (!at || Date.parse(at) > Date.now()) return
-  const readers = await db.rpc('inkseal_report_readers', { p_report_id: id })
-  if (readers.error) throw readers.error
-  for (const email of readers.data) {
+  const readers = dataOf(await db.rpc('inkseal_report_readers', { p_report_id: id }))
+  for (const email of readers) {
     await schedule(host, 'inkseal-report-copy', { report_id: id, email }, `${id} ${at} ${email}`)
   }
   // The database knows when that is.
-  const next = await db
-    .from('inkseal_reports')
-    .update({ updated_at: new Date().toISOString() })
-    .eq('id', id)
-  if (next.error) throw next.error
+  dataOf(
+    await db.from('inkseal_reports').update({ updated_at: new Date().toISOString() }).eq('id', id),
+  )
 }

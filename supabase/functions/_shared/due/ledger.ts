@@ -1,13 +1,13 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { awaitExchangeRates, fetchExchangeRates } from '../finance/exchangeRates.ts'
 import type { DueHandlers } from './handlers.ts'
 
 export const ledgerHandlers: DueHandlers = {
   'fiscora-recurring-journal': async (payload, host) => {
     const p_id = readText(readObject(payload).schedule_id, '')
-    const { error } = await asService(host).rpc('ledgra_run_due_journal', { p_id })
-    if (error) throw error
+    dataOf(await asService(host).rpc('ledgra_run_due_journal', { p_id }))
   },
   'fiscora-exchange-rates': async (payload, host) => {
     const companyId = readText(readObject(payload).company_id, '')

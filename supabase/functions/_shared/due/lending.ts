@@ -2,6 +2,7 @@ import { isEmail } from '#lib/email.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { capitalize } from '#lib/text.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { countLetter } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
@@ -28,12 +29,13 @@ const loanLink = (host: FunctionHost, id: string) =>
   `${requiredEnv(host, 'PAGE_URL')}/fiscora?loan=${id}`
 
 async function nameOf(host: FunctionHost, userId: unknown): Promise<string> {
-  const { data, error } = await asService(host)
-    .from('profiles')
-    .select('display_name, email')
-    .eq('user_id', String(userId))
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await asService(host)
+      .from('profiles')
+      .select('display_name, email')
+      .eq('user_id', String(userId))
+      .maybeSingle(),
+  )
   return data?.display_name || data?.email || 'A reviewer'
 }
 
@@ -48,12 +50,13 @@ const count = (
 async function tellReviewer(payload: unknown, host: FunctionHost): Promise<void> {
   const { application_id, assignee_id, assigner_id } = readObject(payload)
   const db = asService(host)
-  const { data: loan, error } = await db
-    .from('ledgra_loan_applications')
-    .select(applicationColumns)
-    .eq('id', String(application_id))
-    .maybeSingle()
-  if (error) throw error
+  const loan = dataOf(
+    await db
+      .from('ledgra_loan_applications')
+      .select(applicationColumns)
+      .eq('id', String(application_id))
+      .maybeSingle(),
+  )
   if (loan?.assignee_id !== assignee_id || !loan) return
   const reviewer = await db.auth.admin.getUserById(String(assignee_id))
   if (reviewer.error && reviewer.error.code !== 'user_not_found') throw reviewer.error
@@ -85,12 +88,13 @@ const news: Record<string, string> = {
 
 /** Tells the application's contact person what was decided. */
 async function tellApplicant(payload: unknown, host: FunctionHost): Promise<void> {
-  const { data: decision, error } = await asService(host)
-    .from('ledgra_loan_decisions')
-    .select(`id, to_status, notes, reviewer_id, ledgra_loan_applications (${applicationColumns})`)
-    .eq('id', readText(readObject(payload).decision_id, ''))
-    .maybeSingle()
-  if (error) throw error
+  const decision = dataOf(
+    await asService(host)
+      .from('ledgra_loan_decisions')
+      .select(`id, to_status, notes, reviewer_id, ledgra_loan_applications (${applicationColumns})`)
+      .eq('id', readText(readObject(payload).decision_id, ''))
+      .maybeSingle(),
+  )
   const loan = decision?.ledgra_loan_applications
   const to = loan?.contact_email?.trim()
   if (!decision || !loan || !to || !isEmail(to)) return

@@ -1,6 +1,7 @@
 import { readObject, readText } from '#lib/read.ts'
 import { plural } from '#lib/text.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 
@@ -48,12 +49,13 @@ export async function mailNotices(payload: unknown, host: FunctionHost): Promise
       note: 'Under “Notifications” you choose what you are written about, and when.',
     }),
   )
-  const { error } = await db
-    .from('inkseal_notifications')
-    .update({ mailed_at: now })
-    .in(
-      'id',
-      notices.data.map(({ id }) => id),
-    )
-  if (error) throw error
+  dataOf(
+    await db
+      .from('inkseal_notifications')
+      .update({ mailed_at: now })
+      .in(
+        'id',
+        notices.data.map(({ id }) => id),
+      ),
+  )
 }

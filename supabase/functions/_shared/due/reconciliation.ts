@@ -1,5 +1,6 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { financeLink } from '../finance/financeLink.ts'
 import { verifyReconciliation } from '../finance/verifyReconciliation.ts'
 import type { FunctionHost } from '../host.ts'
@@ -15,10 +16,11 @@ export const reconciliationHandlers: DueHandlers = {
     if (check?.healError) throw new Error(check.healError)
   },
   'fiscora-reconciliation-sweep': async (payload, host) => {
-    const { error } = await asService(host).rpc('ledgra_begin_archive_sweep', {
-      p_company_id: readText(readObject(payload).company_id, ''),
-    })
-    if (error) throw error
+    dataOf(
+      await asService(host).rpc('ledgra_begin_archive_sweep', {
+        p_company_id: readText(readObject(payload).company_id, ''),
+      }),
+    )
   },
   'fiscora-archive-alert': (payload, host) =>
     escalate(readText(readObject(payload).alert_id, ''), host),
@@ -27,17 +29,17 @@ export const reconciliationHandlers: DueHandlers = {
 /** Writes to a company's admins about tampering, and about anything else that nobody has seen to. */
 async function escalate(id: string, host: FunctionHost): Promise<void> {
   const db = asService(host)
-  const { data: alert, error } = await db
-    .from('ledgra_archive_alerts')
-    .select('*, company:ledgra_companies!inner(name, workspace_id)')
-    .eq('id', id)
-    .maybeSingle()
-  if (error) throw error
+  const alert = dataOf(
+    await db
+      .from('ledgra_archive_alerts')
+      .select('*, company:ledgra_companies!inner(name, workspace_id)')
+      .eq('id', id)
+      .maybeSingle(),
+  )
   if (!alert || (alert.severity !== 'critical' && alert.status !== 'open')) return
-  const admins = await db.rpc('ledgra_admin_addresses', { p_company_id: alert.company_id })
-  if (admins.error) throw admins.error
+  const admins = dataOf(await db.rpc('ledgra_admin_addresses', { p_company_id: alert.company_id }))
   const told = alert.escalated_to ?? []
-  for (const to of admins.data.filter((address) => !told.includes(address))) {
+  for (const to of admins.filter((address) => !told.includes(address))) {
     await countLetter(host, {
       ...{ to, workspaceId: alert.company.workspace_id },
       about: `archive alert ${alert.id}`,
@@ -68,13 +70,14 @@ async function escalate(id: string, host: FunctionHost): Promise<void> {
     if (!isSent) return
     told.push(to)
     // Kept after each letter: whoever has one gets no second when another address fails.
-    const kept = await db
-      .from('ledgra_archive_alerts')
-      .update({
-        escalated_at: alert.escalated_at ?? new Date().toISOString(),
-        escalated_to: told,
-      })
-      .eq('id', id)
-    if (kept.error) throw kept.error
+    dataOf(
+      await db
+        .from('ledgra_archive_alerts')
+        .update({
+          escalated_at: alert.escalated_at ?? new Date().toISOString(),
+          escalated_to: told,
+        })
+        .eq('id', id),
+    )
   }
 }

@@ -1,5 +1,6 @@
 import { readFilled, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { mailInvoice } from '../finance/mailInvoice.ts'
 import { remindCustomers } from '../finance/remindCustomers.ts'
 import { paperFile, paperSourceOf } from '../finance/tradePaper.ts'
@@ -8,8 +9,7 @@ import type { DueHandlers } from './handlers.ts'
 export const sellingHandlers: DueHandlers = {
   'fiscora-recurring-document': async (payload, host) => {
     const p_id = readText(readObject(payload).schedule_id, '')
-    const { error } = await asService(host).rpc('ledgra_run_due_document', { p_id })
-    if (error) throw error
+    dataOf(await asService(host).rpc('ledgra_run_due_document', { p_id }))
   },
 
   /** An invoice that was made and posted by itself. */
@@ -27,24 +27,26 @@ export const sellingHandlers: DueHandlers = {
   'fiscora-payment-reminders': async (payload, host) => {
     const companyId = readText(readObject(payload).company_id, '')
     const db = asService(host)
-    const { data, error } = await db
-      .from('ledgra_payment_reminder_settings')
-      .select('enabled')
-      .eq('company_id', companyId)
-      .maybeSingle()
-    if (error) throw error
+    const data = dataOf(
+      await db
+        .from('ledgra_payment_reminder_settings')
+        .select('enabled')
+        .eq('company_id', companyId)
+        .maybeSingle(),
+    )
     if (!data?.enabled) return
     // The next day's first: one day without mail doesn't end them.
     const next = new Date()
     next.setUTCDate(next.getUTCDate() + 1)
     next.setUTCHours(7, 0, 0, 0)
-    const planned = await db.rpc('schedule_work', {
-      p_kind: 'fiscora-payment-reminders',
-      p_payload: { company_id: companyId },
-      p_due_at: next.toISOString(),
-      p_occasion: `${companyId} ${next.toISOString().slice(0, 10)}`,
-    })
-    if (planned.error) throw planned.error
+    dataOf(
+      await db.rpc('schedule_work', {
+        p_kind: 'fiscora-payment-reminders',
+        p_payload: { company_id: companyId },
+        p_due_at: next.toISOString(),
+        p_occasion: `${companyId} ${next.toISOString().slice(0, 10)}`,
+      }),
+    )
     await remindCustomers(host, companyId)
   },
 }

@@ -1,5 +1,6 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 
@@ -7,21 +8,22 @@ import { letter } from '../mail/letter.ts'
 export async function sendNoticeMail(payload: unknown, host: FunctionHost): Promise<void> {
   const { noticeId, userId } = readObject(payload)
   const db = asService(host)
-  const notice = await db
-    .from('sharewick_notifications')
-    .select('title, message, action_url, sharewick_companies(name)')
-    .eq('id', readText(noticeId, ''))
-    .maybeSingle<{
-      title: string
-      message: string
-      action_url: string | null
-      sharewick_companies: { name: string }
-    }>()
-  if (notice.error) throw notice.error
+  const notice = dataOf(
+    await db
+      .from('sharewick_notifications')
+      .select('title, message, action_url, sharewick_companies(name)')
+      .eq('id', readText(noticeId, ''))
+      .maybeSingle<{
+        title: string
+        message: string
+        action_url: string | null
+        sharewick_companies: { name: string }
+      }>(),
+  )
   const { data, error } = await db.auth.admin.getUserById(readText(userId, ''))
   if (error && error.code !== 'user_not_found') throw error
-  if (!notice.data || !data.user?.email) return
-  const { title, message, action_url, sharewick_companies: company } = notice.data
+  if (!notice || !data.user?.email) return
+  const { title, message, action_url, sharewick_companies: company } = notice
   await host.sendMail(
     letter({
       to: data.user.email,

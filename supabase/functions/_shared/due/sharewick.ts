@@ -1,4 +1,5 @@
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { followEnvelopes } from '../docusign/followEnvelopes.ts'
 import type { FunctionHost } from '../host.ts'
 import type { DueHandlers } from './handlers.ts'
@@ -11,6 +12,5 @@ export const sharewickHandlers: DueHandlers = {
 }
 
 async function warnOfExpiry(_: unknown, host: FunctionHost): Promise<void> {
-  const { error } = await asService(host).rpc('sharewick_warn_of_expiry')
-  if (error) throw error
+  dataOf(await asService(host).rpc('sharewick_warn_of_expiry'))
 }

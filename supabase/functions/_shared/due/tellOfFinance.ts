@@ -7,6 +7,7 @@ import { nextDigest, quietUntil, readNotificationSettings } from '#lib/ledger/no
 import { readNumber, readObject, readText } from '#lib/read.ts'
 import { plural } from '#lib/text.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { financeLink } from '../finance/financeLink.ts'
 import type { FunctionHost } from '../host.ts'
 import { countLetter } from '../mail/countLetter.ts'
@@ -43,12 +44,13 @@ export async function tellOfFinance(payload: unknown, host: FunctionHost): Promi
   if (notice.channel === 'email') {
     const hours = readNumber(notice.waited_hours, 0)
     if (hours > 0) {
-      const waits = await db.rpc('ledgra_still_waits', {
-        p_event: event,
-        p_id: readText(notice.id, ''),
-      })
-      if (waits.error) throw waits.error
-      if (!waits.data) return
+      const waits = dataOf(
+        await db.rpc('ledgra_still_waits', {
+          p_event: event,
+          p_id: readText(notice.id, ''),
+        }),
+      )
+      if (!waits) return
     }
     await writeTo(host, readText(notice.to, ''), company.data, eventLabel(event), [
       text,
@@ -75,13 +77,14 @@ export async function tellOfFinance(payload: unknown, host: FunctionHost): Promi
   const { rules } = readFinanceSettings(settings, 'automation')
   const { timezone } = readLocaleSettings(readObject(settings).locale)
   const plan = async (kind: string, more: object, dueAt: Date, occasion: string = randomUUID()) => {
-    const { error } = await db.rpc('schedule_work', {
-      p_kind: kind,
-      p_payload: { company_id: companyId, event, text, ...more },
-      p_due_at: dueAt.toISOString(),
-      p_occasion: occasion,
-    })
-    if (error) throw error
+    dataOf(
+      await db.rpc('schedule_work', {
+        p_kind: kind,
+        p_payload: { company_id: companyId, event, text, ...more },
+        p_due_at: dueAt.toISOString(),
+        p_occasion: occasion,
+      }),
+    )
   }
   if (isWanted('email') && own.digest.enabled) {
     // The first of its time plans the letter, which then tells of the others too.

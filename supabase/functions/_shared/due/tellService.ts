@@ -1,5 +1,6 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { tellIntegration } from '../signing/tellIntegration.ts'
 
@@ -38,12 +39,13 @@ export async function tellService(payload: unknown, host: FunctionHost): Promise
     event: `agreement.${name}`,
     agreement: document.data,
   })
-  const { error } = await db
-    .from('inkseal_integrations')
-    .update({
-      last_sync_at: new Date().toISOString(),
-      docs_synced: docs_synced + (name === 'completed' ? 1 : 0),
-    })
-    .eq('id', id)
-  if (error) throw error
+  dataOf(
+    await db
+      .from('inkseal_integrations')
+      .update({
+        last_sync_at: new Date().toISOString(),
+        docs_synced: docs_synced + (name === 'completed' ? 1 : 0),
+      })
+      .eq('id', id),
+  )
 }

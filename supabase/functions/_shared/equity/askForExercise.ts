@@ -1,9 +1,10 @@
 import { z } from 'zod'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { exerciseProblem } from '#lib/equity/exerciseGrant.ts'
 import type { Grant } from '#lib/grants/grant.ts'
 import { sum } from '#lib/number.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 
@@ -22,26 +23,28 @@ export async function askForExercise(
   email: string,
 ): Promise<Response> {
   const db = asService(host)
-  const waiting = await db
-    .from('sharewick_exercise_requests')
-    .select('shares')
-    .eq('grant_id', grant.id)
-    .eq('status', 'pending')
-  if (waiting.error) throw waiting.error
-  const asked = sum(waiting.data.map((request) => request.shares))
-  if (exerciseProblem(grant, asked + shares, dayOf(new Date()))) {
+  const waiting = dataOf(
+    await db
+      .from('sharewick_exercise_requests')
+      .select('shares')
+      .eq('grant_id', grant.id)
+      .eq('status', 'pending'),
+  )
+  const asked = sum(waiting.map((request) => request.shares))
+  if (exerciseProblem(grant, asked + shares, localToday())) {
     const reason =
       asked > 0
         ? 'These are more options than you can exercise, with those that you have asked for already.'
         : 'You can’t exercise so many options of this grant today.'
     throw new Refusal(422, 'not_possible', reason)
   }
-  const { error } = await db.rpc('sharewick_ask_for_exercise', {
-    p_grant_id: grant.id,
-    p_shares: shares,
-    p_payment_method: payment_method,
-    p_email: email,
-  })
-  if (error) throw error
+  dataOf(
+    await db.rpc('sharewick_ask_for_exercise', {
+      p_grant_id: grant.id,
+      p_shares: shares,
+      p_payment_method: payment_method,
+      p_email: email,
+    }),
+  )
   return Response.json({ ok: true })
 }

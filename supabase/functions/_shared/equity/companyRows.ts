@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import type { Client } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 
 /** The most rows that one answer of the backend holds. */
 const rowLimit = 1000
@@ -11,13 +12,14 @@ export const companyRows =
     const rows: Row[] = []
     for (;;) {
       // The library can't type a table that is only known while this runs.
-      const { data, error } = await (db as unknown as SupabaseClient)
-        .from(`sharewick_${kind}`)
-        .select()
-        .eq('company_id', companyId)
-        .order('id')
-        .range(rows.length, rows.length + rowLimit - 1)
-      if (error) throw error
+      const data = dataOf(
+        await (db as unknown as SupabaseClient)
+          .from(`sharewick_${kind}`)
+          .select()
+          .eq('company_id', companyId)
+          .order('id')
+          .range(rows.length, rows.length + rowLimit - 1),
+      )
       rows.push(...(data as Row[]))
       if (data.length < rowLimit) return rows
     }

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { normalizeCurrencyCode } from '#lib/currency.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { creditsByCategory } from '#lib/grants/credits.ts'
 import type { Grant } from '#lib/grants/grant.ts'
 import type { GrantOffer } from '#lib/grants/offer.ts'
@@ -104,7 +104,7 @@ export async function openOffer(host: FunctionHost, token: string) {
 
 /** A grant that runs was accepted; one that ended otherwise was taken back or turned down. */
 function stateOf({ status, expiration_date: lastDay }: Pick<Grant, 'status' | 'expiration_date'>) {
-  const isOver = Boolean(lastDay) && (lastDay ?? '') < dayOf(new Date())
+  const isOver = Boolean(lastDay) && (lastDay ?? '') < localToday()
   if (status === 'expired' || (status === 'offered' && isOver)) return 'expired'
   if (status === 'offered') return 'offered'
   return ['cancelled', 'canceled', 'declined'].includes(status) ? 'cancelled' : 'accepted'

@@ -2,6 +2,7 @@ import type { OpenOffer, PersonRows } from '#lib/equity/personEquity.ts'
 import type { Grant } from '#lib/grants/grant.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import type { OutsideLink } from '../outside/links.ts'
 
@@ -40,12 +41,13 @@ export async function personRows(
   host: FunctionHost,
   link: EquityLink & { proved_email: string },
 ): Promise<StoredPerson> {
-  const { data, error } = await asService(host).rpc('sharewick_person_equity', {
-    p_company_id: link.company_id,
-    p_email: link.proved_email,
-    p_shareholder_id: link.shareholder_id ?? undefined,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).rpc('sharewick_person_equity', {
+      p_company_id: link.company_id,
+      p_email: link.proved_email,
+      p_shareholder_id: link.shareholder_id ?? undefined,
+    }),
+  )
   const person = data as unknown as StoredPerson
   const grants: (Grant & { notes?: string | null })[] = person.grants
   return { ...person, grants: grants.map(withTerms) }

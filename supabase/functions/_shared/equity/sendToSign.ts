@@ -1,5 +1,6 @@
 import type { Json } from '#lib/database.generated.ts'
 import type { SigningPlace } from '#lib/papers/paper.ts'
+import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { agreementBucket } from '../papers/agreement/grantAgreement.ts'
 import type { Caller } from '../rights/caller.ts'
@@ -26,8 +27,7 @@ export async function sendToSign(
 ) {
   const bucket = db.storage.from(agreementBucket)
   const path = `${workspaceId}/grants/${crypto.randomUUID()}.pdf`
-  const stored = await bucket.upload(path, pdf.bytes, { contentType: 'application/pdf' })
-  if (stored.error) throw stored.error
+  dataOf(await bucket.upload(path, pdf.bytes, { contentType: 'application/pdf' }))
 
   const { data, error } = await db.rpc('inkseal_add_envelope', {
     p_document: {

@@ -1,8 +1,9 @@
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { equityDefaults } from '#lib/equity/equityDefaults.ts'
 import { snapshotLabel } from '#lib/equity/snapshot.ts'
 import { readBoolean, readObject, readText } from '#lib/read.ts'
 import type { Client } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 
 const usual = equityDefaults.snapshots
 
@@ -18,12 +19,13 @@ export async function settleSnapshot<T extends Snapshot>(
   db: Client,
   companyId: string,
 ): Promise<(T & { id: string }) | undefined> {
-  const { data, error } = await db
-    .from('sharewick_settings')
-    .select('settings')
-    .eq('company_id', companyId)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('sharewick_settings')
+      .select('settings')
+      .eq('company_id', companyId)
+      .maybeSingle(),
+  )
   const wanted = readObject(readObject(data?.settings).snapshots)
   const isWanted =
     snapshot.trigger_type === 'grant_exercise'
@@ -31,6 +33,6 @@ export async function settleSnapshot<T extends Snapshot>(
       : readBoolean(wanted.autoOnRoundClose, usual.autoOnRoundClose)
   if (!isWanted) return undefined
   const format = readText(wanted.labelFormat, usual.labelFormat)
-  const label = snapshotLabel(format, snapshot.label, dayOf(new Date()))
+  const label = snapshotLabel(format, snapshot.label, localToday())
   return { ...snapshot, id: crypto.randomUUID(), label }
 }

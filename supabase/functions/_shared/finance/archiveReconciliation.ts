@@ -9,6 +9,7 @@ import { writePdf } from '#lib/papers/writePdf.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { paperFormats } from '#lib/trade/papers/buildTradePaper.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { objectStoreOf } from '../files/objectStoreOf.ts'
 import { presign } from '../files/presign.ts'
 import type { FunctionHost } from '../host.ts'
@@ -39,8 +40,7 @@ async function store(host: FunctionHost, path: string, bytes: Uint8Array, conten
  */
 export async function archiveReconciliation(host: FunctionHost, reportId: string): Promise<void> {
   const db = asService(host)
-  const { data, error } = await db.rpc('ledgra_reconciliation_model', { p_report_id: reportId })
-  if (error) throw error
+  const data = dataOf(await db.rpc('ledgra_reconciliation_model', { p_report_id: reportId }))
   const { intact, company: stored } = readObject(data)
   const company = readObject(stored)
   const model = { ...readReconciliationReport(data), language: 'en' }
@@ -58,19 +58,20 @@ export async function archiveReconciliation(host: FunctionHost, reportId: string
     store(host, archivePath(workspaceId, reportId, 'xlsx'), workbook.bytes, workbookType),
     store(host, archivePath(workspaceId, reportId, 'pdf'), pdf.bytes, 'application/pdf'),
   ])
-  const kept = await db
-    .from('ledgra_reconciliation_reports')
-    .update({
-      excel_url: excel.url,
-      excel_sha256: excel.sha256,
-      excel_size_bytes: excel.size,
-      pdf_url: paper.url,
-      pdf_sha256: paper.sha256,
-      pdf_size_bytes: paper.size,
-      archived_at: new Date().toISOString(),
-    })
-    .eq('id', reportId)
-    // It may have been opened again meanwhile.
-    .eq('seal_hash', model.header.seal_hash)
-  if (kept.error) throw kept.error
+  dataOf(
+    await db
+      .from('ledgra_reconciliation_reports')
+      .update({
+        excel_url: excel.url,
+        excel_sha256: excel.sha256,
+        excel_size_bytes: excel.size,
+        pdf_url: paper.url,
+        pdf_sha256: paper.sha256,
+        pdf_size_bytes: paper.size,
+        archived_at: new Date().toISOString(),
+      })
+      .eq('id', reportId)
+      // It may have been opened again meanwhile.
+      .eq('seal_hash', model.header.seal_hash),
+  )
 }

@@ -1,6 +1,7 @@
 import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { isObject, readObject } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { outgoingFetch } from '../outgoing/outgoingFetch.ts'
 import { Refusal } from '../reply.ts'
@@ -15,15 +16,25 @@ const unavailable = () => new Refusal(502, 'provider_unavailable', 'FX provider 
 /** Reads the day's rates against a company's currency and keeps them. Answers how many there were. */
 export async function fetchExchangeRates(host: FunctionHost, companyId: string): Promise<number> {
   const db = asService(host)
-  const { data: company, error } = await db
-    .from('ledgra_companies')
-    .select('base_currency, settings')
-    .eq('id', companyId)
-    .maybeSingle()
-  if (error) throw error
+  const company = dataOf(
+    await db
+      .from('ledgra_companies')
+      .select('base_currency, settings')
+      .eq('id', companyId)
+      .maybeSingle(),
+  )
   if (!company) return 0
 
-  const { base_currency: base, settings } = company
+  const { enabled_currencies } = readFinanceSettings(company.settings, 'fx')
+  return fetchRatesOf(host, company.base_currency, enabled_currencies)
+}
+
+/** Reads the day's rates against a currency, those that are named before others. */
+export async function fetchRatesOf(
+  host: FunctionHost,
+  base: string,
+  enabled: readonly string[],
+): Promise<number> {
   const server = host.env('EXCHANGE_RATE_SERVER') || 'https://open.er-api.com'
   const response = await outgoingFetch(host, `${server}/v6/latest/${base}`, {
     timeLimit: 15_000,
@@ -34,18 +45,18 @@ export async function fetchExchangeRates(host: FunctionHost, companyId: string):
   const answered = readObject(body).rates
   if (!isObject(answered)) throw unavailable()
 
-  const { enabled_currencies: enabled } = readFinanceSettings(settings, 'fx')
   const isFirst = (code: string) => (enabled.includes(code) ? 0 : 1)
   const rates = Object.entries(answered)
     .filter(([code, rate]) => /^[A-Z]{3}$/.test(code) && code !== base && Number(rate) > 0)
     .sort(([a], [b]) => isFirst(a) - isFirst(b))
     .slice(0, mostRates)
-  const stored = await db.rpc('ledgra_store_fx_rates', {
-    p_base_currency: base,
-    p_source: source,
-    p_rates: Object.fromEntries(rates) as Record<string, number>,
-  })
-  if (stored.error) throw stored.error
+  dataOf(
+    await asService(host).rpc('ledgra_store_fx_rates', {
+      p_base_currency: base,
+      p_source: source,
+      p_rates: Object.fromEntries(rates) as Record<string, number>,
+    }),
+  )
   return rates.length
 }
 
@@ -54,21 +65,19 @@ const pauses: Record<string, number | undefined> = { daily: 1, weekly: 7 }
 /** Has the rates read again when the company's settings want it, for each day once. */
 export async function awaitExchangeRates(host: FunctionHost, companyId: string): Promise<void> {
   const db = asService(host)
-  const { data: company, error } = await db
-    .from('ledgra_companies')
-    .select('settings')
-    .eq('id', companyId)
-    .maybeSingle()
-  if (error) throw error
+  const company = dataOf(
+    await db.from('ledgra_companies').select('settings').eq('id', companyId).maybeSingle(),
+  )
   const fx = readFinanceSettings(company?.settings, 'fx')
   const pause = pauses[fx.refresh_cadence]
   if (!company || !pause) return
   const due = new Date(Date.now() + pause * 86_400_000)
-  const scheduled = await db.rpc('schedule_work', {
-    p_kind: 'fiscora-exchange-rates',
-    p_payload: { company_id: companyId },
-    p_due_at: due.toISOString(),
-    p_occasion: `${companyId} ${due.toISOString().slice(0, 10)}`,
-  })
-  if (scheduled.error) throw scheduled.error
+  dataOf(
+    await db.rpc('schedule_work', {
+      p_kind: 'fiscora-exchange-rates',
+      p_payload: { company_id: companyId },
+      p_due_at: due.toISOString(),
+      p_occasion: `${companyId} ${due.toISOString().slice(0, 10)}`,
+    }),
+  )
 }

@@ -11,6 +11,7 @@ import {
 import { customReportBook } from '#lib/reports/customReportBook.ts'
 import { resolveReportPeriod } from '#lib/reports/period.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { mailWorkbook } from './mailWorkbook.ts'
 
@@ -21,18 +22,18 @@ export async function mailCustomReport(payload: unknown, host: FunctionHost): Pr
   const { report_id, run_at } = readObject(payload)
   const run = { p_report_id: readText(report_id, ''), p_run_at: readText(run_at, '') }
   const db = asService(host)
-  const begun = await db.rpc('ledgra_begin_report', run)
-  if (begun.error) throw begun.error
-  const [report] = begun.data
+  const begun = dataOf(await db.rpc('ledgra_begin_report', run))
+  const [report] = begun
   if (!report) return
 
   const note = async (outcome: CustomReports['Update']) => {
-    const { error } = await db
-      .from('ledgra_custom_reports')
-      .update(outcome)
-      .eq('id', report.id)
-      .eq('pending_run_at', run.p_run_at)
-    if (error) throw error
+    dataOf(
+      await db
+        .from('ledgra_custom_reports')
+        .update(outcome)
+        .eq('id', report.id)
+        .eq('pending_run_at', run.p_run_at),
+    )
   }
   let isSent: boolean
   try {
@@ -53,36 +54,38 @@ export async function mailCustomReport(payload: unknown, host: FunctionHost): Pr
 /** Whether there was a server to send it. */
 async function send(report: CustomReports['Row'], host: FunctionHost): Promise<boolean> {
   const db = asService(host)
-  const company = await db
-    .from('ledgra_companies')
-    .select('id, workspace_id, name, legal_name, base_currency, settings')
-    .eq('id', report.company_id)
-    .single()
-  if (company.error) throw company.error
-  const { name, legal_name, base_currency: currency, settings } = company.data
+  const company = dataOf(
+    await db
+      .from('ledgra_companies')
+      .select('id, workspace_id, name, legal_name, base_currency, settings')
+      .eq('id', report.company_id)
+      .single(),
+  )
+  const { name, legal_name, base_currency: currency, settings } = company
   const locale = readLocaleSettings(readObject(settings).locale)
 
   const config = normalizeCustomReport({ ...readObject(report.config), name: report.name })
   const { from, to } = sourceOf(config.source).isDated
     ? resolveReportPeriod(config, nowIn(locale.timezone))
     : {}
-  const records = await db.rpc('ledgra_report_records', {
-    p_company_id: report.company_id,
-    p_source: config.source,
-    ...(from && { p_from: from }),
-    ...(to && { p_to: to }),
-    p_statuses: config.statuses,
-    p_include_inactive: config.includeInactive,
-    p_include_unposted: config.includeUnposted,
-  })
-  if (records.error) throw records.error
-  const result = aggregateCustomReport(records.data as unknown as ReportRecord[], config)
+  const records = dataOf(
+    await db.rpc('ledgra_report_records', {
+      p_company_id: report.company_id,
+      p_source: config.source,
+      ...(from && { p_from: from }),
+      ...(to && { p_to: to }),
+      p_statuses: config.statuses,
+      p_include_inactive: config.includeInactive,
+      p_include_unposted: config.includeUnposted,
+    }),
+  )
+  const result = aggregateCustomReport(records as unknown as ReportRecord[], config)
   const { measure, total } = result
   const sum = measure.isMoney ? writeMoney(total, currency, locale) : total.toLocaleString('en-US')
   return mailWorkbook(host, {
     to: report.email.trim(),
     sender: report.created_by,
-    company: company.data,
+    company: company,
     place: `custom/${report.id}`,
     paragraphs: [`${describeCustomReport(config)}.`, `${measure.label}: ${sum}`],
     book: { ...customReportBook(config, result), company: legal_name || name, currency },

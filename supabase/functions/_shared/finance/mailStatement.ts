@@ -6,6 +6,7 @@ import { buildProfitAndLoss } from '#lib/reports/profitAndLoss.ts'
 import { balanceSections, balanceSheet, profitAndLossSheet } from '#lib/reports/statementSheets.ts'
 import type { SheetSpec } from '#lib/reports/workbook.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { mailWorkbook } from './mailWorkbook.ts'
 
@@ -29,20 +30,20 @@ export async function mailStatement(payload: unknown, host: FunctionHost): Promi
   const period = { from: readText(wish.from, ''), to: readText(wish.until, '') }
   const companyId = readText(wish.company_id, '')
   const db = asService(host)
-  const company = await db
-    .from('ledgra_companies')
-    .select('id, workspace_id, name, legal_name, base_currency, fiscal_year_start')
-    .eq('id', companyId)
-    .maybeSingle()
-  if (company.error) throw company.error
-  if (!company.data) return
-  const { name, legal_name, base_currency: currency, fiscal_year_start } = company.data
+  const company = dataOf(
+    await db
+      .from('ledgra_companies')
+      .select('id, workspace_id, name, legal_name, base_currency, fiscal_year_start')
+      .eq('id', companyId)
+      .maybeSingle(),
+  )
+  if (!company) return
+  const { name, legal_name, base_currency: currency, fiscal_year_start } = company
 
   const answerOf = async <Answer>(
     asked: PromiseLike<{ data: unknown; error: unknown }>,
   ): Promise<Answer> => {
-    const { data, error } = await asked
-    if (error) throw error
+    const data = dataOf(await asked)
     return data as Answer
   }
   const chart = async () => {
@@ -100,7 +101,7 @@ export async function mailStatement(payload: unknown, host: FunctionHost): Promi
   const subtitle = what === 'ageing' ? 'What is open today' : periodSubtitle(period.from, period.to)
   await mailWorkbook(host, {
     to,
-    company: company.data,
+    company: company,
     place,
     paragraphs: [`${subtitle}.`],
     book: {

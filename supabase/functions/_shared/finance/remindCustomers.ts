@@ -1,6 +1,8 @@
+import { utcToday } from '#lib/day.ts'
 import { readFilled } from '#lib/read.ts'
 import { languageOf, paperFormats } from '#lib/trade/papers/buildTradePaper.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { countLetter } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
@@ -37,7 +39,7 @@ export async function remindCustomers(host: FunctionHost, companyId: string) {
     invoices: Reminded[]
   }[]
   const look = letterLook({ company: company.data })
-  const today = new Date().toISOString().slice(0, 10)
+  const today = utcToday()
   let processed = 0
   let reason: unknown
   const unsent: string[] = []
@@ -83,8 +85,7 @@ export async function remindCustomers(host: FunctionHost, companyId: string) {
     }
   }
   if (unsent.length > 0) {
-    const given = await db.rpc('ledgra_give_back_reminders', { p_ids: unsent })
-    if (given.error) throw given.error
+    dataOf(await db.rpc('ledgra_give_back_reminders', { p_ids: unsent }))
   }
   return { processed, reason }
 }

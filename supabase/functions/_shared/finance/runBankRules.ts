@@ -9,6 +9,7 @@ import {
 import { nextScheduleRun } from '#lib/banking/ruleSchedules.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { asService, type Client } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 
 const rowLimit = 1000
@@ -17,16 +18,17 @@ const rowLimit = 1000
 async function openLines(db: Client, companyId: string): Promise<RuledTxn[]> {
   const lines: RuledTxn[] = []
   for (;;) {
-    const { data, error } = await db
-      .from('ledgra_bank_transactions')
-      .select(
-        'id, bank_account_id, date, description, reference, amount, txn_type, category, status',
-      )
-      .eq('company_id', companyId)
-      .in('status', ['uncategorized', 'ai_suggested'])
-      .order('id')
-      .range(lines.length, lines.length + rowLimit - 1)
-    if (error) throw error
+    const data = dataOf(
+      await db
+        .from('ledgra_bank_transactions')
+        .select(
+          'id, bank_account_id, date, description, reference, amount, txn_type, category, status',
+        )
+        .eq('company_id', companyId)
+        .in('status', ['uncategorized', 'ai_suggested'])
+        .order('id')
+        .range(lines.length, lines.length + rowLimit - 1),
+    )
     lines.push(...data)
     if (data.length < rowLimit) return lines
   }
@@ -50,12 +52,9 @@ async function postingContext(db: Client, companyId: string) {
 /** Runs a company's rules because their schedule says so, in the name of whoever set it up. */
 export async function runScheduledRules(host: FunctionHost, scheduleId: string): Promise<void> {
   const db = asService(host)
-  const { data: schedule, error } = await db
-    .from('ledgra_rules_schedule')
-    .select()
-    .eq('id', scheduleId)
-    .maybeSingle()
-  if (error) throw error
+  const schedule = dataOf(
+    await db.from('ledgra_rules_schedule').select().eq('id', scheduleId).maybeSingle(),
+  )
   const now = new Date()
   // Switched off, changed, or done by another call for the same time.
   if (!schedule?.enabled || new Date(schedule.next_due_at) > now) return
@@ -72,12 +71,13 @@ export async function runScheduledRules(host: FunctionHost, scheduleId: string):
   let result: RuleRunResult = noRuleRun
   let failure: string | null = null
   try {
-    const rules = await db
-      .from('ledgra_bank_rules')
-      .select()
-      .match({ company_id: schedule.company_id, is_active: true })
-    if (rules.error) throw rules.error
-    const active: BankRule[] = rules.data.map(readBankRule)
+    const rules = dataOf(
+      await db
+        .from('ledgra_bank_rules')
+        .select()
+        .match({ company_id: schedule.company_id, is_active: true }),
+    )
+    const active: BankRule[] = rules.map(readBankRule)
     const items =
       active.length === 0
         ? []
@@ -87,24 +87,26 @@ export async function runScheduledRules(host: FunctionHost, scheduleId: string):
             await postingContext(db, schedule.company_id),
           )
     for (let from = 0; from < items.length; from += ruleItemsAtOnce) {
-      const written = await db.rpc('ledgra_apply_scheduled_rules', {
-        p_schedule_id: scheduleId,
-        p_items: items.slice(from, from + ruleItemsAtOnce) as unknown as Json,
-      })
-      if (written.error) throw written.error
-      result = addRuleRuns(result, written.data as unknown as RuleRunResult)
+      const written = dataOf(
+        await db.rpc('ledgra_apply_scheduled_rules', {
+          p_schedule_id: scheduleId,
+          p_items: items.slice(from, from + ruleItemsAtOnce) as unknown as Json,
+        }),
+      )
+      result = addRuleRuns(result, written as unknown as RuleRunResult)
     }
   } catch (cause) {
     failure =
       cause instanceof Error ? cause.message : String((cause as { message?: string })?.message)
   }
-  const told = await db
-    .from('ledgra_rules_schedule')
-    .update({
-      last_run_at: now.toISOString(),
-      last_result: result as unknown as Json,
-      last_error: failure ?? result.error ?? null,
-    })
-    .eq('id', scheduleId)
-  if (told.error) throw told.error
+  dataOf(
+    await db
+      .from('ledgra_rules_schedule')
+      .update({
+        last_run_at: now.toISOString(),
+        last_result: result as unknown as Json,
+        last_error: failure ?? result.error ?? null,
+      })
+      .eq('id', scheduleId),
+  )
 }

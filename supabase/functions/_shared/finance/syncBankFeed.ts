@@ -1,5 +1,6 @@
 import type { Json } from '#lib/database.generated.ts'
 import { asService, type Client } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { readFeed } from './bankFeed.ts'
@@ -10,13 +11,14 @@ export async function planFeed(
   { id, company_id }: { id: string; company_id: string },
   due: Date,
 ): Promise<void> {
-  const { error } = await db.rpc('schedule_work', {
-    p_kind: 'fiscora-bank-feed',
-    p_payload: { connection_id: id, lane: company_id },
-    p_due_at: due.toISOString(),
-    p_occasion: `${id} ${due.toISOString().slice(0, 10)}`,
-  })
-  if (error) throw error
+  dataOf(
+    await db.rpc('schedule_work', {
+      p_kind: 'fiscora-bank-feed',
+      p_payload: { connection_id: id, lane: company_id },
+      p_due_at: due.toISOString(),
+      p_occasion: `${id} ${due.toISOString().slice(0, 10)}`,
+    }),
+  )
 }
 
 /** Fetches what is new on a connection, and has it fetched again tomorrow. */
@@ -25,12 +27,13 @@ export async function syncBankFeed(
   connectionId: string,
 ): Promise<{ added: number; errors: string[] }> {
   const db = asService(host)
-  const { data: connection, error } = await db
-    .from('ledgra_bank_feed_connections')
-    .select('*, bank:ledgra_bank_accounts (currency, iban, account_number)')
-    .eq('id', connectionId)
-    .maybeSingle()
-  if (error) throw error
+  const connection = dataOf(
+    await db
+      .from('ledgra_bank_feed_connections')
+      .select('*, bank:ledgra_bank_accounts (currency, iban, account_number)')
+      .eq('id', connectionId)
+      .maybeSingle(),
+  )
   if (!connection?.consent_id || !connection.bank) return { added: 0, errors: [] }
   // The next time first: a bad day of the service doesn't end them. A permission that is over stays over.
   if (connection.status !== 'expired') {
@@ -38,14 +41,15 @@ export async function syncBankFeed(
   }
 
   const store = async (lines: object[], status: string, failure?: string) => {
-    const stored = await db.rpc('ledgra_store_feed_lines', {
-      p_connection_id: connectionId,
-      p_lines: lines as unknown as Json,
-      p_status: status,
-      ...(failure && { p_error: failure }),
-    })
-    if (stored.error) throw stored.error
-    return stored.data
+    const stored = dataOf(
+      await db.rpc('ledgra_store_feed_lines', {
+        p_connection_id: connectionId,
+        p_lines: lines as unknown as Json,
+        p_status: status,
+        ...(failure && { p_error: failure }),
+      }),
+    )
+    return stored
   }
   try {
     const { state, lines } = await readFeed(host, connection.consent_id, connection.bank)

@@ -8,12 +8,12 @@ import {
 import { drawTradePaper } from '#lib/trade/papers/drawTradePaper.ts'
 import { paperFileName } from '#lib/trade/papers/TradePaper.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { openableUrl } from '../files/openableUrl.ts'
 import type { FunctionHost } from '../host.ts'
 
 export async function paperSourceOf(host: FunctionHost, kind: string, id: string) {
-  const { data, error } = await asService(host).rpc('ledgra_paper', { p_kind: kind, p_id: id })
-  if (error) throw error
+  const data = dataOf(await asService(host).rpc('ledgra_paper', { p_kind: kind, p_id: id }))
   return data ? readPaperSource(data) : undefined
 }
 

@@ -1,5 +1,6 @@
 import type { ArchiveCheck, ArtifactCheck } from '#lib/banking/reconcile/archiveCheck.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { objectStoreOf } from '../files/objectStoreOf.ts'
 import { presign } from '../files/presign.ts'
 import type { FunctionHost } from '../host.ts'
@@ -48,15 +49,16 @@ export async function verifyReconciliation(
   { source, ranBy, autoHeal, force }: VerifyOptions,
 ): Promise<ArchiveCheck | undefined> {
   const db = asService(host)
-  const read = await db
-    .from('ledgra_reconciliation_reports')
-    .select(
-      'status, pdf_url, pdf_sha256, excel_url, excel_sha256, company:ledgra_companies!inner(workspace_id), signoffs:ledgra_reconciliation_signoffs(statement_file_s3_key, statement_file_sha256, revoked_at)',
-    )
-    .eq('id', reportId)
-    .maybeSingle()
-  if (read.error) throw read.error
-  const report = read.data
+  const read = dataOf(
+    await db
+      .from('ledgra_reconciliation_reports')
+      .select(
+        'status, pdf_url, pdf_sha256, excel_url, excel_sha256, company:ledgra_companies!inner(workspace_id), signoffs:ledgra_reconciliation_signoffs(statement_file_s3_key, statement_file_sha256, revoked_at)',
+      )
+      .eq('id', reportId)
+      .maybeSingle(),
+  )
+  const report = read
   if (report?.status !== 'signed_off') return undefined
   const workspaceId = report.company.workspace_id
   const signoff = report.signoffs.find(({ revoked_at }) => revoked_at === null)
@@ -117,12 +119,13 @@ export async function verifyReconciliation(
       }
     }
   }
-  const recorded = await db.rpc('ledgra_record_archive_check', {
-    p_report_id: reportId,
-    p_check: { ...check, ...(force && { force }) } as never,
-    p_source: source,
-    ...(ranBy && { p_ran_by: ranBy }),
-  })
-  if (recorded.error) throw recorded.error
-  return { ...check, status: String(recorded.data) }
+  const recorded = dataOf(
+    await db.rpc('ledgra_record_archive_check', {
+      p_report_id: reportId,
+      p_check: { ...check, ...(force && { force }) } as never,
+      p_source: source,
+      ...(ranBy && { p_ran_by: ranBy }),
+    }),
+  )
+  return { ...check, status: String(recorded) }
 }

@@ -10,6 +10,8 @@ export interface Mail {
     /** In base64, since it goes from thread to thread. */
     content: string
     encoding: 'base64'
+    /** The name by which the page shows it as a picture: "cid:…". */
+    cid?: string
   }[]
 }
 

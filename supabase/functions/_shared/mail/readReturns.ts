@@ -1,5 +1,6 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService, type Client } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { sameSecret } from '../rights/sameSecret.ts'
 import { isProof, readLinkKey } from './letterLinks.ts'
@@ -14,30 +15,31 @@ export async function readReturns(_: unknown, host: FunctionHost): Promise<void>
   const mailbox = mailboxOf(host.env)
   if (!mailbox) return
   const db = asService(host)
-  const known = await db
-    .from('mailbox_places')
-    .select('validity, last_uid')
-    .eq('mailbox', mailbox.address)
-    .maybeSingle()
-  if (known.error) throw known.error
-  const after = known.data && { validity: known.data.validity, uid: known.data.last_uid }
+  const known = dataOf(
+    await db
+      .from('mailbox_places')
+      .select('validity, last_uid')
+      .eq('mailbox', mailbox.address)
+      .maybeSingle(),
+  )
+  const after = known && { validity: known.validity, uid: known.last_uid }
 
   const hasMore = await readMailbox(mailbox, {
     after: after ?? undefined,
     longest: 2_000_000,
     receive: async ({ place, source }) => {
       const event = await provenEvent(db, source)
-      const { error } = await db.rpc('note_returned_mail', {
-        p_mailbox: mailbox.address,
-        p_validity: place.validity,
-        p_last_uid: place.uid,
-        p_events: event ? [event] : [],
-      })
-      if (error) throw error
+      dataOf(
+        await db.rpc('note_returned_mail', {
+          p_mailbox: mailbox.address,
+          p_validity: place.validity,
+          p_last_uid: place.uid,
+          p_events: event ? [event] : [],
+        }),
+      )
     },
   })
-  const { error } = await db.rpc('wake_mailbox', { p_after: hasMore ? 0 : 60 })
-  if (error) throw error
+  dataOf(await db.rpc('wake_mailbox', { p_after: hasMore ? 0 : 60 }))
 }
 
 /** What a message says, if it can prove which letter it is about. Anyone can write to this mailbox. */
@@ -48,8 +50,7 @@ async function provenEvent(db: Client, source: Uint8Array) {
   const leaving = 'leave' in said ? readLinkKey(said.leave) : undefined
   const id = 'leave' in said ? leaving?.id : said.id
   if (!id) return undefined
-  const { data, error } = await db.rpc('find_letter', { p_id: id })
-  if (error) throw error
+  const data = dataOf(await db.rpc('find_letter', { p_id: id }))
   const mark = readText(readObject(data).mark, '')
   if (!mark) return undefined
   if (leaving) {

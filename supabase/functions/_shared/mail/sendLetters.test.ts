@@ -237,6 +237,43 @@ it('keeps to the hour of the server and the day of a domain, and lets people go 
   expect(server.letters).toHaveLength(31)
 })
 
+it('keeps the fault of one app from everybody else', async () => {
+  await sql(`alter function app.test_told rename to told_well`)
+  await sql(
+    `create function app.test_told(p_events jsonb) returns void language sql as 'select 1 / 0'`,
+  )
+  await sql(`update app.mail_apps set told = 'app.test_told' where app = 'test'`)
+  await mailing(['ann@a.example'])
+  await run()
+  expect(server.lettersTo('ann@a.example')).toHaveLength(1)
+  await sql(`update app.mail_apps set told = 'app.told_well' where app = 'test'`)
+  await run()
+  expect(await news()).toEqual(['sent ann@a.example'])
+})
+
+it('sends a single letter for an app, in the thread that it answers', async () => {
+  const mail = {
+    subject: 'Your offer',
+    html: '<p>Here it is</p>',
+    from_email: 'ann@northwind.example',
+  }
+  await sql(`select app.send_letter('test', $1, 'bo@a.example', $2, '<question@bo.example>')`, [
+    workspaceId,
+    mail,
+  ])
+  await run()
+  const letter = letterTo('bo@a.example')
+  expect(letter).toContain('In-Reply-To: <question@bo.example>')
+  expect(letter).not.toContain('List-Unsubscribe')
+  await sql(
+    `insert into public.mail_senders (workspace_id, address, proven_at) values ($1, 'ann@northwind.example', now())`,
+    [workspaceId],
+  )
+  await sql(`select app.send_letter('test', $1, 'cy@a.example', $2)`, [workspaceId, mail])
+  await run()
+  expect(letterTo('cy@a.example')).toContain('From: ann@northwind.example')
+})
+
 it('reads bounces, complaints, answers and goodbyes from the mailbox, and believes no forged one', async () => {
   const mailbox = await openMailboxServer()
   Object.assign(settings, mailbox.settings)

@@ -1,5 +1,6 @@
 import type { Json } from '#lib/database.generated.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { linkPlace } from './letterLinks.ts'
 import { mailboxOf } from './mailbox.ts'
@@ -32,12 +33,13 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
   const perHour = Number(host.env('MAIL_PER_HOUR')) || undefined
 
   async function claim(): Promise<Claimed> {
-    const { data, error } = await db.rpc('claim_letters', {
-      p_most: server ? batch : 0,
-      p_per_hour: perHour,
-      p_known: [...mailings.keys()],
-    })
-    if (error) throw error
+    const data = dataOf(
+      await db.rpc('claim_letters', {
+        p_most: server ? batch : 0,
+        p_per_hour: perHour,
+        p_known: [...mailings.keys()],
+      }),
+    )
     return data as unknown as Claimed
   }
 

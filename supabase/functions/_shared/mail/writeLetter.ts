@@ -2,7 +2,7 @@ import type { SendMailOptions } from 'nodemailer'
 import parseAddresses from 'nodemailer/lib/addressparser'
 import type { Database } from '#lib/database.generated.ts'
 import { fillIn } from '#lib/fillIn.ts'
-import { readObject } from '#lib/read.ts'
+import { isObject, readList, readObject } from '#lib/read.ts'
 import { escapeHtml } from '#lib/text.ts'
 import { linkKey } from './letterLinks.ts'
 import { plainText, unescapeHtml } from './plainText.ts'
@@ -51,11 +51,13 @@ export function writeLetter(
   return {
     from: { name: mailing.from_name ?? '', address },
     to: { name: '', address: letter.email },
-    replyTo: replyTo ? { name: '', address: replyTo } : undefined,
+    // Answers may go to several, such as the author and a mailbox that counts them.
+    replyTo: replyTo?.split(', ').map((to) => ({ name: '', address: to })),
     envelope: { from: returns ?? address, to: letter.email },
     subject: fill(mailing.subject).replace(/\s+/g, ' '),
     html: mailing.is_followed && links ? followed(html, letter, links) : html,
     text: plain,
+    attachments: readList(mailing.pictures).filter(isObject),
     messageId: `<${letter.id}.${letter.mark}@${own.split('@')[1] || 'localhost'}>`,
     inReplyTo: letter.answers ?? undefined,
     references: letter.answers ?? undefined,

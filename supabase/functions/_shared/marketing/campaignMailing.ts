@@ -1,5 +1,8 @@
 import { renderEmailHtml } from '#lib/marketing/emailHtml.ts'
-import type { Client } from '../clients.ts'
+import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
+import type { FunctionHost } from '../host.ts'
+import { embedPictures } from './embedPictures.ts'
 
 interface CampaignContent {
   workspace_id: string
@@ -9,19 +12,20 @@ interface CampaignContent {
 }
 
 /** A campaign as the sender takes it: who writes, what, and from where. */
-export async function campaignMailing(db: Client, campaign: CampaignContent) {
-  const { data, error } = await db
-    .from('heraldo_settings')
-    .select()
-    .eq('workspace_id', campaign.workspace_id)
-    .maybeSingle()
-  if (error) throw error
+export async function campaignMailing(host: FunctionHost, campaign: CampaignContent) {
+  const data = dataOf(
+    await asService(host)
+      .from('heraldo_settings')
+      .select()
+      .eq('workspace_id', campaign.workspace_id)
+      .maybeSingle(),
+  )
   return {
     from_name: data?.sender_name || data?.company_name || null,
     from_email: data?.sender_email || null,
     reply_to: data?.reply_to || null,
     subject: campaign.subject ?? '',
-    html: renderEmailHtml(campaign),
+    ...(await embedPictures(host, renderEmailHtml(campaign))),
     footer: [data?.company_name, data?.company_address].filter(Boolean).join('\n') || null,
   }
 }

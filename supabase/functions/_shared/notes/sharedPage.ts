@@ -1,5 +1,6 @@
 import type { RichDocument } from '#lib/richText/document.ts'
 import { asService, type Client } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { type OutsideLink, openLink } from '../outside/links.ts'
 import { Refusal } from '../reply.ts'
@@ -11,15 +12,16 @@ import { Refusal } from '../reply.ts'
 export async function openSharedPage(host: FunctionHost, token: string) {
   const link = await openLink<OutsideLink & { page_id: string }>(host, 'page', token)
   const db = asService(host)
-  const { data: page, error } = await db
-    .from('pages')
-    .select(
-      'id, workspace_id, title, icon, description, cover_url, content_tiptap, updated_at, private_to',
-    )
-    .eq('id', link.page_id)
-    .is('deleted_at', null)
-    .maybeSingle()
-  if (error) throw error
+  const page = dataOf(
+    await db
+      .from('pages')
+      .select(
+        'id, workspace_id, title, icon, description, cover_url, content_tiptap, updated_at, private_to',
+      )
+      .eq('id', link.page_id)
+      .is('deleted_at', null)
+      .maybeSingle(),
+  )
   const isThere =
     page && (!page.private_to || (await isEditor(db, page.workspace_id, page.private_to)))
   if (!isThere) throw new Refusal(404, 'not_found', 'This page isn’t there any more.')
@@ -27,12 +29,13 @@ export async function openSharedPage(host: FunctionHost, token: string) {
 }
 
 async function isEditor(db: Client, workspaceId: string, userId: string): Promise<boolean> {
-  const { data, error } = await db
-    .from('workspace_members')
-    .select('role')
-    .eq('workspace_id', workspaceId)
-    .eq('user_id', userId)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('workspace_members')
+      .select('role')
+      .eq('workspace_id', workspaceId)
+      .eq('user_id', userId)
+      .maybeSingle(),
+  )
   return data !== null && data.role !== 'viewer' && data.role !== 'guest'
 }

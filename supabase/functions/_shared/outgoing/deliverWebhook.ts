@@ -1,5 +1,6 @@
 import { isObject, readFilled, readNumber, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { outgoingFetch } from './outgoingFetch.ts'
 import { signBody } from './signBody.ts'
@@ -14,18 +15,18 @@ const mostAttempts = 8
 export async function deliverWebhook(payload: unknown, host: FunctionHost): Promise<void> {
   const db = asService(host)
   const id = readText(readObject(payload).delivery_id, '')
-  const opened = await db.rpc('open_delivery', { p_id: id })
-  if (opened.error) throw opened.error
-  if (!isObject(opened.data)) return
-  const { app, event, created_at, workspace_id, payload: data, attempts, webhook } = opened.data
+  const opened = dataOf(await db.rpc('open_delivery', { p_id: id }))
+  if (!isObject(opened)) return
+  const { app, event, created_at, workspace_id, payload: data, attempts, webhook } = opened
   const { url, secret, headers, is_active, enabled } = readObject(webhook)
   const note = async (change: { status?: string; status_code?: number; error: string | null }) => {
     const delivered_at = change.status === 'delivered' ? new Date().toISOString() : null
-    const { error } = await db
-      .from('webhook_deliveries')
-      .update({ ...change, delivered_at })
-      .eq('id', id)
-    if (error) throw error
+    dataOf(
+      await db
+        .from('webhook_deliveries')
+        .update({ ...change, delivered_at })
+        .eq('id', id),
+    )
   }
   if (!(is_active ?? enabled) && event !== 'test') {
     return note({ status: 'failed', error: 'The webhook is switched off.' })

@@ -1,6 +1,7 @@
 import { createHmac, randomBytes, randomInt } from 'node:crypto'
 import { plural } from '#lib/text.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 import { Refusal } from '../reply.ts'
@@ -43,13 +44,14 @@ interface CodeRequest {
 export async function mailCode(host: FunctionHost, request: CodeRequest): Promise<void> {
   const { link, email, owner, opens, page, minutes = usualMinutes } = request
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  const { data, error } = await asService(host).rpc('note_outside_code', {
-    p_link_id: link.id,
-    p_email: email,
-    p_digest: codeDigest(host, link, email, code),
-    p_minutes: minutes,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).rpc('note_outside_code', {
+      p_link_id: link.id,
+      p_email: email,
+      p_digest: codeDigest(host, link, email, code),
+      p_minutes: minutes,
+    }),
+  )
   if (!data) throw tooManyTries()
   if (email !== owner) return
   host.finishLater(
@@ -84,15 +86,16 @@ export async function openSession(
 ) {
   const sessionToken = (address ? boundMark : '') + randomBytes(32).toString('base64url')
   const expiresAt = new Date(Date.now() + hours * 3_600_000).toISOString()
-  const { data, error } = await asService(host).rpc('try_outside_code', {
-    p_link_id: link.id,
-    p_email: email,
-    // A code that was asked for with someone else's address opens nothing.
-    p_digest: email === owner ? codeDigest(host, link, email, code) : '',
-    p_session: sessionDigest(host, sessionToken, address),
-    p_expires_at: expiresAt,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).rpc('try_outside_code', {
+      p_link_id: link.id,
+      p_email: email,
+      // A code that was asked for with someone else's address opens nothing.
+      p_digest: email === owner ? codeDigest(host, link, email, code) : '',
+      p_session: sessionDigest(host, sessionToken, address),
+      p_expires_at: expiresAt,
+    }),
+  )
   if (data === 'locked') throw tooManyTries()
   if (data !== 'open') {
     throw new Refusal(

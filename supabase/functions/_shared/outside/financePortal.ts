@@ -1,5 +1,6 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import type { OutsideLink } from './links.ts'
@@ -14,8 +15,7 @@ export interface FinanceLink extends OutsideLink {
 
 /** How the company has set up the portal behind a link. One that it closed refuses everyone. */
 export async function financePortal(host: FunctionHost, link: FinanceLink) {
-  const { data, error } = await asService(host).rpc('ledgra_portal_of', { p_link_id: link.id })
-  if (error) throw error
+  const data = dataOf(await asService(host).rpc('ledgra_portal_of', { p_link_id: link.id }))
   if (!data) {
     throw new Refusal(
       403,

@@ -1,4 +1,5 @@
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 
@@ -17,11 +18,12 @@ export async function openLink<Link extends OutsideLink>(
   kind: string,
   token: string,
 ): Promise<Link> {
-  const { data, error } = await asService(host).rpc('find_outside_link', {
-    p_kind: kind,
-    p_token: token,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).rpc('find_outside_link', {
+      p_kind: kind,
+      p_token: token,
+    }),
+  )
   const link = data as unknown as Link | null
   if (!link) {
     throw new Refusal(
@@ -38,11 +40,12 @@ export async function openLink<Link extends OutsideLink>(
 
 /** Counts an attempt at something that only the right person knows, and refuses when it is one too many. */
 export async function countTry(host: FunctionHost, link: OutsideLink, purpose: string) {
-  const { data, error } = await asService(host).rpc('count_outside_try', {
-    p_link_id: link.id,
-    p_purpose: purpose,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).rpc('count_outside_try', {
+      p_link_id: link.id,
+      p_purpose: purpose,
+    }),
+  )
   if (!data) throw tooManyTries()
 }
 

@@ -1,4 +1,5 @@
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { bearer } from '../rights/caller.ts'
@@ -14,11 +15,12 @@ export async function visitor<Link extends OutsideLink>(
 ): Promise<Link & { proved_email: string }> {
   const token = bearer(request)
   if (token) {
-    const { data, error } = await asService(host).rpc('find_outside_session', {
-      p_kind: kind,
-      p_digest: sessionDigest(host, token, callerAddress(request)),
-    })
-    if (error) throw error
+    const data = dataOf(
+      await asService(host).rpc('find_outside_session', {
+        p_kind: kind,
+        p_digest: sessionDigest(host, token, callerAddress(request)),
+      }),
+    )
     if (data) return data as unknown as Link & { proved_email: string }
   }
   throw new Refusal(401, 'unauthorized', 'Please verify your email again.')

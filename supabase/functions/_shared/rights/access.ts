@@ -1,3 +1,4 @@
+import { dataOf } from '../dataOf.ts'
 import { Refusal } from '../reply.ts'
 import type { Caller } from './caller.ts'
 
@@ -10,13 +11,14 @@ export async function requireWorkspaceRole(
   workspaceId: string,
   least: WorkspaceRole = 'viewer',
 ): Promise<void> {
-  const { data, error } = await db
-    .from('workspace_members')
-    .select('role')
-    .eq('workspace_id', workspaceId)
-    .eq('user_id', user.id)
-    .maybeSingle<{ role: WorkspaceRole }>()
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('workspace_members')
+      .select('role')
+      .eq('workspace_id', workspaceId)
+      .eq('user_id', user.id)
+      .maybeSingle<{ role: WorkspaceRole }>(),
+  )
   if (!data) throw new Refusal(403, 'forbidden', "You're not a member of this workspace.")
   if (ranks[data.role] < ranks[least]) {
     throw new Refusal(403, 'forbidden', `Only ${plural[least]} of this workspace can do that.`)
@@ -41,12 +43,13 @@ export async function requireCompany(
   area: CompanyArea,
   write = false,
 ): Promise<void> {
-  const { data, error } = await db.rpc('may_use_company', {
-    p_company_id: companyId,
-    p_area: area,
-    p_write: write,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await db.rpc('may_use_company', {
+      p_company_id: companyId,
+      p_area: area,
+      p_write: write,
+    }),
+  )
   if (data !== true) {
     throw new Refusal(
       403,
@@ -58,8 +61,7 @@ export async function requireCompany(
 
 /** Refuses a caller who may not read (or write) these stored files, each by its whole path. */
 export async function requireFiles(person: Caller, paths: string[], write = false): Promise<void> {
-  const { data, error } = await person.db.rpc('may_use_files', { p_paths: paths, p_write: write })
-  if (error) throw error
+  const data = dataOf(await person.db.rpc('may_use_files', { p_paths: paths, p_write: write }))
   if (data === true) return
   // Whoever lacks the role in the workspace hears that first.
   const [workspaceId = ''] = paths[0]?.split('/') ?? []

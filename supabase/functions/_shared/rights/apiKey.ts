@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { bearer } from './caller.ts'
@@ -21,8 +22,7 @@ export async function requireApiKey(
   const digest = createHash('sha256')
     .update(bearer(request) ?? '')
     .digest('hex')
-  const { data, error } = await asService(host).rpc('use_api_key', { p_app: app, p_digest: digest })
-  if (error) throw error
+  const data = dataOf(await asService(host).rpc('use_api_key', { p_app: app, p_digest: digest }))
   if (!data) throw new Refusal(401, 'unauthorized', 'This key opens nothing, or it has expired.')
   const key = readObject(data)
   if (key.is_over) {

@@ -1,16 +1,20 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Json } from '#lib/database.generated.ts'
 import { findProvider } from '#lib/databases/enrichmentProviders.ts'
 import { cellOf } from '#lib/databases/model.ts'
 import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
 import { packChange } from '#lib/databases/sheetChange.ts'
-import { readList, readObject, readText } from '#lib/read.ts'
+import { readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { askProvider } from './askProvider.ts'
 
 /** Jobs that are worked on at the same time. */
 const places = 4
+/** How often a row waits for a service that is busy, for up to three minutes in all. */
+const mostWaits = 10
 /** After this long the rest is left to a next piece of work, so that other tables get their turn. */
 const budget = 40_000
 
@@ -18,11 +22,12 @@ type Service = ReturnType<typeof asService>
 type Job = Awaited<ReturnType<typeof claim>>[number]
 
 async function claim(db: Service, databaseId: string, count: number) {
-  const { data, error } = await db.rpc('claim_enrichment', {
-    p_database_id: databaseId,
-    p_count: count,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await db.rpc('claim_enrichment', {
+      p_database_id: databaseId,
+      p_count: count,
+    }),
+  )
   return data
 }
 
@@ -40,12 +45,15 @@ export async function enrichTable(payload: unknown, host: FunctionHost): Promise
   }
   await Promise.all(Array.from({ length: places }, work))
   if (Date.now() < end) return
-  const { error } = await db.rpc('schedule_work', {
-    p_kind: 'gridmere-enrichment',
-    p_payload: { database_id: databaseId, lane: databaseId },
-  })
-  if (error) throw error
+  dataOf(
+    await db.rpc('schedule_work', {
+      p_kind: 'gridmere-enrichment',
+      p_payload: { database_id: databaseId, lane: databaseId },
+    }),
+  )
 }
+
+const writtenMeanwhile = 'Somebody wrote in this cell meanwhile, and that stays.'
 
 async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
   let cost = 0
@@ -58,11 +66,12 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
   }) => {
     const credits = outcome.status === 'completed' ? (provider?.creditsPerCall ?? 0) : 0
     const completed_at = new Date().toISOString()
-    const { error } = await db
-      .from('enrichment_jobs')
-      .update({ ...outcome, credits, cost_usd: cost, completed_at })
-      .eq('id', job.id)
-    if (error) throw error
+    dataOf(
+      await db
+        .from('enrichment_jobs')
+        .update({ ...outcome, credits, cost_usd: cost, completed_at })
+        .eq('id', job.id),
+    )
   }
   let input_value = ''
   try {
@@ -76,6 +85,9 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
     if (!row || !target) throw new Error('The row or its column was deleted.')
 
     const request = readObject(job.request)
+    const now = cellOf(row, target.id) ?? null
+    const before = 'before' in request ? (request.before ?? null) : now
+    if (JSON.stringify(now) !== JSON.stringify(before)) throw new Error(writtenMeanwhile)
     const inputs = readList(request.inputs).flatMap((id) => {
       const column = columns?.find((each) => each.id === id)
       const value = column && cellText(column, cellOf(row, column.id))
@@ -103,14 +115,24 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
     if (value === undefined || value === null) {
       throw new Error(`The column can't hold the answer: ${found.slice(0, 200)}`)
     }
-    const cells = new Map([[row.id, { [target.id]: value }]])
-    const stored = await db.rpc('change_table', {
-      p_database_id: job.database_id,
-      p_change: packChange({ cells }),
-    })
-    if (stored.error) throw stored.error
+    const packed = (cell: unknown) =>
+      packChange({ cells: new Map([[row.id, { [target.id]: cell }]]) })
+    const outcome = readObject(
+      dataOf(
+        await db.rpc('change_table', {
+          p_database_id: job.database_id,
+          p_change: packed(value),
+          p_before: packed(before),
+        }),
+      ),
+    )
+    if (readList(outcome.gone).length > 0) throw new Error('The row or its column was deleted.')
+    if (Object.keys(readObject(outcome.disputed)).length > 0) throw new Error(writtenMeanwhile)
     await end({ status: 'completed', input_value, written: value as Json })
   } catch (error) {
+    // The budget may be held back by the rows beside it.
+    const isPassing = error instanceof Refusal && /^(throttled|budget_too_low)$/.test(error.code)
+    if (isPassing && (await waitInLine(db, job))) return
     const reason = readText(readObject(error).message, '') || String(error)
     const message = error instanceof Error ? error.message : reason
     await end({ status: 'failed', error_message: message, ...(input_value && { input_value }) })
@@ -120,11 +142,26 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
   }
 }
 
-async function failRest(db: Service, { run_id }: Job, error_message: string): Promise<void> {
+/** Puts a job back until the service is less busy; false when it has waited often enough. */
+async function waitInLine(db: Service, { id, request }: Job): Promise<boolean> {
+  const asked = readObject(request)
+  const waits = readNumber(asked.waits, 0) + 1
+  if (waits > mostWaits) return false
+  await pause(Math.min(2 ** waits, 20) * 1000)
   const { error } = await db
     .from('enrichment_jobs')
-    .update({ status: 'failed', error_message, completed_at: new Date().toISOString() })
-    .eq('run_id', run_id)
-    .eq('status', 'pending')
+    .update({ status: 'pending', request: { ...asked, waits } as Json })
+    .eq('id', id)
   if (error) throw error
+  return true
+}
+
+async function failRest(db: Service, { run_id }: Job, error_message: string): Promise<void> {
+  dataOf(
+    await db
+      .from('enrichment_jobs')
+      .update({ status: 'failed', error_message, completed_at: new Date().toISOString() })
+      .eq('run_id', run_id)
+      .eq('status', 'pending'),
+  )
 }

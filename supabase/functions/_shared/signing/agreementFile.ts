@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 
@@ -39,8 +40,7 @@ export async function storeAgreementFile(
   bytes: Uint8Array,
 ): Promise<string> {
   const files = asService(host).storage.from(bucket)
-  const { error } = await files.upload(path, bytes, { contentType: 'application/pdf' })
-  if (error) throw error
+  dataOf(await files.upload(path, bytes, { contentType: 'application/pdf' }))
   return files.getPublicUrl(path).data.publicUrl
 }
 

@@ -1,16 +1,18 @@
 import { readFilled } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import type { LetterLook } from '../mail/letter.ts'
 
 /** How a workspace's agreements look to those who sign them, or nothing while it has set nothing. */
 export async function readBranding(host: FunctionHost, workspaceId: string) {
-  const { data, error } = await asService(host)
-    .from('inkseal_branding')
-    .select('*, workspaces (name)')
-    .eq('workspace_id', workspaceId)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await asService(host)
+      .from('inkseal_branding')
+      .select('*, workspaces (name)')
+      .eq('workspace_id', workspaceId)
+      .maybeSingle(),
+  )
   if (!data) return undefined
   const company = data.company_name.trim() || data.workspaces.name
   const look: LetterLook = {

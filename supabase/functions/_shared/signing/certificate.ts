@@ -8,6 +8,7 @@ import { auditActionLabel } from '#lib/signing/auditActions.ts'
 import { identityInWords } from '#lib/signing/identity.ts'
 import { isSignerDone, signerRoleLabel } from '#lib/signing/signers.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { readBranding } from './branding.ts'
@@ -61,13 +62,14 @@ export async function readCertificate(host: FunctionHost, documentId: string) {
   const userIds = events.data?.flatMap(
     ({ metadata }) => readFilled(readObject(metadata).user_id) ?? [],
   )
-  const members = await db
-    .from('profiles')
-    .select('user_id, display_name, email')
-    .in('user_id', [...new Set(userIds)])
-  if (members.error) throw members.error
+  const members = dataOf(
+    await db
+      .from('profiles')
+      .select('user_id, display_name, email')
+      .in('user_id', [...new Set(userIds)]),
+  )
   const memberOf = (metadata: unknown) => {
-    const member = members.data.find(({ user_id }) => user_id === readObject(metadata).user_id)
+    const member = members.find(({ user_id }) => user_id === readObject(metadata).user_id)
     return member?.display_name || member?.email || ''
   }
   const digestsOf = (wanted: string) =>

@@ -1,5 +1,6 @@
 import type { Database } from '#lib/database.generated.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { pathOfFile, readUnchanged } from './agreementFile.ts'
@@ -13,11 +14,12 @@ type FileState = 'unchanged' | 'file_changed' | 'file_missing' | 'unknown'
 
 /** Whether the stored files of an agreement are still those that were sent and signed. */
 export async function checkFiles(host: FunctionHost, document: AgreementRow) {
-  const { data, error } = await asService(host)
-    .from('inkseal_file_digests')
-    .select('path, sha256')
-    .eq('document_id', document.id)
-  if (error) throw error
+  const data = dataOf(
+    await asService(host)
+      .from('inkseal_file_digests')
+      .select('path, sha256')
+      .eq('document_id', document.id),
+  )
   const check = async (address: string | null): Promise<FileState> => {
     const known = data.find(({ path }) => path === pathOfFile(address))
     if (!known) return 'unknown'

@@ -2,6 +2,7 @@ import { Buffer } from 'node:buffer'
 import { exactly } from '#lib/searchPattern.ts'
 import { fileNamePart } from '#lib/text.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 import { Refusal } from '../reply.ts'
@@ -18,13 +19,14 @@ export async function mailCopy(
   email: string,
 ): Promise<boolean> {
   const db = asService(host)
-  const document = await db
-    .from('inkseal_documents')
-    .select('title, signed_file_url, workspace_id')
-    .eq('id', documentId)
-    .single()
-  if (document.error) throw document.error
-  const { title, signed_file_url, workspace_id } = document.data
+  const document = dataOf(
+    await db
+      .from('inkseal_documents')
+      .select('title, signed_file_url, workspace_id')
+      .eq('id', documentId)
+      .single(),
+  )
+  const { title, signed_file_url, workspace_id } = document
   const path = pathOfFile(signed_file_url)
   if (!path) throw new Refusal(409, 'not_ready', 'The signed file is still being made.')
   const [digest, link] = await Promise.all([

@@ -12,6 +12,7 @@ import {
 } from '#lib/signing/reports/report.ts'
 import { fileNamePart } from '#lib/text.ts'
 import { asService, type Client } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 
@@ -71,29 +72,28 @@ const sourceOf = (db: Client, workspaceId: string): ReportSource => {
   })
   return {
     async figures(period) {
-      const { data, error } = await db.rpc('inkseal_figures', between(period))
-      if (error) throw error
+      const data = dataOf(await db.rpc('inkseal_figures', between(period)))
       return readFigures(data)
     },
     log: (period) =>
       readWholeLog(async (p_after) => {
-        const { data, error } = await db.rpc('inkseal_audit_log', { ...between(period), p_after })
-        if (error) throw error
+        const data = dataOf(await db.rpc('inkseal_audit_log', { ...between(period), p_after }))
         return data
       }),
     async agreements({ from, to }) {
       const all: ReportAgreement[] = []
       for (;;) {
-        const { data, error } = await db
-          .from('inkseal_documents')
-          .select(reportAgreementColumns)
-          .eq('workspace_id', workspaceId)
-          .gte('created_at', from.toISOString())
-          .lt('created_at', to.toISOString())
-          .order('created_at')
-          .order('id')
-          .range(all.length, all.length + 999)
-        if (error) throw error
+        const data = dataOf(
+          await db
+            .from('inkseal_documents')
+            .select(reportAgreementColumns)
+            .eq('workspace_id', workspaceId)
+            .gte('created_at', from.toISOString())
+            .lt('created_at', to.toISOString())
+            .order('created_at')
+            .order('id')
+            .range(all.length, all.length + 999),
+        )
         all.push(...data)
         if (data.length < 1000) return all
       }

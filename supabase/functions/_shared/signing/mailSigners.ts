@@ -2,6 +2,7 @@ import type { Database } from '#lib/database.generated.ts'
 import { readFilled, readObject } from '#lib/read.ts'
 import { fillVariables } from '#lib/signing/fillVariables.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { countLetter, isThrottled } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
@@ -41,8 +42,7 @@ export async function mailSigners(
   requireReachableLinks(host)
   const db = asService(host)
   // Whoever is away may have handed this over.
-  const delegated = await db.rpc('inkseal_delegate_signers', { p_document_id: documentId })
-  if (delegated.error) throw delegated.error
+  dataOf(await db.rpc('inkseal_delegate_signers', { p_document_id: documentId }))
   const [document, signers, links] = await Promise.all([
     db.from('inkseal_documents').select('*, workspaces (name)').eq('id', documentId).single(),
     db.rpc('inkseal_current_signers', { p_document_id: documentId }),
@@ -117,12 +117,13 @@ export async function mailSigners(
           return reason.message || 'The mail server did not accept the message.'
         },
       )
-    const noted = await db.rpc('inkseal_note_mail', {
-      p_signer_id: id,
-      p_error: error as string,
-      p_is_reminder: isReminder,
-    })
-    if (noted.error) throw noted.error
+    dataOf(
+      await db.rpc('inkseal_note_mail', {
+        p_signer_id: id,
+        p_error: error as string,
+        p_is_reminder: isReminder,
+      }),
+    )
     return error ? { ...result, success: false, error, mustWait } : { ...result, success: true }
   }
   return Promise.all(

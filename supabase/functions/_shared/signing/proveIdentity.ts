@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { readList, readObject } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { databaseRefusal } from '../databaseRefusal.ts'
+import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { keyedDigest, mailCode, openSession, sessionDigest } from '../outside/codes.ts'
 import { countTry, type OutsideLink, openLink } from '../outside/links.ts'
@@ -31,12 +32,9 @@ export async function proveIdentity(
   what: z.infer<typeof proof>,
 ): Promise<object> {
   const link = await openLink<SignerLink>(host, 'sign', token)
-  const { data, error } = await asService(host)
-    .from('inkseal_signers')
-    .select('email')
-    .eq('id', link.signer_id)
-    .single()
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).from('inkseal_signers').select('email').eq('id', link.signer_id).single(),
+  )
   const email = data.email.trim().toLowerCase()
   if (what.action === 'request_code') {
     const page = `${requiredEnv(host, 'PAGE_URL')}/sign/${token}`
@@ -57,12 +55,13 @@ export async function proveIdentity(
 
 async function checkAccessCode(host: FunctionHost, link: SignerLink, typed: string) {
   await countTry(host, link, 'access_code')
-  const { data, error } = await asService(host)
-    .from('inkseal_access_codes')
-    .select('digest')
-    .eq('signer_id', link.signer_id)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await asService(host)
+      .from('inkseal_access_codes')
+      .select('digest')
+      .eq('signer_id', link.signer_id)
+      .maybeSingle(),
+  )
   const digest = keyedDigest(host, `access ${link.signer_id} ${typed.trim()}`)
   if (!data || !sameSecret(digest, data.digest)) {
     throw new Refusal(403, 'wrong_access_code', 'This access code is wrong. Ask the sender for it.')
@@ -73,14 +72,15 @@ async function checkAccessCode(host: FunctionHost, link: SignerLink, typed: stri
 async function openPlainSession(host: FunctionHost, link: SignerLink, email: string) {
   const sessionToken = randomBytes(32).toString('base64url')
   const expiresAt = new Date(Date.now() + 12 * 3_600_000).toISOString()
-  const { error } = await asService(host)
-    .from('outside_sessions')
-    .insert({
-      digest: sessionDigest(host, sessionToken),
-      link_id: link.id,
-      email,
-      expires_at: expiresAt,
-    })
-  if (error) throw error
+  dataOf(
+    await asService(host)
+      .from('outside_sessions')
+      .insert({
+        digest: sessionDigest(host, sessionToken),
+        link_id: link.id,
+        email,
+        expires_at: expiresAt,
+      }),
+  )
   return { sessionToken, expiresAt }
 }

@@ -1,5 +1,6 @@
 import { asService } from '../clients.ts'
 import { databaseRefusal } from '../databaseRefusal.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { addWatermarks } from './addWatermarks.ts'
@@ -54,14 +55,15 @@ export async function sealAgreement(
 
   const signedPath = `${document.workspace_id}/signed/${documentId}/${crypto.randomUUID()}.pdf`
   const url = await storeAgreementFile(host, signedPath, file)
-  const { error } = await db.rpc('inkseal_add_signed_file', {
-    p_document_id: documentId,
-    p_url: url,
-    p_path: signedPath,
-    p_sha256: digestOf(file),
-    p_file_size: file.length,
-    p_user_id: userId,
-  })
-  if (error) throw error
+  dataOf(
+    await db.rpc('inkseal_add_signed_file', {
+      p_document_id: documentId,
+      p_url: url,
+      p_path: signedPath,
+      p_sha256: digestOf(file),
+      p_file_size: file.length,
+      p_user_id: userId,
+    }),
+  )
   return url
 }

@@ -1,6 +1,7 @@
 import { plural } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { databaseRefusal } from '../databaseRefusal.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { mailServer } from '../mail/smtp.ts'
 import { Refusal } from '../reply.ts'
@@ -54,17 +55,18 @@ export async function openAgreement(
   const pdf = await openPdf(bytes).catch((error) => {
     throw error instanceof UnusablePdf ? refuse('unusable_file', error.message) : error
   })
-  const beyond = await db
-    .from('inkseal_fields')
-    .select('page_number')
-    .eq('document_id', documentId)
-    .gt('page_number', pdf.getPageCount())
-    .limit(1)
-  if (beyond.error) throw beyond.error
-  if (beyond.data[0]) {
+  const beyond = dataOf(
+    await db
+      .from('inkseal_fields')
+      .select('page_number')
+      .eq('document_id', documentId)
+      .gt('page_number', pdf.getPageCount())
+      .limit(1),
+  )
+  if (beyond[0]) {
     throw refuse(
       'missing_page',
-      `A field stands on page ${beyond.data[0].page_number}, but the file has ${plural(pdf.getPageCount(), 'page')}. Place it anew.`,
+      `A field stands on page ${beyond[0].page_number}, but the file has ${plural(pdf.getPageCount(), 'page')}. Place it anew.`,
     )
   }
   const { error } = await db.rpc('inkseal_open_agreement', {

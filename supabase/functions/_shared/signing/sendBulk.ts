@@ -1,4 +1,5 @@
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { mailServer } from '../mail/smtp.ts'
 import { type answerOf, noMailServer } from './mailSigners.ts'
@@ -21,29 +22,33 @@ const anHour = 3_600_000
 export async function sendBulk(host: FunctionHost, jobId: string): Promise<Date | undefined> {
   const db = asService(host)
   const end = Date.now() + budget
-  const job = await db
-    .from('inkseal_bulk_jobs')
-    .select('created_by, inkseal_bulk_recipients (id, position, status, document_id)')
-    .eq('id', jobId)
-    .maybeSingle()
-  if (job.error) throw job.error
-  const waiting = (job.data?.inkseal_bulk_recipients ?? [])
+  const job = dataOf(
+    await db
+      .from('inkseal_bulk_jobs')
+      .select('created_by, inkseal_bulk_recipients (id, position, status, document_id)')
+      .eq('id', jobId)
+      .maybeSingle(),
+  )
+  const waiting = (job?.inkseal_bulk_recipients ?? [])
     .filter(({ status }) => status === 'pending')
     .sort((a, b) => a.position - b.position)
 
   for (const { id, document_id: documentId } of waiting) {
     if (Date.now() > end) return new Date()
     const error = documentId
-      ? await sendOnce(documentId, job.data?.created_by ?? undefined)
+      ? await sendOnce(documentId, job?.created_by ?? undefined)
       : 'This agreement was deleted.'
     if (error === mustWait) return new Date(Date.now() + anHour)
-    const noted = await db
-      .from('inkseal_bulk_recipients')
-      .update({ status: error && error !== noMailServer ? 'failed' : 'sent', error: error ?? null })
-      .eq('id', id)
-    if (noted.error) throw noted.error
-    const counted = await db.rpc('inkseal_count_bulk', { p_job_id: jobId })
-    if (counted.error) throw counted.error
+    dataOf(
+      await db
+        .from('inkseal_bulk_recipients')
+        .update({
+          status: error && error !== noMailServer ? 'failed' : 'sent',
+          error: error ?? null,
+        })
+        .eq('id', id),
+    )
+    dataOf(await db.rpc('inkseal_count_bulk', { p_job_id: jobId }))
   }
   return undefined
 
@@ -52,13 +57,14 @@ export async function sendBulk(host: FunctionHost, jobId: string): Promise<Date 
     userId?: string,
   ): Promise<string | typeof mustWait | undefined> {
     // The work may have been stopped between the mail and its note.
-    const reached = await db
-      .from('inkseal_signers')
-      .select('id')
-      .eq('document_id', documentId)
-      .not('notified_at', 'is', null)
-    if (reached.error) throw reached.error
-    if (reached.data.length > 0) return undefined
+    const reached = dataOf(
+      await db
+        .from('inkseal_signers')
+        .select('id')
+        .eq('document_id', documentId)
+        .not('notified_at', 'is', null),
+    )
+    if (reached.length > 0) return undefined
     try {
       const answer = await sendAgreement(host, documentId, userId)
       const error = deliveryError(answer)

@@ -56,7 +56,7 @@ export function SavedPresets({
           ))}
         </ul>
       )}
-      <Form onSubmit={save} className="flex-row gap-2">
+      <Form onSubmit={save} className="flex-row flex-wrap gap-2">
         <Input
           aria-label="Name of the preset"
           placeholder="Name"

@@ -7,7 +7,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { buildTransferTransactions, validateBankTransfer } from '#lib/banking/transfers.ts'
 import { bookedDigits } from '#lib/currency.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { bankAccounts } from '../../trade/choices.ts'
 import { BankAccountSelect } from './BankAccountSelect.tsx'
@@ -35,7 +35,7 @@ export function TransferDialog({ fromId = '', onClose }: TransferDialogProps) {
   const [values, setValues] = useState({
     from_bank_account_id: fromId,
     to_bank_account_id: '',
-    transfer_date: dayOf(new Date()) as string | null,
+    transfer_date: localToday() as string | null,
     amount: '',
     reference: '',
     memo: '',

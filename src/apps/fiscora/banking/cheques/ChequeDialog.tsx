@@ -6,7 +6,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { amountInWords } from '#lib/banking/amountInWords.ts'
 import { bookedDigits } from '#lib/currency.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -33,7 +33,7 @@ export function ChequeDialog({ onClose }: { onClose: () => void }) {
     contact_id: null as string | null,
     bank_account_id: first,
     cheque_number: nextChequeNumber(cheques, first),
-    cheque_date: dayOf(new Date()) as string | null,
+    cheque_date: localToday() as string | null,
     amount: '',
     memo: '',
   })

@@ -9,7 +9,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { FinanceLoadingState } from '../../kit/states.tsx'
@@ -77,7 +77,7 @@ export default function ReconciliationWorkspace() {
             value={until ?? desk.data?.until ?? null}
             onValueChange={(day) => day && setUntil(day)}
             min={desk.data?.start}
-            max={desk.data?.latest ?? dayOf(new Date())}
+            max={desk.data?.latest ?? localToday()}
             className="w-36"
           />
         </div>

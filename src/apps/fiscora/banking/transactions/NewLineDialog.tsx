@@ -7,7 +7,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { validateBankTransaction } from '#lib/banking/bankTransactions.ts'
 import { bookedDigits } from '#lib/currency.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { formErrors } from '#lib/fieldIssues.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { bankAccounts } from '../../trade/choices.ts'
@@ -25,7 +25,7 @@ export function NewLineDialog({ bankAccountId, onClose }: NewLineDialogProps) {
   const banks = bankAccounts.useList(companyId).rows
   const [values, setValues] = useState({
     bank_account_id: bankAccountId ?? (banks.length === 1 ? banks[0]!.id : ''),
-    date: dayOf(new Date()) as string | null,
+    date: localToday() as string | null,
     description: '',
     amount: '',
     txn_type: 'debit' as 'debit' | 'credit',

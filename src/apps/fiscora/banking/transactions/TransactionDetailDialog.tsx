@@ -196,7 +196,7 @@ export function TransactionDetailDialog({
   return (
     <Dialog open onOpenChange={onClose} title={line.description || 'Bank line'} size="lg">
       <DialogBody data-dirty={isChanged ? '' : undefined}>
-        <dl className="grid grid-cols-4 gap-4 rounded-lg border bg-muted/50 px-3 py-2.5">
+        <dl className="grid grid-cols-4 max-sm:grid-cols-2 gap-4 rounded-lg border bg-muted/50 px-3 py-2.5">
           <Fact label={line.txn_type === 'credit' ? 'Money in' : 'Money out'}>
             <span className="font-semibold tabular-nums">
               {formats.money(line.amount, bank?.currency)}

@@ -9,7 +9,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { bookedDigits } from '#lib/currency.ts'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import {
   type DistanceUnit,
   distanceUnit,
@@ -39,7 +39,7 @@ export function TripDialog({ trip, mileage, onClose }: TripDialogProps) {
     ({ id, status }) => status === 'active' || id === trip?.project_id,
   )
   const rates = mileage.rates.rows
-  const [day, setDay] = useState<Day | null>(trip?.trip_date ?? dayOf(new Date()))
+  const [day, setDay] = useState<Day | null>(trip?.trip_date ?? localToday())
   const [origin, setOrigin] = useState(trip?.origin ?? '')
   const [destination, setDestination] = useState(trip?.destination ?? '')
   const [distance, setDistance] = useState(numberText(trip?.distance))

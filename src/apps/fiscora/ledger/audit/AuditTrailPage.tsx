@@ -3,10 +3,12 @@ import { useState } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { usePeople } from '#core/talk/usePeople.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { tellAudited } from '#lib/ledger/auditText.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -40,11 +42,16 @@ export default function AuditTrailPage() {
   const { companyId } = useCompanyContext()
   const { data, error, refetch } = useQuery(eventsOf(companyId))
   const [filter, setFilter] = useState('')
-  const shown = data?.filter(
-    ({ entity_type, action, entity_id }) =>
-      matchesSearch(filter, [entity_type, entityName({ entity_type })]) ||
-      matchesSearch(filter, [action]) ||
-      matchesSearch(filter, [entity_id]),
+  const personOf = usePeople(data?.map(({ user_id }) => user_id) ?? [])
+  // What the server does by itself, such as a recurring entry, is nobody's.
+  const whoOf = ({ user_id }: AuditEvent) => (user_id ? personOf(user_id).name : '—')
+  const shown = data?.filter((event) =>
+    [
+      [event.entity_type, entityName(event)],
+      [event.action],
+      [event.entity_id],
+      [whoOf(event), tellAudited(event.changes).name],
+    ].some((texts) => matchesSearch(filter, texts)),
   )
   return (
     <FinancePage title="Audit Trail" description="Activity log of every change in the books.">
@@ -54,7 +61,7 @@ export default function AuditTrailPage() {
         onValueChange={setFilter}
         className="shrink-0"
       />
-      <Card className="max-h-[66vh] overflow-y-auto p-0">
+      <Card className="@container max-h-[66vh] overflow-y-auto p-0">
         {!data && error ? (
           <LoadFailure
             title="The audit trail could not be loaded."
@@ -68,7 +75,7 @@ export default function AuditTrailPage() {
         ) : (
           <ul className="divide-y">
             {shown.map((event) => (
-              <AuditRow key={event.id} event={event} />
+              <AuditRow key={event.id} event={event} who={whoOf(event)} />
             ))}
           </ul>
         )}
@@ -77,26 +84,24 @@ export default function AuditTrailPage() {
   )
 }
 
-function AuditRow({ event }: { event: AuditEvent }) {
+function AuditRow({ event, who }: { event: AuditEvent; who: string }) {
   const { moment } = useFinanceFormats()
+  const { name, details } = tellAudited(event.changes)
   return (
-    <li className="grid min-h-9 grid-cols-[11rem_11rem_9rem_minmax(0,1fr)_minmax(0,1fr)] items-center gap-3 px-4">
+    <li className="grid min-h-9 items-center gap-x-3 px-4 py-1.5 sm:grid-cols-[11rem_9rem_minmax(0,1fr)]">
       <span className="text-muted-foreground tabular-nums">{moment(event.created_at)}</span>
-      <span className="truncate">
-        <Badge>{event.action}</Badge>
+      <span className="truncate" title={who}>
+        {who}
       </span>
-      <span className="truncate">{entityName(event)}</span>
-      <span
-        className="truncate font-mono text-muted-foreground text-xs"
-        title={event.entity_id ?? ''}
-      >
-        {event.entity_id}
-      </span>
-      <span
-        className="truncate font-mono text-muted-foreground text-xs"
-        title={event.user_id ?? ''}
-      >
-        {event.user_id}
+      <span className="flex min-w-0 flex-wrap items-center gap-x-2" title={event.entity_id ?? ''}>
+        <Badge>{event.action.replaceAll('_', ' ')}</Badge>
+        {entityName(event)}
+        {name && <span className="font-medium">{name}</span>}
+        {details.length > 0 && (
+          <span className="line-clamp-3 min-w-0 text-muted-foreground" title={details.join('\n')}>
+            {details.join(' · ')}
+          </span>
+        )}
       </span>
     </li>
   )

@@ -205,7 +205,7 @@ function Editor({
   useCommands([post, keep])
 
   return (
-    <div className="flex min-h-0 flex-1 flex-col gap-4">
+    <div className="@container flex min-h-0 flex-1 flex-col gap-4">
       <RecordHead
         title={entry ? 'Draft entry' : 'New entry'}
         back="Back to the entries"
@@ -223,7 +223,7 @@ function Editor({
         {canPost && <CommandButton command={post} size="sm" variant="default" />}
       </RecordHead>
 
-      <div className="grid shrink-0 grid-cols-[9.5rem_minmax(0,1fr)_10rem_7rem] gap-3">
+      <div className="grid shrink-0 grid-cols-2 gap-3 @2xl:grid-cols-[9.5rem_minmax(0,1fr)_10rem_7rem]">
         <Field label="Date">
           <DatePicker value={head.date} onValueChange={(date) => date && set({ date })} />
         </Field>

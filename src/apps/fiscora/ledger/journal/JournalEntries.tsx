@@ -12,6 +12,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { NoRows } from '../../kit/NoRows.tsx'
+import { accounts } from '../accounts/accounts.ts'
 import { EntryDialog } from './EntryDialog.tsx'
 import { EntryEditor } from './EntryEditor.tsx'
 import { EntryStatus } from './EntryStatus.tsx'
@@ -35,7 +36,12 @@ export default function JournalEntries() {
   const [filter, setFilter] = useState(everything)
   const [place, open] = useEntryPlace()
   const query = useQuery({
-    ...entriesOf(companyId, useDeferredValue(filter)),
+    ...entriesOf(
+      companyId,
+      useDeferredValue(filter),
+      accounts.useList(companyId).rows,
+      formats.locale,
+    ),
     // The list stays in view while a narrower one is read.
     placeholderData: (before) => before,
   })

@@ -3,7 +3,7 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { type JournalEntry, reverseJournalEntry } from './entries.ts'
@@ -12,7 +12,7 @@ import { postAsking } from './postEntry.ts'
 /** Asks when and why an entry is taken back. */
 export function ReverseDialog({ entry, onClose }: { entry: JournalEntry; onClose: () => void }) {
   const confirm = useConfirm()
-  const [date, setDate] = useState<string | null>(dayOf(new Date()))
+  const [date, setDate] = useState<string | null>(localToday())
   const [reason, setReason] = useState('')
   const submit = async () => {
     if (!date) return { date: 'Choose a date.' }

@@ -6,9 +6,11 @@ import { removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
 import type { Day } from '#lib/day.ts'
+import type { LedgerAccount } from '#lib/ledger/accounts.ts'
 import { dimensionLabel } from '#lib/ledger/dimensions.ts'
 import { type FormLine, journalTotals, validateJournalEntry } from '#lib/ledger/journal.ts'
 import { postingChanges } from '#lib/ledger/postingChanges.ts'
+import { readTypedNumber } from '#lib/numericText.ts'
 import { containingInGroup } from '#lib/searchPattern.ts'
 import { invalidateFinanceSummaries } from '../../kit/invalidateFinanceSummaries.ts'
 
@@ -46,26 +48,46 @@ export interface EntryFilter {
 /** Nobody reads further down a list than this; a search or a period brings the others up. */
 export const listedEntries = 500
 
+/** The lines that a search means: those of an amount, or of accounts by their name or code. */
+function linesMeant(text: string, chart: readonly LedgerAccount[], locale: string): string[] {
+  const { number } = readTypedNumber(text, locale, { decimals: true })
+  const wanted = text.toLowerCase()
+  const meant = chart.filter(
+    ({ name, code }) => name.toLowerCase().includes(wanted) || code?.toLowerCase() === wanted,
+  )
+  return [
+    ...(number ? [`debit.eq.${number}`, `credit.eq.${number}`] : []),
+    // As many as an address holds.
+    ...(meant.length > 0 ? [`account_id.in.(${meant.slice(0, 100).map(({ id }) => id)})`] : []),
+  ]
+}
+
 /** The newest entries that fit, by date. */
-export const entriesOf = (companyId: string | null, filter: EntryFilter) =>
-  tableQuery<ListedEntry[]>({
-    key: ['fiscora-journal-entries', companyId, filter],
+export const entriesOf = (
+  companyId: string | null,
+  filter: EntryFilter,
+  chart: readonly LedgerAccount[],
+  locale: string,
+) => {
+  const text = filter.search.trim()
+  const lines = text ? linesMeant(text, chart, locale) : []
+  return tableQuery<ListedEntry[]>({
+    key: ['fiscora-journal-entries', companyId, filter, lines],
     tables: ['ledgra_journal_entries'],
     enabled: companyId !== null,
     read: async (signal) => {
       let query = supabase
         .from('ledgra_journal_entries')
-        .select('*, ledgra_journal_lines (debit)')
+        .select('*, ledgra_journal_lines (debit), meant:ledgra_journal_lines ()')
         .eq('company_id', companyId!)
       if (filter.status !== 'all') query = query.eq('is_posted', filter.status === 'posted')
       if (filter.from) query = query.gte('date', filter.from)
       if (filter.to) query = query.lte('date', filter.to)
-      const text = filter.search.trim()
       if (text) {
         const like = containingInGroup(text)
-        query = query.or(
-          `entry_number.ilike.${like},description.ilike.${like},reference.ilike.${like}`,
-        )
+        const own = `entry_number.ilike.${like},description.ilike.${like},reference.ilike.${like}`
+        if (lines.length > 0) query = query.or(lines.join(), { referencedTable: 'meant' })
+        query = query.or(lines.length > 0 ? `${own},meant.not.is.null` : own)
       }
       const rows = dataOf(
         await query
@@ -81,6 +103,7 @@ export const entriesOf = (companyId: string | null, filter: EntryFilter) =>
       }))
     },
   })
+}
 
 export const entryOf = (id: string | null) =>
   tableQuery<JournalEntry | null>({

@@ -10,7 +10,7 @@ import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { changesOf } from '#lib/changes.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import {
   clampSequence,
   type NumberSequence,
@@ -93,7 +93,7 @@ function SequenceCard({ sequence }: { sequence: NumberSequence }) {
         <span className="text-muted-foreground">
           Preview:{' '}
           <span className="font-mono text-foreground">
-            {previewNumber(copy, dayOf(new Date()), company?.fiscal_year_start)}
+            {previewNumber(copy, localToday(), company?.fiscal_year_start)}
           </span>
         </span>
         {isChanged && <Badge tone="warning">Changed</Badge>}

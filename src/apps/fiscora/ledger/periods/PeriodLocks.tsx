@@ -10,7 +10,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
-import { addDays, type Day } from '#lib/day.ts'
+import { addDays, type Day, utcToday } from '#lib/day.ts'
 import { getActiveLock, type PeriodLock, validateLockRequest } from '#lib/ledger/periodLocks.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -127,7 +127,7 @@ export default function PeriodLocks() {
 
 /** The last day of the month before. */
 function lastMonthsEnd(): Day {
-  const today = new Date().toISOString().slice(0, 10)
+  const today = utcToday()
   return addDays(`${today.slice(0, 7)}-01`, -1)
 }
 

@@ -8,7 +8,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import {
   type BankFileCompany,
   type BankFileEmployee,
@@ -114,7 +114,7 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
       <Field
         label="Pay day"
         help={
-          payDay && payDay < dayOf(new Date())
+          payDay && payDay < localToday()
             ? 'This day has passed, and banks refuse it. Choose a later one.'
             : undefined
         }

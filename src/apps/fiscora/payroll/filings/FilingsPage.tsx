@@ -9,7 +9,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -38,7 +38,7 @@ export default function FilingsPage() {
   useCommands([add])
 
   const columns = useMemo<Column<Filing>[]>(() => {
-    const today = dayOf(new Date())
+    const today = localToday()
     return [
       { id: 'form', header: 'Form', sort: (row) => row.form_name, cell: (row) => row.form_name },
       {

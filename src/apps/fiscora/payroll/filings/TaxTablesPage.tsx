@@ -6,7 +6,7 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
 import { stateRatesSource } from '#lib/payroll/stateRates.ts'
@@ -30,7 +30,7 @@ interface ListedTable extends PayrollTaxTable {
   covers?: string
 }
 
-const thisYear = Number(dayOf(new Date()).slice(0, 4))
+const thisYear = Number(localToday().slice(0, 4))
 const newTable: ListedTable = {
   country: 'US',
   kind: 'state_income',
@@ -114,7 +114,7 @@ export default function TaxTablesPage() {
   )
   /** A copy is for the year that has begun since, with figures from elsewhere. */
   const open = (table: ListedTable) => {
-    const year = taxYearOf(table.country, dayOf(new Date()))
+    const year = taxYearOf(table.country, localToday())
     const isOld = table.id === undefined && table.year < year
     setOpened(isOld ? { ...table, year, source: null } : table)
   }

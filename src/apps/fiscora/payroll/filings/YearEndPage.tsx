@@ -8,7 +8,7 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { exactSum } from '#lib/number.ts'
 import {
   type PayrollCountryCode,
@@ -40,7 +40,7 @@ export default function YearEndPage() {
   const canEdit = useMay('payroll.edit')
   const [chosen, setCountry] = useState<PayrollCountryCode>()
   const country = chosen ?? home ?? 'US'
-  const current = taxYearOf(country, dayOf(new Date()))
+  const current = taxYearOf(country, localToday())
   const [typedYear, setYear] = useState<string>()
   // In January one looks at the year that has just ended.
   const year = Number(typedYear ?? current - 1)

@@ -8,7 +8,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { numberText, roundTo, typedNumber } from '#lib/number.ts'
 import { daysWithin } from '#lib/payroll/leave.ts'
 import type { PayrollEmployee } from '#lib/payroll/people.ts'
@@ -17,7 +17,7 @@ import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { usePayrollEmployees } from '../people/employees.ts'
 import { leaveBalances, leaveTypes, useLeave } from './leave.ts'
 
-const thisYear = Number(dayOf(new Date()).slice(0, 4))
+const thisYear = Number(localToday().slice(0, 4))
 const years = [thisYear - 1, thisYear, thisYear + 1].map(String)
 
 /** How many days everyone has taken and has left, by type. */

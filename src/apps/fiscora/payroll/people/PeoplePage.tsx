@@ -143,7 +143,7 @@ export default function PeoplePage() {
         {missing > 0 && shown !== 'account' && (
           <button
             type="button"
-            className="text-muted-foreground text-xs hover:text-foreground hover:underline"
+            className="min-h-6 text-muted-foreground text-xs hover:text-foreground hover:underline"
             onClick={() => setShown('account')}
           >
             {plural(missing, 'person', 'people')} without a bank account

@@ -11,7 +11,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
-import { addDays, type Day, dayOf } from '#lib/day.ts'
+import { addDays, type Day, localToday } from '#lib/day.ts'
 import { exactSum, typedNumber } from '#lib/number.ts'
 import {
   type PayFrequency,
@@ -67,7 +67,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
     typedStart === undefined
       ? last
         ? addDays(last, 1)
-        : `${dayOf(new Date()).slice(0, 8)}01`
+        : `${localToday().slice(0, 8)}01`
       : typedStart
   const end = typedEnd === undefined ? start && endOfPeriod(start, frequency) : typedEnd
   const payDay = typedPayDay === undefined ? end : typedPayDay

@@ -9,7 +9,7 @@ import { writeDay } from '#core/ui/dayText.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import {
   moneyOf,
   type PortalAnswer,
@@ -61,7 +61,7 @@ export function PaperView({ answer, session, paper, onChanged }: PaperViewProps)
   }
 
   const money = (amount: number) => moneyOf(answer.company)(amount, data.currency)
-  const today = dayOf(new Date())
+  const today = localToday()
   const { label, tone } = standingOf(data, today)
   const waits = data.kind === 'estimate' && data.status === 'sent' && (data.due ?? today) >= today
   const isOwed = data.kind === 'invoice' || data.kind === 'bill'

@@ -3,7 +3,7 @@ import { Link, useSearchParams } from 'react-router'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { writeDay } from '#core/ui/dayText.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
 import {
   moneyOf,
@@ -61,7 +61,7 @@ export function PapersHome({ answer }: { answer: PortalAnswer }) {
 
 function Owed({ answer }: { answer: PortalAnswer }) {
   const money = moneyOf(answer.company)
-  const today = dayOf(new Date())
+  const today = localToday()
   const open = new Map<string, number>()
   const late = new Map<string, number>()
   for (const { currency, open: amount, due } of answer.documents) {
@@ -91,7 +91,7 @@ function Owed({ answer }: { answer: PortalAnswer }) {
 
 function PaperList({ answer, kind }: { answer: PortalAnswer; kind: PaperKind }) {
   const money = moneyOf(answer.company)
-  const today = dayOf(new Date())
+  const today = localToday()
   const papers = answer.documents.filter((document) => document.kind === kind)
   if (papers.length === 0) {
     return (

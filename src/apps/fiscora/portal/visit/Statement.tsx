@@ -5,7 +5,7 @@ import { writeDay } from '#core/ui/dayText.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
-import { addDays, dayOf } from '#lib/day.ts'
+import { addDays, localToday } from '#lib/day.ts'
 import { statementOf } from '#lib/trade/statement.ts'
 import { moneyOf, type PortalAnswer } from './portalAnswer.ts'
 import { moveNames, saveStatementPdf } from './takeAway.ts'
@@ -18,7 +18,7 @@ const daysIn: Record<Period, number | undefined> = { quarter: 90, year: 365, all
 export function Statement({ answer }: { answer: PortalAnswer }) {
   const [period, setPeriod] = useState<Period>('year')
   const days = daysIn[period]
-  const from = days === undefined ? undefined : addDays(dayOf(new Date()), -days)
+  const from = days === undefined ? undefined : addDays(localToday(), -days)
   const currencies = [...new Set(answer.moves.map(({ currency }) => currency))]
   if (currencies.length === 0) {
     return (

@@ -3,6 +3,7 @@ import { Ban, Copy, HandCoins } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import type { Command } from '#core/ui/commands.ts'
+import { utcToday } from '#lib/day.ts'
 import { shownInvoiceStatus } from '#lib/trade/invoiceStatus.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -79,11 +80,7 @@ export function BillView({ bill: { document, lines }, onClose }: BillViewProps) 
   return (
     <DocumentView
       title={bill_number}
-      status={
-        <DocumentStatus
-          status={shownInvoiceStatus(document, new Date().toISOString().slice(0, 10))}
-        />
-      }
+      status={<DocumentStatus status={shownInvoiceStatus(document, utcToday())} />}
       facts={[
         ['Vendor', document.contact_name ?? '—'],
         ['Issued', formats.day(document.issue_date)],

@@ -2,7 +2,7 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { bookedDigits } from '#lib/currency.ts'
-import { addDays, dayOf, daysBetween } from '#lib/day.ts'
+import { addDays, daysBetween, localToday } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
 import { buildBillLinesFromPo } from '#lib/trade/purchaseOrders.ts'
 import {
@@ -22,7 +22,7 @@ export async function duplicateBill(companyId: string, id: string): Promise<Fina
   if (!source) throw new Error('Bill not found')
   const { contact_id, currency, exchange_rate, notes, terms, issue_date, due_date } =
     source.document
-  const today = dayOf(new Date())
+  const today = localToday()
   return saveDocument(
     companyId,
     'bill',
@@ -94,7 +94,7 @@ export async function billOrder(order: DocumentRow<'purchase_order'>): Promise<F
     outstandingLines(id, undefined),
     supabase.from('ledgra_contacts').select('payment_terms').eq('id', contact_id!).maybeSingle(),
   ])
-  const today = dayOf(new Date())
+  const today = localToday()
   return saveDocument(
     company_id,
     'bill',

@@ -5,7 +5,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { ContactPicker } from '../../trade/ContactPicker.tsx'
@@ -22,7 +22,7 @@ export function NewVendorCreditDialog({ onCreate, onClose }: NewVendorCreditDial
   const [amount, setAmount] = useState('')
   const [currency, setCurrency] = useState(formats.currency)
   const [rate, setRate] = useState('')
-  const [day, setDay] = useState<string | null>(dayOf(new Date()))
+  const [day, setDay] = useState<string | null>(localToday())
   const [reason, setReason] = useState('')
   const isForeign = currency !== formats.currency
   const changeCurrency = (next: string) => {
@@ -40,7 +40,7 @@ export function NewVendorCreditDialog({ onCreate, onClose }: NewVendorCreditDial
           contact_id: vendor,
           amount,
           currency,
-          issue_date: day ?? dayOf(new Date()),
+          issue_date: day ?? localToday(),
           reason: reason.trim(),
           ...(isForeign && toNumber(rate) > 0 && { exchange_rate: toNumber(rate) }),
         }))

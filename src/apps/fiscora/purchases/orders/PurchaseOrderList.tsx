@@ -30,14 +30,14 @@ export function PurchaseOrderList({ onOpen }: { onOpen: (id: string) => void }) 
   const columns = useMemo<Column<Order>[]>(
     () => [
       {
-        id: 'number',
+        id: 'po_number',
         header: 'Number',
         width: 120,
         sort: (order) => order.po_number,
         cell: (order) => order.po_number,
       },
       {
-        id: 'vendor',
+        id: 'contact_name',
         minWidth: 160,
         header: 'Vendor',
         sort: (order) => order.contact_name,
@@ -53,7 +53,7 @@ export function PurchaseOrderList({ onOpen }: { onOpen: (id: string) => void }) 
         cell: (order) => order.reference,
       },
       {
-        id: 'date',
+        id: 'order_date',
         spare: 3,
         header: 'Ordered',
         width: 120,
@@ -61,7 +61,7 @@ export function PurchaseOrderList({ onOpen }: { onOpen: (id: string) => void }) 
         cell: (order) => formats.day(order.order_date),
       },
       {
-        id: 'expected',
+        id: 'expected_date',
         spare: 2,
         header: 'Expected',
         width: 120,

@@ -6,6 +6,7 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { utcToday } from '#lib/day.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { summariseGoodsReceipts } from '#lib/trade/goodsReceipts.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -20,11 +21,7 @@ export function GoodsReceiptsList() {
   const formats = useFinanceFormats()
   const query = useQuery(goodsReceipts(companyId))
   const [search, setSearch] = useState('')
-  const summary = summariseGoodsReceipts(
-    query.data ?? [],
-    formats.currency,
-    new Date().toISOString().slice(0, 10),
-  )
+  const summary = summariseGoodsReceipts(query.data ?? [], formats.currency, utcToday())
   const amounts = (sums: Record<string, number>) =>
     Object.entries(sums)
       .map(([currency, amount]) => formats.money(amount, currency))

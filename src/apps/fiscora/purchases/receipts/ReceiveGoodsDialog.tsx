@@ -5,7 +5,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { numberText, roundTo, toNumber, typedNumber } from '#lib/number.ts'
 import { validateReceiptLines } from '#lib/trade/goodsReceipts.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -24,7 +24,7 @@ export function ReceiveGoodsDialog({ order, onClose }: ReceiveGoodsDialogProps) 
   const formats = useFinanceFormats()
   const places = warehouses.useList(company_id).rows.filter(({ is_active }) => is_active)
   const usual = places.find(({ is_default }) => is_default) ?? places[0]
-  const [day, setDay] = useState<string | null>(dayOf(new Date()))
+  const [day, setDay] = useState<string | null>(localToday())
   const [place, setPlace] = useState<string>()
   const [reference, setReference] = useState('')
   const [rate, setRate] = useState(numberText(exchange_rate))
@@ -53,7 +53,7 @@ export function ReceiveGoodsDialog({ order, onClose }: ReceiveGoodsDialogProps) 
     if (found.length > 0) throw new Error(found.join(' '))
     await postGoodsReceipt(company_id, {
       po_id: id,
-      receipt_date: day ?? dayOf(new Date()),
+      receipt_date: day ?? localToday(),
       warehouse_id: place ?? usual?.id ?? null,
       reference: reference.trim() || null,
       exchange_rate: isForeign ? typedNumber(rate) : null,

@@ -5,7 +5,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { capitalize } from '#lib/text.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -16,7 +16,7 @@ const frequencies = ['weekly', 'monthly', 'quarterly', 'yearly'].map((value) => 
   value,
   label: capitalize(value),
 }))
-const today = () => dayOf(new Date())
+const today = () => localToday()
 
 interface NewRecurringBillDialogProps {
   onCreate: (bill: NewRecurringBill) => Promise<unknown>

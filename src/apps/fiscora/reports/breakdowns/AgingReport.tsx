@@ -40,7 +40,11 @@ function AgingReport({ table, title, contact, account, emptyText }: AgingReportP
       query={query}
       emptyText={emptyText}
       isEmpty={({ rows, control }) => rows.length === 0 && !control?.booked}
-      csv={({ rows }) => ({ filename: `${account}-aging.csv`, rows })}
+      csv={({ rows }) => ({
+        filename: `${account}-aging.csv`,
+        rows,
+        first: ['contactName', 'current', 'days30', 'days60', 'days90', 'over90', 'total'],
+      })}
       report={({ rows, control }) => ({
         filename: `${account}-aging-${today}`,
         title,

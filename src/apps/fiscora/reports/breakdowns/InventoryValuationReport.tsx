@@ -42,14 +42,28 @@ export default function InventoryValuationReport() {
       query={useInventoryValuation()}
       emptyText="No items in stock are tracked"
       summary={({ totalCost, totalRetail, skuCount, units }) => (
-        <div className="grid shrink-0 grid-cols-4 gap-3">
+        <div className="grid shrink-0 grid-cols-4 max-sm:grid-cols-2 gap-3">
           <ReportStatTile label="Value at cost" value={money(totalCost)} />
           <ReportStatTile label="Value at price" value={money(totalRetail)} />
           <ReportStatTile label="Items" value={skuCount.toLocaleString(locale)} />
           <ReportStatTile label="Units" value={units.toLocaleString(locale)} />
         </div>
       )}
-      csv={({ rows }) => ({ filename: 'inventory-valuation.csv', rows })}
+      csv={({ rows }) => ({
+        filename: 'inventory-valuation.csv',
+        rows,
+        first: [
+          'name',
+          'sku',
+          'quantity',
+          'unitCost',
+          'unitPrice',
+          'valueCost',
+          'valueRetail',
+          'margin',
+          'lowStock',
+        ],
+      })}
       report={({ rows }) => {
         const sheet = sheetFromRows(
           'Inventory Valuation',

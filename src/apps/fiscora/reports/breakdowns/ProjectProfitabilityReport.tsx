@@ -51,7 +51,11 @@ export default function ProjectProfitabilityReport() {
       query={useProjectProfitability(range)}
       controls={<ReportPeriodPicker value={range} onChange={setRange} />}
       emptyText="No projects found"
-      csv={(rows) => ({ filename: 'project-profitability.csv', rows })}
+      csv={(rows) => ({
+        filename: 'project-profitability.csv',
+        rows,
+        first: ['name', 'status', 'budget', 'revenue', 'cost', 'profit', 'hours'],
+      })}
       report={(rows) => {
         const revenue = total(rows.map((row) => row.revenue))
         const profit = total(rows.map((row) => row.profit))

@@ -99,7 +99,11 @@ export default function TaxComplianceReport() {
         query={query}
         controls={<ReportPeriodPicker value={range} onChange={setRange} />}
         emptyText="No qualifying vendors in this period"
-        csv={(data) => ({ filename: `tax-${key}.csv`, rows: data[form.rows] })}
+        csv={(data) => ({
+          filename: `tax-${key}.csv`,
+          rows: data[form.rows],
+          first: ['name', 'taxId', 'total', 'bills'],
+        })}
         report={(data): ReportSpec => {
           const vendors = data[form.rows]
           const sheet = sheetFromRows(

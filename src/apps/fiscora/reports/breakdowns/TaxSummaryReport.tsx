@@ -46,13 +46,17 @@ export default function TaxSummaryReport() {
       controls={<ReportPeriodPicker value={range} onChange={setRange} />}
       emptyText="No taxed sales or purchases in this period"
       summary={({ totalOutput, totalInput, netPayable }) => (
-        <div className="grid shrink-0 grid-cols-3 gap-3">
+        <div className="grid shrink-0 grid-cols-3 max-sm:grid-cols-2 gap-3">
           <ReportStatTile label="Tax on sales" value={money(totalOutput)} />
           <ReportStatTile label="Tax on purchases" value={money(totalInput)} />
           <ReportStatTile label="Net payable" value={money(netPayable)} />
         </div>
       )}
-      csv={({ rows }) => ({ filename: 'tax-summary.csv', rows })}
+      csv={({ rows }) => ({
+        filename: 'tax-summary.csv',
+        rows,
+        first: ['name', 'rate', 'region', 'outputBase', 'outputTax', 'inputBase', 'inputTax'],
+      })}
       report={({ rows }) => ({
         filename: `tax-summary-${period.to ?? 'all'}`,
         title: 'Tax Summary',

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 
 export interface AgingRow {
@@ -26,7 +26,7 @@ export const computeAgingBuckets = async (
   (await callDatabase('ledgra_aging', {
     p_company_id: companyId,
     p_kind: agingKinds[table],
-    p_today: dayOf(new Date()),
+    p_today: localToday(),
   })) as unknown as AgingRow[]
 
 export function useAging(table: AgingTable) {

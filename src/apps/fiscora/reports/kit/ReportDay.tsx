@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 
 let chosen: Day | undefined
 
 /** The day on which a balance is read; the next report begins with the same. */
 export function useReportDay() {
-  const [day, setDay] = useState(() => chosen ?? dayOf(new Date()))
+  const [day, setDay] = useState(() => chosen ?? localToday())
   return {
     day,
     setDay: (next: Day) => {

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { addMonths, type Day, dayOf, monthNames } from '#lib/day.ts'
+import { addMonths, type Day, localToday, monthNames } from '#lib/day.ts'
 
 interface ReportMonthPickerProps {
   /** Its first day. */
@@ -13,7 +13,7 @@ const yearsBack = 12
 
 export function ReportMonthPicker({ value, onChange }: ReportMonthPickerProps) {
   const year = Number(value.slice(0, 4))
-  const thisYear = Number(dayOf(new Date()).slice(0, 4))
+  const thisYear = Number(localToday().slice(0, 4))
   const years = Array.from({ length: yearsBack + 2 }, (_, i) => thisYear + 1 - i)
   if (!years.includes(year)) years.push(year)
   const move = (months: number) => onChange(addMonths(value, months))

@@ -30,6 +30,8 @@ export interface ReportSpec extends Omit<WorkbookSpec, 'company' | 'currency' | 
 export interface ReportCsv {
   filename: string
   rows: readonly object[]
+  /** The fields that come first, in their order. */
+  first?: readonly string[]
 }
 
 interface ReportPageProps<Data> {
@@ -89,8 +91,8 @@ export function ReportPage<Data>({
           {csv && !hasNothing && (
             <CsvExportButton
               onClick={async () => {
-                const { filename, rows } = await csv(data!)
-                downloadCsv(filename, rows)
+                const { filename, rows, first } = await csv(data!)
+                downloadCsv(filename, rows, first)
               }}
             />
           )}

@@ -1,6 +1,6 @@
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { type ReportPeriod, tidyPeriod } from '#lib/reports/period.ts'
 import { sections } from '../../frame/sections.ts'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
@@ -45,7 +45,7 @@ export const reportDocuments = (
         p_where: Object.fromEntries(
           Object.entries(where).map(([key, value]) => [key, value ?? '']),
         ),
-        p_today: dayOf(new Date()),
+        p_today: localToday(),
       })) as never
     },
   })

@@ -120,7 +120,11 @@ export default function AccountTransactionsReport() {
       emptyText="No transactions for this account in the selected period"
       report={({ lines, count }) => report(lines, count)}
       workbook={async () => report(await allLines())}
-      csv={async () => ({ filename: 'account-transactions.csv', rows: await allLines() })}
+      csv={async () => ({
+        filename: 'account-transactions.csv',
+        rows: await allLines(),
+        first: ['date', 'entry_number', 'source_type', 'description', 'debit', 'credit'],
+      })}
     >
       {({ lines, count }, onDrill) => (
         <ReportCard title={`${name} — ${count.toLocaleString()} transactions`}>

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { executiveSummarySections } from '#lib/reports/executiveSummary.ts'
 import { monthEnd, monthLabel, monthStart } from '#lib/reports/period.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -18,7 +18,7 @@ const changeOf = (current: number, prior: number) =>
 /** Cash, profit and what is open, a month beside the one before. */
 export default function ExecutiveSummaryReport() {
   // The last month that is over.
-  const [month, setMonth] = useState(() => monthStart(dayOf(new Date()), -1))
+  const [month, setMonth] = useState(() => monthStart(localToday(), -1))
   const prior = monthStart(month, -1)
   const { companyId } = useCompanyContext()
   const { money, locale } = useFinanceFormats()

@@ -25,7 +25,21 @@ export default function BackorderAgingReport() {
     <ReportPage
       query={useBackorderAging()}
       emptyText="No open back-orders"
-      csv={(rows) => ({ filename: 'backorder-aging.csv', rows })}
+      csv={(rows) => ({
+        filename: 'backorder-aging.csv',
+        rows,
+        first: [
+          'item_name',
+          'open_lines',
+          'units_pending',
+          'upcoming',
+          'due_soon',
+          'late_0_30',
+          'late_31_60',
+          'late_60_plus',
+          'no_promise',
+        ],
+      })}
       report={(rows) => ({
         filename: 'backorder-aging',
         title: 'Back-Order Aging',

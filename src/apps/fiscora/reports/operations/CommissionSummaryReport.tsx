@@ -26,7 +26,19 @@ export default function CommissionSummaryReport() {
       query={useCommissionSummary(range)}
       controls={<ReportDateRange value={range} onChange={setRange} />}
       emptyText="No commission entries in this period"
-      csv={(rows) => ({ filename: 'commission-summary.csv', rows })}
+      csv={(rows) => ({
+        filename: 'commission-summary.csv',
+        rows,
+        first: [
+          'name',
+          'entries',
+          'base_amount',
+          'commission_amount',
+          'pending',
+          'approved',
+          'paid',
+        ],
+      })}
       report={(rows) => ({
         filename: 'commission-summary',
         title: 'Commission Summary by Salesperson',

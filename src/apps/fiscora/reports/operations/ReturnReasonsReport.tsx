@@ -33,7 +33,11 @@ export default function ReturnReasonsReport() {
       query={useReturnReasons(range)}
       controls={<ReportDateRange value={range} onChange={setRange} />}
       emptyText="No returns in this period"
-      csv={(rows) => ({ filename: 'rma-reasons.csv', rows })}
+      csv={(rows) => ({
+        filename: 'rma-reasons.csv',
+        rows,
+        first: ['reason', 'count', 'units_returned', 'restocked_units', 'refund_amount'],
+      })}
       report={(rows) => ({
         filename: `rma-reasons-${to ?? 'all'}`,
         title: 'Returns by Reason',

@@ -20,6 +20,15 @@ export default function ShippingCostReport() {
       csv={(rows) => ({
         filename: 'shipping-cost.csv',
         rows: rows.map(({ key, carriers, ...row }) => ({ ...row, carriers: carriers.join('|') })),
+        first: [
+          'order_number',
+          'customer_name',
+          'packages',
+          'shipments',
+          'carriers',
+          'currency',
+          'total_cost',
+        ],
       })}
       summary={(rows) => {
         const { shipments, total_cost } = sumsOf(rows, ['shipments', 'total_cost'])

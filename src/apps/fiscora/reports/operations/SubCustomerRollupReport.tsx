@@ -21,7 +21,17 @@ export default function SubCustomerRollupReport() {
       query={useSubCustomerRollup(range)}
       controls={<ReportDateRange value={range} onChange={setRange} />}
       emptyText="No sub-customer activity in this period"
-      csv={({ rows }) => ({ filename: 'top-sub-customers.csv', rows })}
+      csv={({ rows }) => ({
+        filename: 'top-sub-customers.csv',
+        rows,
+        first: [
+          'parent_name',
+          'sub_count',
+          'combined_invoiced',
+          'combined_paid',
+          'combined_outstanding',
+        ],
+      })}
       report={({ rows }) => ({
         filename: `top-sub-customers-${to ?? 'all'}`,
         title: 'Top Sub-Customers (Parent Rollup)',

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { monthStart } from '#lib/reports/period.ts'
 import {
   type Comparative,
@@ -39,7 +39,7 @@ const groupings: { value: StatementGrouping; label: string }[] = [
 type Statement = Pick<ProfitAndLoss, 'bands' | 'rollups'>
 
 /** Statements are read for months that are over. */
-let chosenMonth = monthStart(dayOf(new Date()), -1)
+let chosenMonth = monthStart(localToday(), -1)
 
 export default function ProfitAndLossReport() {
   const [month, setMonth] = useState(chosenMonth)

@@ -9,6 +9,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { utcToday } from '#lib/day.ts'
 import { shownInvoiceStatus } from '#lib/trade/invoiceStatus.ts'
 import { formatCompanyAddress } from '#lib/trade/papers/buildTradePaper.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -89,7 +90,7 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
   const [isMerging, setIsMerging] = useState(false)
   const successor = others.find(({ id }) => id === contact.merged_into_id)
   const place = kind === 'vendor' ? 'vendors' : 'customers'
-  const today = new Date().toISOString().slice(0, 10)
+  const today = utcToday()
   const commands = contactCommands(contact, {
     canEdit,
     others,

@@ -37,21 +37,21 @@ export function CreditNoteList() {
   const columns = useMemo<Column<CreditNote>[]>(
     () => [
       {
-        id: 'number',
+        id: 'credit_number',
         header: 'Number',
         width: 120,
         sort: (note) => note.credit_number,
         cell: (note) => note.credit_number,
       },
       {
-        id: 'customer',
+        id: 'contact_name',
         minWidth: 160,
         header: 'Customer',
         sort: (note) => note.contact_name,
         cell: (note) => note.contact_name ?? '—',
       },
       {
-        id: 'date',
+        id: 'issue_date',
         spare: 2,
         header: 'Issued',
         width: 120,
@@ -81,7 +81,7 @@ export function CreditNoteList() {
         cell: (note) => formats.money(note.total, note.currency),
       },
       {
-        id: 'left',
+        id: 'amount_remaining',
         header: 'Available',
         width: 130,
         align: 'right',

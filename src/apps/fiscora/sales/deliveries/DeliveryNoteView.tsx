@@ -110,7 +110,7 @@ export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
       </RecordHead>
       <Facts facts={facts} />
       {isDraft && (
-        <div className="grid shrink-0 grid-cols-3 gap-3">
+        <div className="grid shrink-0 grid-cols-3 max-sm:grid-cols-2 gap-3">
           <Field label="Leaves from">
             <Select
               value={typed.warehouse_id ?? note.warehouse_id ?? ''}

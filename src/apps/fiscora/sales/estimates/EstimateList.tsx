@@ -44,21 +44,21 @@ export function EstimateList({ onOpen }: { onOpen: (id: string) => void }) {
   const columns = useMemo<Column<Estimate>[]>(
     () => [
       {
-        id: 'number',
+        id: 'estimate_number',
         header: 'Number',
         width: 120,
         sort: (estimate) => estimate.estimate_number,
         cell: (estimate) => estimate.estimate_number,
       },
       {
-        id: 'customer',
+        id: 'contact_name',
         minWidth: 160,
         header: 'Customer',
         sort: (estimate) => estimate.contact_name,
         cell: (estimate) => estimate.contact_name ?? '-',
       },
       {
-        id: 'issued',
+        id: 'issue_date',
         spare: 1,
         header: 'Issued',
         width: 120,
@@ -66,7 +66,7 @@ export function EstimateList({ onOpen }: { onOpen: (id: string) => void }) {
         cell: (estimate) => formats.day(estimate.issue_date),
       },
       {
-        id: 'expiry',
+        id: 'expiry_date',
         spare: 2,
         header: 'Valid until',
         width: 120,

@@ -1,5 +1,5 @@
 import { queryClient } from '#core/data/queries.ts'
-import { addDays, dayOf } from '#lib/day.ts'
+import { addDays, localToday } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
 import { type DocumentStat, documentOf, linesOfCopy, saveDocument } from '../../trade/documents.ts'
 
@@ -11,7 +11,7 @@ export async function duplicateEstimate(companyId: string, id: string) {
   const source = await queryClient.fetchQuery({ ...documentOf('estimate', id), staleTime: 0 })
   if (!source) throw new Error('Estimate not found')
   const { contact_id, currency, exchange_rate, notes, terms, salesperson_id } = source.document
-  const today = dayOf(new Date())
+  const today = localToday()
   return saveDocument(
     companyId,
     'estimate',

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Ban, Copy, HandCoins, Mail } from 'lucide-react'
 import { useState } from 'react'
 import type { Command } from '#core/ui/commands.ts'
+import { utcToday } from '#lib/day.ts'
 import { shownInvoiceStatus } from '#lib/trade/invoiceStatus.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -80,11 +81,7 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
   return (
     <DocumentView
       title={invoice_number}
-      status={
-        <DocumentStatus
-          status={shownInvoiceStatus(document, new Date().toISOString().slice(0, 10))}
-        />
-      }
+      status={<DocumentStatus status={shownInvoiceStatus(document, utcToday())} />}
       facts={[
         ['Customer', document.contact_name ?? 'Walk-in Customer'],
         ['Issued', formats.day(document.issue_date)],

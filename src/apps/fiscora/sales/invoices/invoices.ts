@@ -1,7 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
-import { addDays, dayOf, daysBetween } from '#lib/day.ts'
+import { addDays, daysBetween, localToday } from '#lib/day.ts'
 import {
   type DocumentRow,
   documentOf,
@@ -22,7 +22,7 @@ export async function duplicateInvoice(companyId: string, id: string): Promise<F
   if (!source) throw new Error('Source invoice not found')
   const { contact_id, currency, exchange_rate, notes, terms, salesperson_id, ...old } =
     source.document
-  const today = dayOf(new Date())
+  const today = localToday()
   return saveDocument(
     companyId,
     'invoice',

@@ -39,14 +39,14 @@ export function SalesOrderList({ onOpen }: { onOpen: (id: string) => void }) {
   const columns = useMemo<Column<Order>[]>(
     () => [
       {
-        id: 'number',
+        id: 'order_number',
         header: 'Number',
         width: 120,
         sort: (order) => order.order_number,
         cell: (order) => order.order_number,
       },
       {
-        id: 'customer',
+        id: 'contact_name',
         minWidth: 160,
         header: 'Customer',
         sort: (order) => order.contact_name,
@@ -62,7 +62,7 @@ export function SalesOrderList({ onOpen }: { onOpen: (id: string) => void }) {
         cell: (order) => order.reference,
       },
       {
-        id: 'date',
+        id: 'issue_date',
         spare: 2,
         header: 'Ordered',
         width: 120,

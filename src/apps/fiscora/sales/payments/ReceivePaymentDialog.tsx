@@ -7,16 +7,18 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { documentsOf, type Listed, recordDocumentPayment } from '../../trade/documents.ts'
 import { RecordPaymentDialog } from '../../trade/RecordPaymentDialog.tsx'
 import { SuggestInput } from '../../trade/SuggestInput.tsx'
-
-const unpaid = { status: 'unpaid', search: '' }
-const nobody: string[] = []
+import { useDocumentSearch } from '../../trade/useDocumentSearch.ts'
 
 /** Asks first which invoice was paid, by its number or its customer, and then how much. */
 export function ReceivePaymentDialog({ onClose }: { onClose: () => void }) {
   const { companyId } = useCompanyContext()
   const { money } = useFinanceFormats()
-  const { data = [] } = useQuery(documentsOf('invoice', companyId, unpaid, nobody))
   const [typed, setTyped] = useState('')
+  const search = useDocumentSearch(typed)
+  const { data = [], isPending } = useQuery({
+    ...documentsOf('invoice', companyId, { status: 'unpaid', ...search }),
+    placeholderData: (before) => before,
+  })
   const [invoice, setInvoice] = useState<Listed<'invoice'>>()
   if (invoice) {
     return (
@@ -35,7 +37,11 @@ export function ReceivePaymentDialog({ onClose }: { onClose: () => void }) {
       <DialogBody>
         <Field
           label="Invoice"
-          help={data.length === 0 ? 'Every invoice is paid.' : 'Its number, or who paid it.'}
+          help={
+            data.length === 0 && !isPending && !typed
+              ? 'Every invoice is paid.'
+              : 'Its number, or who paid it.'
+          }
         >
           <SuggestInput
             value={typed}

@@ -8,7 +8,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { bookedDigits } from '#lib/currency.ts'
 import type { Json } from '#lib/database.generated.ts'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { frequencies } from '#lib/ledger/schedules.ts'
 import { numberText, toNumber, typedNumber } from '#lib/number.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
@@ -48,14 +48,14 @@ export function RecurringInvoiceDialog({ schedule, onClose }: RecurringInvoiceDi
   const { rows: rates } = taxRates.useList(companyId)
   const template = readObject(schedule?.template_data)
   const [currency, setCurrency] = useState(readText(template.currency, '') || formats.currency)
-  const companyRate = useCompanyRate(currency, dayOf(new Date()))
+  const companyRate = useCompanyRate(currency, localToday())
   const rate = currency === formats.currency ? 1 : companyRate
   const [values, setValues] = useState({
     name: schedule?.name ?? '',
     contact_id: schedule?.contact_id ?? null,
     frequency: schedule?.frequency ?? 'monthly',
     interval_count: numberText(schedule?.interval_count ?? 1),
-    next_date: (schedule?.next_date ?? dayOf(new Date())) as Day | null,
+    next_date: (schedule?.next_date ?? localToday()) as Day | null,
     end_date: (schedule?.end_date ?? null) as Day | null,
     end_after_count: numberText(schedule?.end_after_count),
     auto_send: schedule?.auto_send ?? false,

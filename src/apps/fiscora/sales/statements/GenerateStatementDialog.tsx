@@ -6,7 +6,7 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
-import type { Day } from '#lib/day.ts'
+import { type Day, utcToday } from '#lib/day.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { financeToast } from '../../kit/financeToast.ts'
 import { contacts } from '../../trade/choices.ts'
@@ -18,7 +18,7 @@ export function GenerateStatementDialog({ onClose }: { onClose: () => void }) {
   const customers = rows.filter(
     ({ is_active, contact_type }) => is_active && contact_type !== 'vendor',
   )
-  const today = new Date().toISOString().slice(0, 10)
+  const today = utcToday()
   const [chosen, setChosen] = useState<string>()
   const [start, setStart] = useState<Day | null>(`${today.slice(0, 8)}01`)
   const [end, setEnd] = useState<Day | null>(today)

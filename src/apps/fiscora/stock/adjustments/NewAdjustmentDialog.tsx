@@ -6,7 +6,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { exactSum, toNumber, typedNumber } from '#lib/number.ts'
 import {
   applyStockMovement,
@@ -81,7 +81,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
   const { usual } = useWarehouses()
   const { locations } = useStockLocations()
   const { accounts, defaultAccount } = useDefaultAccounts()
-  const [day, setDay] = useState<string | null>(dayOf(new Date()))
+  const [day, setDay] = useState<string | null>(localToday())
   const [number, setNumber] = useState('')
   const [description, setDescription] = useState('')
   const [notes, setNotes] = useState('')

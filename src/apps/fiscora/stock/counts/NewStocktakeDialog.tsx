@@ -6,7 +6,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { matchesSearch, plural } from '#lib/text.ts'
 import { stockBalanceKey } from '#lib/trade/applyStockMovement.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -35,7 +35,7 @@ export function NewStocktakeDialog({ onCreated, onClose }: NewStocktakeDialogPro
   const { usual } = useWarehouses()
   const { locations } = useStockLocations()
   const [warehouse, setWarehouse] = useState(usual)
-  const [day, setDay] = useState<string | null>(dayOf(new Date()))
+  const [day, setDay] = useState<string | null>(localToday())
   const [scope, setScope] = useState<Scope>('in_stock')
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
   const [isBlind, setIsBlind] = useState(false)
@@ -56,7 +56,7 @@ export function NewStocktakeDialog({ onCreated, onClose }: NewStocktakeDialogPro
       companyId!,
       {
         warehouse_id: warehouse,
-        count_date: day ?? dayOf(new Date()),
+        count_date: day ?? localToday(),
         scope,
         blind_count: isBlind,
         notes: notes.trim() || null,

@@ -17,7 +17,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -65,7 +65,7 @@ function LandedCostDialog({ onClose }: { onClose: () => void }) {
   const { accounts, defaultAccount } = useDefaultAccounts()
   const receipts = useQuery(postedReceipts(companyId)).data ?? []
   const [receipt, setReceipt] = useState<string | null>(null)
-  const [day, setDay] = useState<string | null>(dayOf(new Date()))
+  const [day, setDay] = useState<string | null>(localToday())
   const [amount, setAmount] = useState('')
   const [description, setDescription] = useState('')
   const [method, setMethod] = useState<keyof typeof shares>('value')
@@ -78,7 +78,7 @@ function LandedCostDialog({ onClose }: { onClose: () => void }) {
         callDatabase('ledgra_add_landed_cost', {
           p_company_id: companyId!,
           p_cost: {
-            cost_date: day ?? dayOf(new Date()),
+            cost_date: day ?? localToday(),
             amount: toNumber(amount),
             goods_receipt_id: receipt,
             description: description.trim(),

@@ -5,7 +5,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { stockBalanceKey } from '#lib/trade/applyStockMovement.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -48,7 +48,7 @@ export function OpeningBalanceDialog({ onClose }: { onClose: () => void }) {
   const { usual } = useWarehouses()
   const { locations } = useStockLocations()
   const { accounts, defaultAccount } = useDefaultAccounts()
-  const [day, setDay] = useState<string | null>(dayOf(new Date()))
+  const [day, setDay] = useState<string | null>(localToday())
   const [reference, setReference] = useState('')
   const [equity, setEquity] = useState(() => defaultAccount('opening_balance_equity'))
   const [typed, setTyped] = useState(() => [blankLine(usual)])

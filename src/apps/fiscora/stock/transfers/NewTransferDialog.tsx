@@ -4,7 +4,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { stockBalanceKey } from '#lib/trade/applyStockMovement.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -46,7 +46,7 @@ export function NewTransferDialog({ at, onClose }: NewTransferDialogProps) {
   const { usual, active } = useWarehouses()
   const { locations } = useStockLocations()
   const { defaultAccount } = useDefaultAccounts()
-  const [day, setDay] = useState<string | null>(dayOf(new Date()))
+  const [day, setDay] = useState<string | null>(localToday())
   const [from, setFrom] = useState(at?.warehouse_id ?? usual)
   const others = active.filter(({ id }) => id !== from)
   const [to, setTo] = useState(others.length === 1 ? others[0]!.id : null)
@@ -76,7 +76,7 @@ export function NewTransferDialog({ at, onClose }: NewTransferDialogProps) {
     await issueTransfer(
       companyId!,
       {
-        transfer_date: day ?? dayOf(new Date()),
+        transfer_date: day ?? localToday(),
         from_warehouse_id: from!,
         to_warehouse_id: to!,
         notes: notes.trim() || null,

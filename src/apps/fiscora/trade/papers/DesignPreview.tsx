@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { cn } from '#core/ui/cn.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { changeDocumentTemplates, type DocumentTemplate } from '#lib/ledger/documentTemplates.ts'
 import { invoiceDesignTemplates } from '#lib/ledger/invoiceDesign.ts'
 import { samplePaper } from '#lib/trade/papers/samplePaper.ts'
@@ -22,7 +22,7 @@ function useSample(type: string) {
   return (template: DocumentTemplate) => {
     const changed = changeDocumentTemplates(company?.settings, { types: { [type]: template } })
     const settings = { ...(company?.settings as object), ...changed }
-    const paper = samplePaper({ ...company, settings }, type, dayOf(new Date()))
+    const paper = samplePaper({ ...company, settings }, type, localToday())
     if (logo && template.show_logo) paper.company.logo = logo
     return writeTradePaperHtml(paper)
   }

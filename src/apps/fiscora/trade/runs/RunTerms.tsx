@@ -4,7 +4,7 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { PayFromSelect, usePayingBanks, usualBank } from '../PayFromSelect.tsx'
@@ -26,7 +26,7 @@ export function useRunTerms(
   const { currency: own } = useFinanceFormats()
   const banks = usePayingBanks(companyId)
   const [typed, setTyped] = useState({
-    day: stored ? stored.payment_date : (dayOf(new Date()) as Day | null),
+    day: stored ? stored.payment_date : (localToday() as Day | null),
     method: stored?.payment_method ?? 'bank_transfer',
     bank: stored?.bank_account_id,
     currency: stored?.currency,

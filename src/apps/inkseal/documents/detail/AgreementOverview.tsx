@@ -19,7 +19,7 @@ import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { dayOf, daysBetween } from '#lib/day.ts'
+import { dayOf, daysBetween, localToday } from '#lib/day.ts'
 import { isFilled } from '#lib/signing/fieldTypes.ts'
 import { isSignerDone, mustSign } from '#lib/signing/signers.ts'
 import { plural } from '#lib/text.ts'
@@ -172,6 +172,6 @@ function timeLeft(status: string, expires: string | null): string {
   if (status === 'completed') return 'Signed'
   if (status === 'expired') return 'Expired'
   if (!expires) return 'No end'
-  const days = daysBetween(dayOf(new Date()), dayOf(new Date(expires)))
+  const days = daysBetween(localToday(), dayOf(new Date(expires)))
   return days < 0 ? 'Over' : days === 0 ? 'Today' : plural(days, 'day')
 }

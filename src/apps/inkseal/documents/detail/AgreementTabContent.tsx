@@ -45,7 +45,7 @@ export function AgreementTabContent({ tab, ...props }: TabProps & { tab: DetailT
       key={tab}
       value={tab}
       id={`tabpanel-${tab}`}
-      className="-mx-6 animate-rise overflow-y-auto px-6 pb-6"
+      className="-mx-6 animate-rise overflow-y-auto px-6 pb-6 max-md:-mx-4 max-md:px-4"
     >
       <TabErrorBoundary>
         <View {...props} />

@@ -5,7 +5,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { addDays, type Day, dayOf } from '#lib/day.ts'
+import { addDays, type Day, dayOf, localToday } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
 import { type DocumentRow, documentRecords, hasEnded } from '../../records/documents.ts'
 
@@ -21,7 +21,7 @@ export function ExpirationSettings({
   agreement: Pick<DocumentRow, 'id' | 'status' | 'expires_at'>
 }) {
   const stored = expires_at && dayOf(new Date(expires_at))
-  const today = dayOf(new Date())
+  const today = localToday()
   const [day, setDay] = useState<Day | null>(stored)
   const isOver = status === 'expired'
   if (hasEnded(status) && !isOver) {

@@ -16,7 +16,10 @@ import {
 import { useRef, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { AnswerText } from '#core/ai/AnswerText.tsx'
+import { type PassageKit, readPassage, shownAnswer } from '#core/ai/passage.ts'
+import { answerContent, insertBelow, putAnswer } from '#core/ai/putAnswer.ts'
 import { useAiReady } from '#core/ai/useAiReady.ts'
+import { usePlace } from '#core/ai/usePlace.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Input } from '#core/ui/Input.tsx'
@@ -25,7 +28,7 @@ import { optionClass, popupClass } from '#core/ui/popupClass.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { flushPage } from '../../pages/liveDocument.ts'
-import { insertBelow, replacePassage } from '../changes/insertAnswer.ts'
+import { answerDocument } from '../changes/answerDocument.ts'
 import { ShimmerText } from '../chat/ShimmerText.tsx'
 import { aiActions, languages } from './aiActions.ts'
 import { placeAskAiPanel } from './placeAskAiPanel.ts'
@@ -42,6 +45,8 @@ const icons: Record<string, LucideIcon> = {
   brainstorm: Lightbulb,
 }
 
+const kit: PassageKit = { read: answerDocument }
+
 interface AskAiPopoverProps {
   editor: Editor
   pageId: string
@@ -52,16 +57,12 @@ interface AskAiPopoverProps {
 export default function AskAiPopover({ editor, pageId, onClose }: AskAiPopoverProps) {
   const isReady = useAiReady()
   // What is marked when it opens, whatever happens to the page meanwhile.
-  const [{ passage, text, place }] = useState(() => {
-    const { from, to } = editor.state.selection
-    return {
-      passage: { from, to },
-      text: editor.state.doc.textBetween(from, to, '\n\n', '\n'),
-      place: placeAskAiPanel(posToDOMRect(editor.view, from, to)),
-    }
-  })
-  const hasText = text.trim() !== ''
-  const { run, reset, loading, error, result } = useAiAction()
+  const [{ from, to }] = useState(editor.state.selection)
+  const [panelPlace] = useState(() => placeAskAiPanel(posToDOMRect(editor.view, from, to)))
+  const place = usePlace(editor, { from, to })
+  const [passage, setPassage] = useState(() => readPassage(editor, { from, to }, kit))
+  const hasText = passage.text !== ''
+  const { run, reset, loading, error, result, isCut } = useAiAction()
   const [asked, setAsked] = useState<string>()
   const [instruction, setInstruction] = useState('')
   const [language, setLanguage] = useState<(typeof languages)[number]>('English')
@@ -69,23 +70,19 @@ export default function AskAiPopover({ editor, pageId, onClose }: AskAiPopoverPr
 
   const start = async (action: string) => {
     setAsked(action)
+    const asked = readPassage(editor, place.current ?? { from, to }, kit)
+    setPassage(asked)
     await flushPage(pageId)
-    await run({ action, text, pageId, language, instruction })
+    await run({ action, text: asked.text, pageId, language, instruction })
   }
-  const isUnchanged = () =>
-    editor.state.doc.content.size >= passage.to &&
-    editor.state.doc.textBetween(passage.from, passage.to, '\n\n', '\n') === text
   const use = (put: () => void) => {
     onClose()
     // After the panel has given the focus back.
     setTimeout(put)
   }
   const replace = () => {
-    if (isUnchanged()) use(() => replacePassage(editor, passage, result ?? ''))
-    else
-      toast.error('This passage has changed meanwhile', {
-        description: 'Insert the answer below it instead.',
-      })
+    const at = place.current
+    if (at && putAnswer(editor, at, passage, result ?? '', kit)) onClose()
   }
 
   return (
@@ -94,7 +91,7 @@ export default function AskAiPopover({ editor, pageId, onClose }: AskAiPopoverPr
         <Dialog.Popup
           data-overlay
           aria-label="Ask AI"
-          style={place}
+          style={panelPlace}
           initialFocus={firstField}
           finalFocus={() => editor.view.dom}
           className={cn(
@@ -157,20 +154,33 @@ export default function AskAiPopover({ editor, pageId, onClose }: AskAiPopoverPr
               <div aria-live="polite" className="min-h-16 overflow-y-auto px-2 py-1">
                 {loading && <ShimmerText>Writing…</ShimmerText>}
                 {error && <Notice tone="warning">{error}</Notice>}
-                {result !== undefined && <AnswerText text={result} />}
+                {result !== undefined && <AnswerText text={shownAnswer(result, passage)} />}
+                {isCut && (
+                  <Notice tone="warning" title="This answer was cut off" className="mt-2">
+                    It got too long. Mark a shorter passage to have all of it.
+                  </Notice>
+                )}
               </div>
               <div className="flex flex-wrap items-center gap-2 border-t pt-2">
                 {result !== undefined && (
                   <>
-                    {hasText && (
+                    {hasText && !isCut && (
                       <Button size="sm" onClick={replace}>
                         Replace selection
                       </Button>
                     )}
                     <Button
                       size="sm"
-                      variant={hasText ? 'outline' : 'default'}
-                      onClick={() => use(() => insertBelow(editor, result))}
+                      variant={hasText && !isCut ? 'outline' : 'default'}
+                      onClick={() =>
+                        use(() =>
+                          insertBelow(
+                            editor,
+                            place.current?.to ?? to,
+                            answerContent(editor, passage, result, kit),
+                          ),
+                        )
+                      }
                     >
                       <CornerDownLeft aria-hidden /> Insert below
                     </Button>
@@ -178,7 +188,7 @@ export default function AskAiPopover({ editor, pageId, onClose }: AskAiPopoverPr
                       size="sm"
                       variant="outline"
                       onClick={() =>
-                        navigator.clipboard.writeText(result).then(
+                        navigator.clipboard.writeText(shownAnswer(result, passage)).then(
                           () => toast.success('Copied'),
                           () => toast.error('The clipboard can’t be reached'),
                         )

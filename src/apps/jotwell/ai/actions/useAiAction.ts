@@ -8,6 +8,8 @@ interface ActionState {
   error?: string
   /** The last answer. */
   result?: string
+  /** Whether the answer ends before its end. */
+  isCut?: boolean
 }
 
 async function messageOf(error: unknown): Promise<string> {
@@ -15,12 +17,13 @@ async function messageOf(error: unknown): Promise<string> {
   const usual = message || 'AI action failed'
   if (!(context instanceof Response)) return usual
   const body = readObject(await context.json().catch(() => undefined))
+  const detail = readText(body.detail, '')
   if (body.error === 'spend_cap_exceeded') {
     const cap = Number(body.cap ?? 0).toFixed(2)
     return `Monthly AI spend cap reached ($${cap}). Ask your workspace admin to raise the limit.`
   }
   // Beside a mere code stands what it means.
-  return readText(body.detail, '') || readText(body.error, '') || usual
+  return detail || readText(body.error, '') || usual
 }
 
 /** One action at a time on a passage. A new one, and closing what asked for it, stops the one before. */
@@ -48,7 +51,8 @@ export function useAiAction() {
     const message = error ? await messageOf(error) : undefined
     if (signal.aborted) return undefined
     const result = message ? undefined : readText(readObject(data).text, '')
-    setState({ loading: false, error: message, result })
+    const isCut = readObject(data).isCut === true
+    setState({ loading: false, error: message, result, isCut })
     return result
   }, [])
   return { ...state, run, reset }

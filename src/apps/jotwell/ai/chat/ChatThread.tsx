@@ -12,7 +12,7 @@ import { docText } from '#lib/richText/docText.ts'
 import { liveDocumentOf } from '../../pages/liveDocument.ts'
 import { useOpenEditor } from '../../pages/openEditor.ts'
 import { AiErrorBanner } from '../AiErrorBanner.tsx'
-import { insertBelow } from '../changes/insertAnswer.ts'
+import { insertAnswer } from '../changes/insertAnswer.ts'
 import { expandPromptVariables } from '../prompts/expandPromptVariables.ts'
 import { insertPrompt } from '../prompts/insertPrompt.ts'
 import { PersonaMenu } from '../prompts/PersonaMenu.tsx'
@@ -128,7 +128,7 @@ export function ChatThread({
     }, 50)
   }
 
-  const insert = useCallback((answer: string) => editor && insertBelow(editor, answer), [editor])
+  const insert = useCallback((answer: string) => editor && insertAnswer(editor, answer), [editor])
   const branch = useCallback(
     async (messageId: string) => {
       const id = await branchThread(messageId)

@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
-import { addDays, type Day } from '#lib/day.ts'
+import { addDays, type Day, utcToday } from '#lib/day.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { shareFigures } from './chatLinks.ts'
 
@@ -78,7 +78,7 @@ const Figure = ({ name, value }: { name: string; value: string | number }) => (
 
 function DailyViews({ daily }: { daily: Record<string, unknown> }) {
   // The server counts days in UTC.
-  const today = new Date().toISOString().slice(0, 10) as Day
+  const today = utcToday() as Day
   const days = Array.from({ length: 30 }, (_, i) => {
     const day = addDays(today, i - 29)
     return { day, views: Number(daily[day] ?? 0) }

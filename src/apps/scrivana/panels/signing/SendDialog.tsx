@@ -9,7 +9,7 @@ import { Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { addDays, type Day, dayOf } from '#lib/day.ts'
+import { addDays, type Day, localToday } from '#lib/day.ts'
 import { fillIn } from '#lib/richText/fillIn.ts'
 import { useOpenDocument } from '../../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../../frame/overlayContext.ts'
@@ -46,7 +46,7 @@ function Sending({ onClose }: { onClose: () => void }) {
   const { recipients } = useDocumentRecipients(document.id)
   const [message, setMessage] = useState('')
   const [isSequential, setSequential] = useState(false)
-  const today = dayOf(new Date())
+  const today = localToday()
   const [lastDay, setLastDay] = useState<Day | null>(addDays(today, usualDays))
   const fields = fieldsIn(fillIn(content(), values))
   const plan = planSigning(recipients, fields)

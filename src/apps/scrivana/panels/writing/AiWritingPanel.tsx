@@ -1,10 +1,19 @@
 import type { Editor } from '@tiptap/core'
 import { useEditorState } from '@tiptap/react'
 import { SendHorizontal, Square } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
+import {
+  type Passage,
+  type PassageKit,
+  type Place,
+  readPassage,
+  shownAnswer,
+} from '#core/ai/passage.ts'
+import { answerContent, insertBelow, putAnswer } from '#core/ai/putAnswer.ts'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiReady } from '#core/ai/useAiReady.ts'
+import { usePlace } from '#core/ai/usePlace.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -12,10 +21,8 @@ import { Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { type WritingAction, writingActions } from '#lib/documents/writingActions.ts'
-import type { RichDocument } from '#lib/richText/document.ts'
 import { fromMarkdown } from '#lib/richText/fromMarkdown.ts'
 import { withVariables } from '#lib/richText/splitTexts.ts'
-import { toMarkdown } from '#lib/richText/toMarkdown.ts'
 import { useOpenDocument } from '../../frame/openDocument.ts'
 import { AiWritingResult } from './AiWritingResult.tsx'
 
@@ -23,24 +30,18 @@ interface Asked {
   action?: WritingAction
   instruction?: string
   label: string
-  text: string
+  passage: Passage
 }
 
-const variableWords = (node: { type: string; attrs?: Record<string, unknown> }) =>
-  node.type === 'variable' ? `{{${node.attrs?.variableName}}}` : undefined
+const kit: PassageKit = {
+  read: (markdown) => withVariables(fromMarkdown(markdown)),
+  wordsOf: ({ type, attrs }) => (type === 'variable' ? `{{${attrs?.variableName}}}` : undefined),
+}
 
-/** The selected text, or else the block at the cursor, and where it stands. */
-function passageAt({ state }: Editor) {
-  const { selection, doc } = state
-  const { $from, from, to, empty } = selection
-  const place = empty ? { from: $from.start(), to: $from.end() } : { from, to }
-  const content = doc.slice(place.from, place.to).content.toJSON() as RichDocument['content']
-  const isInLine = content?.[0]?.type === 'text' || content?.[0]?.type === 'variable'
-  const document = {
-    type: 'doc',
-    content: isInLine ? [{ type: 'paragraph', content }] : (content ?? []),
-  }
-  return { ...place, text: toMarkdown(document, { wordsOf: variableWords }).trim() }
+/** The selected text, or else the block at the cursor. */
+function placeAt({ state }: Editor): Place {
+  const { $from, from, to, empty } = state.selection
+  return empty ? { from: $from.start(), to: $from.end() } : { from, to }
 }
 
 /** A model's help with the selected text. What it writes is only taken over on purpose. */
@@ -49,44 +50,33 @@ export default function AiWritingPanel() {
   const isReady = useAiReady()
   const [instruction, setInstruction] = useState('')
   const [asked, setAsked] = useState<Asked>()
-  const place = useRef<{ from: number; to: number }>(undefined)
+  const place = usePlace(editor)
   const hasSelection = useEditorState({
     editor: editor ?? null,
     selector: ({ editor: current }) => current?.state.selection.empty === false,
   })
   const { isRunning, result, error, run, stop } = useAiCall(
-    ({ label: _, ...question }: Asked, signal) =>
-      callFunction('scrivana-write', { ...question, workspaceId: document.workspace_id }, signal),
+    ({ action, instruction: wish, passage }: Asked, signal) =>
+      callFunction(
+        'scrivana-write',
+        { action, instruction: wish, text: passage.text, workspaceId: document.workspace_id },
+        signal,
+      ),
   )
 
-  // The place moves with what is written before it meanwhile.
-  useEffect(() => {
-    if (!editor) return
-    const follow = ({ transaction }: { transaction: Editor['state']['tr'] }) => {
-      if (!place.current || !transaction.docChanged) return
-      const { from, to } = place.current
-      place.current = {
-        from: transaction.mapping.map(from, 1),
-        to: transaction.mapping.map(to, -1),
-      }
-    }
-    editor.on('transaction', follow)
-    return () => {
-      editor.off('transaction', follow)
-    }
-  }, [editor])
-
-  const ask = (question: Omit<Asked, 'text'>) => {
-    if (!editor) return
-    const { text, ...found } = passageAt(editor)
-    if (!text && question.action) {
+  const ask = (question: Omit<Asked, 'passage'>, found = editor && placeAt(editor)) => {
+    if (!editor || !found) return
+    const passage = readPassage(editor, found, kit)
+    if (!passage.text && question.action) {
       toast.info('Select some text first')
       return
     }
     place.current = found
-    setAsked({ ...question, text })
-    void run({ ...question, text })
+    setAsked({ ...question, passage })
+    void run({ ...question, passage })
   }
+  /** With what the passage says by now. */
+  const askAgain = () => asked && ask(asked, place.current)
   const askOwn = () => {
     const words = instruction.trim()
     if (words) ask({ instruction: words, label: words.slice(0, 40) })
@@ -96,18 +86,12 @@ export default function AiWritingPanel() {
     setAsked(undefined)
   }
   const take = (isInstead: boolean) => {
-    if (!editor || !place.current || !result) return
-    const { content = [] } = withVariables(fromMarkdown(result.text))
-    const { from, to } = place.current
-    const { doc } = editor.state
-    const isOneLine = content.length === 1 && content[0]?.type === 'paragraph'
-    const isWithin = doc.resolve(from).sameParent(doc.resolve(to))
-    const end = doc.resolve(to)
-    const writing = editor.chain().focus()
-    if (!isInstead) writing.insertContentAt(end.depth > 0 ? end.after(1) : to, content)
-    else if (isOneLine && isWithin) writing.insertContentAt({ from, to }, content[0]?.content ?? [])
-    else writing.insertContentAt({ from, to }, content)
-    writing.run()
+    if (!editor || !place.current || !asked || !result) return
+    const { passage, action } = asked
+    // What continues a text stands below it, or the text would be lost.
+    if (!isInstead || action === 'continue') {
+      insertBelow(editor, place.current.to, answerContent(editor, passage, result.text, kit))
+    } else if (!putAnswer(editor, place.current, passage, result.text, kit)) return
     discard()
   }
 
@@ -116,7 +100,7 @@ export default function AiWritingPanel() {
   }
   return (
     <div className="flex flex-col gap-3">
-      <AiNotice error={error} onRetry={asked && (() => run(asked))}>
+      <AiNotice error={error} onRetry={asked && askAgain}>
         Everything else in this document works without it.
       </AiNotice>
       <fieldset
@@ -168,16 +152,16 @@ export default function AiWritingPanel() {
       </fieldset>
       {asked && (isRunning || (result && !error)) && (
         <AiWritingResult
-          displayContent={isRunning ? '' : (result?.text ?? '')}
+          displayContent={isRunning || !result ? '' : shownAnswer(result.text, asked.passage)}
           isLoading={isRunning}
           activeAction={asked.label}
           onReplace={() => take(true)}
           onInsertBelow={() => take(false)}
           onCopy={() => {
-            void navigator.clipboard.writeText(result?.text ?? '')
+            void navigator.clipboard.writeText(shownAnswer(result?.text ?? '', asked.passage))
             toast.success('Copied')
           }}
-          onRetry={() => void run(asked)}
+          onRetry={askAgain}
           onDiscard={discard}
         />
       )}

@@ -9,6 +9,7 @@ import { Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { documentTypes } from '#lib/documents/documentTypes.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import { generateDocument } from './generateDocument.ts'
@@ -26,6 +27,7 @@ export function GenerateDocumentDialog({
   onGenerated,
 }: GenerateDocumentDialogProps) {
   const isReady = useAiReady()
+  const { currentWorkspace } = useWorkspace()
   const [description, setDescription] = useState('')
   const [type, setType] = useState('auto')
   const [isGenerating, setGenerating] = useState(false)
@@ -37,7 +39,7 @@ export function GenerateDocumentDialog({
     }
     setGenerating(true)
     try {
-      const made = await generateDocument(description, type)
+      const made = await generateDocument(currentWorkspace?.id ?? '', description, type)
       if (!made) {
         toast.error('Please sign in to use AI generation')
         return

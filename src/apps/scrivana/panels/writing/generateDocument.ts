@@ -10,6 +10,7 @@ interface GeneratedDocument {
 
 /** Has a document drafted from a description. Nothing when nobody is signed in. */
 export async function generateDocument(
+  workspaceId: string,
   prompt: string,
   type: string,
 ): Promise<GeneratedDocument | undefined> {
@@ -21,7 +22,11 @@ export async function generateDocument(
       'Content-Type': 'application/json',
       Authorization: `Bearer ${data.session.access_token}`,
     },
-    body: JSON.stringify({ prompt: prompt.trim(), documentType: type === 'auto' ? null : type }),
+    body: JSON.stringify({
+      workspaceId,
+      prompt: prompt.trim(),
+      documentType: type === 'auto' ? null : type,
+    }),
   })
   const parsed: unknown = await response.json().catch(() => ({}))
   const answer = isObject(parsed) ? parsed : {}

@@ -10,6 +10,8 @@ import { normalizeSettingsPatch } from '../settings/settingsChanges.ts'
 export interface NewCompanyAnswers extends OnboardingAnswers {
   name: string
   jurisdiction: string
+  /** Where it is known already; else that of the jurisdiction. */
+  currency?: string
 }
 
 /** What is known of a company besides the answers: its figures, and the records it begins with. */
@@ -24,17 +26,28 @@ function firstSettings(answers: NewCompanyAnswers) {
   const { locale, taxModel } = regionProfiles[defaults.region]
   return normalizeSettingsPatch({
     ...defaults,
+    currency: answers.currency ?? defaults.currency,
     locale,
     equity: { ...equitySettingsDefaults.equity, taxModel },
     features: recommendModules(answers).features,
   })
 }
 
+/** Whoever adds the first holder needs a class for their shares. */
+const usualRecords: FirstRecords = {
+  company: {},
+  records: {
+    share_classes: [
+      { name: 'Common', class_type: 'common', authorized_shares: 10_000_000, votes_per_share: 1 },
+    ],
+  },
+}
+
 /** Without a workspace the company gets one of its own. The caller shows why it failed. */
 export const createCompany = (
   answers: NewCompanyAnswers,
   workspaceId: string | undefined,
-  { company, records }: FirstRecords = { company: {}, records: {} },
+  { company, records } = usualRecords,
 ) =>
   write<Row<'sharewick_companies'>>({
     run: () =>

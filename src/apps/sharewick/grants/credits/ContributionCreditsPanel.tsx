@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Section } from '#core/ui/Page.tsx'
+import { localToday } from '#lib/day.ts'
 import { isCounting, settleCredits } from '#lib/grants/credits.ts'
 import type { GrantLedger } from '#lib/notes/grantLedger.ts'
 import { readGrantNotes, writeGrantNotes } from '#lib/notes/grantNotes.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { grantRecords, type OptionGrant } from '../../records/grants.ts'
 import { useCefConfig } from '../useCefConfig.ts'
 import { CreditLedger } from './CreditLedger.tsx'
@@ -39,7 +39,7 @@ export function ContributionCreditsPanel({
   const save = (changed: GrantLedger) => {
     const settled =
       isEarnedSo && fullyDilutedBase > 0
-        ? settleCredits(changed, ledger, { matrix, fullyDilutedBase, today: todayIsoDate() })
+        ? settleCredits(changed, ledger, { matrix, fullyDilutedBase, today: localToday() })
         : changed
     const change = { id: grant.id, notes: writeGrantNotes({ ...notes, ledger: settled }) }
     setEdited(settled)

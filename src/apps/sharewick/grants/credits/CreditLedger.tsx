@@ -4,11 +4,11 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { localToday } from '#lib/day.ts'
 import type { CreditMatrix } from '#lib/grants/creditMatrices.ts'
 import { computeContributionCredits, creditsByCategory } from '#lib/grants/credits.ts'
 import type { GrantLedger, LedgerEntry } from '#lib/notes/grantLedger.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { optionsOf } from '../../parts/optionsOf.ts'
 import { CreditActivityButton } from './CreditActivityButton.tsx'
 
@@ -114,7 +114,7 @@ export function CreditLedger({
                       label: activity.label,
                       credits: activity.credits,
                       status: 'logged',
-                      date: todayIsoDate(),
+                      date: localToday(),
                     },
                   ])
                 }

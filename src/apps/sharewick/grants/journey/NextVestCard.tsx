@@ -2,10 +2,9 @@ import { PartyPopper } from 'lucide-react'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { writeDay } from '#core/ui/dayText.ts'
-import type { Day } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { daysUntilText } from '#lib/grants/journey.ts'
 import type { NextVest } from '#lib/grants/vesting.ts'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 
 interface NextVestCardProps {
   /** With the number of grants that vest on the day. */
@@ -19,7 +18,7 @@ export function NextVestCard({
   formatNumber = (value) => value.toLocaleString(),
   formatDate = writeDay,
 }: NextVestCardProps) {
-  const when = next && daysUntilText(todayIsoDate(), next.date)
+  const when = next && daysUntilText(localToday(), next.date)
   const isToday = when === 'today'
   return (
     <Card className="flex flex-col gap-1">

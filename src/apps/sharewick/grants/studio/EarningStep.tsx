@@ -1,8 +1,8 @@
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Section } from '#core/ui/Page.tsx'
+import { localToday } from '#lib/day.ts'
 import { settleCredits } from '#lib/grants/credits.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { useCapTable } from '../../parts/useCapTable.ts'
 import { ConditionsEditor } from '../ConditionsEditor.tsx'
 import { CreditLedger } from '../credits/CreditLedger.tsx'
@@ -52,7 +52,7 @@ export function EarningStep({ grant, set }: WizardStepProps) {
               matrix={matrix}
               ledger={{ schemeId: grant.creditSchemeId, entries: grant.credits }}
               onChange={(ledger) => {
-                const today = todayIsoDate()
+                const today = localToday()
                 const { entries, earned } =
                   fullyDilutedBase > 0
                     ? settleCredits(ledger, { entries: [] }, { matrix, fullyDilutedBase, today })

@@ -1,11 +1,11 @@
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
+import { localToday } from '#lib/day.ts'
 import { wholeNumber } from '#lib/grants/grant.ts'
 import { grantingRoles } from '#lib/grants/grantingRoles.ts'
 import { priceProblem } from '#lib/grants/newGrants.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { useFields } from '../../parts/useFields.ts'
 import { grantRecords } from '../../records/grants.ts'
 import { BudgetEffect } from '../BudgetEffect.tsx'
@@ -25,7 +25,7 @@ export function GrantWizard({ onDone }: { onDone: () => void }) {
   const { companyId } = useEquity()
   const [chosen, set] = useFields<Partial<WizardGrant>>({})
   const grant = {
-    ...newWizardGrant(grantingRoles[0]!, todayIsoDate()),
+    ...newWizardGrant(grantingRoles[0]!, localToday()),
     ...useGrantPrice(chosen.grantDate),
     ...chosen,
   }

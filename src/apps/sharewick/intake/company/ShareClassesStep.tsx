@@ -51,7 +51,7 @@ export function ShareClassesStep({ shareClasses, onChange }: ShareClassesStepPro
                 />
               )}
             </header>
-            <div className="grid grid-cols-3 items-start gap-4">
+            <div className="grid grid-cols-3 max-sm:grid-cols-2 items-start gap-4">
               <Field label="Name *">
                 <Input
                   placeholder="Common"

@@ -222,7 +222,7 @@ function ProviderImport({ table, known, onClose }: ProviderImportProps) {
       )}
       {isKnown && (
         <>
-          <div className="grid grid-cols-4 gap-3">
+          <div className="grid grid-cols-4 max-sm:grid-cols-2 gap-3">
             {kinds.map(({ kind, title, icon }) => (
               <EntityStatCard
                 key={kind}

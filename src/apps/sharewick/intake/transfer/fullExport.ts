@@ -1,6 +1,7 @@
 import { callDatabase } from '#core/data/functions.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { toast } from '#core/ui/toast.tsx'
+import { utcToday } from '#lib/day.ts'
 import { isObject, type JsonObject, readList, readObject } from '#lib/read.ts'
 import type { EquityCompany } from '../../records/companies.ts'
 import { companyFileName } from './shareholderExports.ts'
@@ -36,7 +37,7 @@ const isCounted = (member: string) => (counted as readonly string[]).includes(me
 export async function downloadFullExport(company: EquityCompany): Promise<void> {
   const records = await callDatabase('sharewick_read_backup', { p_company_id: company.id })
   const text = JSON.stringify(buildFullExport(readObject(records)), null, 2)
-  const name = companyFileName(company, `full_export_${new Date().toISOString().slice(0, 10)}.json`)
+  const name = companyFileName(company, `full_export_${utcToday()}.json`)
   saveTextFile(name, text, 'application/json')
   toast.success('JSON export downloaded')
 }

@@ -1,11 +1,10 @@
-import type { Day } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import type { Cell } from '#lib/tables/cells.ts'
 import { textOf } from '#lib/tables/cells.ts'
 import type { Conventions } from '#lib/tables/conventions.ts'
 import { readCellDay } from '#lib/tables/dayText.ts'
 import { readNumber } from '#lib/tables/numberText.ts'
 import type { RowProblem } from '#lib/tables/records.ts'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import type { StakeholderType } from '../stakeholderTypes.ts'
 import { isTotalLine, refusedAmount, refusedCount } from '../tableLimits.ts'
 import { detectCapTableProvider, type Provider, type ProviderDetection } from './detectProvider.ts'
@@ -205,7 +204,7 @@ const carta: ProviderMap = {
     fields: {
       recipient_name: text('Optionee', 'Recipient', 'Holder', 'Stakeholder Name'),
       recipient_email: text('Email'),
-      grant_date: assume(todayIsoDate, day('Grant Date', 'Issue Date')),
+      grant_date: assume(localToday, day('Grant Date', 'Issue Date')),
       shares_granted: count('Shares Granted', 'Quantity'),
       shares_vested: count('Vested Shares', 'Vested'),
       shares_exercised: count('Exercised Shares', 'Exercised'),
@@ -259,7 +258,7 @@ const pulley: ProviderMap = {
     fields: {
       recipient_name: text('Holder', 'Recipient', 'Name'),
       recipient_email: text('Email'),
-      grant_date: assume(todayIsoDate, day('Grant Date')),
+      grant_date: assume(localToday, day('Grant Date')),
       shares_granted: count('Granted Options', 'Shares'),
       shares_vested: count('Vested Options', 'Vested'),
       shares_exercised: count('Exercised Options', 'Exercised'),

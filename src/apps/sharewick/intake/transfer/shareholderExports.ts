@@ -2,6 +2,7 @@ import { saveFile } from '#core/files/saveFile.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
+import { utcToday } from '#lib/day.ts'
 import { roundTo, sum, toNumber } from '#lib/number.ts'
 import { type WorkbookColumn, writeWorkbook } from '#lib/tables/writeWorkbook.ts'
 import type { EquityCompany } from '../../records/companies.ts'
@@ -17,7 +18,7 @@ const classNames = (shareClasses: ClassNames) => {
   return ({ share_class_id: id }: Shareholder) => names.get(id ?? '') ?? ''
 }
 
-const utcDay = () => new Date().toISOString().slice(0, 10)
+const utcDay = () => utcToday()
 
 /** A company's name at the beginning of a file's. */
 export const companyFileName = ({ name }: Pick<EquityCompany, 'name'>, rest: string) =>

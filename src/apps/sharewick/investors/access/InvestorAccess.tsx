@@ -8,10 +8,10 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { UnsentInvitation } from '#core/workspaces/people/UnsentInvitation.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { UnsentInvitation } from '../../parts/UnsentInvitation.tsx'
 import {
   type InvitedInvestor,
   inviteInvestor,
@@ -72,7 +72,7 @@ export default function InvestorAccess() {
   }
 
   return (
-    <div className="grid max-w-6xl grid-cols-[minmax(0,1fr)_19rem] items-start gap-8">
+    <div className="grid max-w-6xl grid-cols-[minmax(0,1fr)_19rem] items-start gap-8 max-lg:grid-cols-1">
       <div className="flex flex-col gap-6">
         {isAdmin ? (
           <InviteInvestorForm onInvite={inviteToCapTable} />

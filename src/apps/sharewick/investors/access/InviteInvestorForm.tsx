@@ -21,12 +21,12 @@ export function InviteInvestorForm({
 
   return (
     <Form aria-label="Invite an investor" onSubmit={submit}>
-      <div className="flex items-start gap-2">
+      <div className="flex flex-wrap items-start gap-2">
         <Field
           label="Invite by e-mail"
           name="email"
           help="Investors see who owns the company: holders, share classes, rounds and transactions. They change nothing."
-          className="flex-1"
+          className="flex-1 basis-60"
         >
           <Input type="email" placeholder="name@fund.com" value={typed} onValueChange={setTyped} />
         </Field>

@@ -74,7 +74,7 @@ export default function InvestorPortal() {
 
   return (
     <div className="@container max-w-6xl">
-      <div className="grid items-start gap-6 @3xl:grid-cols-[minmax(0,1fr)_17rem]">
+      <div className="grid grid-cols-1 items-start gap-6 @3xl:grid-cols-[minmax(0,1fr)_17rem]">
         <Section
           title="Personal links"
           description="Each shows one person their own shares, options and papers, never the cap table."

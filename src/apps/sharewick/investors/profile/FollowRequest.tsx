@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { useMatch, useNavigate } from 'react-router'
+import { useState } from 'react'
+import { useMatch } from 'react-router'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -12,8 +13,12 @@ const answers: Record<string, (company: string) => string> = {
 
 /** Opens by the link of a public profile, and asks the company whether this person may follow it. */
 export function FollowRequest() {
-  const slug = useMatch('/sharewick/follow/:slug')?.params.slug
-  const navigate = useNavigate()
+  const asked = useMatch('/sharewick/follow/:slug')?.params.slug
+  // The shell writes its own place into the address as soon as it opens.
+  const [last, setLast] = useState(asked)
+  if (asked && asked !== last) setLast(asked)
+  const [closed, setClosed] = useState<string>()
+  const slug = last === closed ? undefined : last
   const { data: profile } = useQuery({
     queryKey: ['sharewick-published-profile', slug],
     enabled: slug !== undefined,
@@ -23,7 +28,6 @@ export function FollowRequest() {
     },
   })
   if (!slug || profile === undefined) return null
-  const close = () => navigate('/sharewick', { replace: true })
   const name = profile?.company_name ?? 'The company'
   const ask = async () => {
     const status = dataOf(await supabase.rpc('sharewick_request_follow', { p_slug: slug }))
@@ -41,7 +45,7 @@ export function FollowRequest() {
       submitLabel="Ask to follow"
       canSubmit={profile !== null}
       onSubmit={ask}
-      onClose={close}
+      onClose={() => setClosed(slug)}
     >
       {profile?.headline && <p>{profile.headline}</p>}
     </FormDialog>

@@ -1,6 +1,5 @@
 import { writeDay } from '#core/ui/dayText.ts'
-import { addMonths } from '#lib/day.ts'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
+import { addMonths, localToday } from '#lib/day.ts'
 import { formatUsd } from '../figures.ts'
 import { CalculatorSheet } from './kit/CalculatorSheet.tsx'
 import { LabeledNumberInput, StatCard } from './kit/fundCalculatorKit.tsx'
@@ -25,7 +24,7 @@ export function BurnRateRunwayCalc() {
   const [values, field] = useInputs({ cash: 3_000_000, costs: 190_000, revenue: 40_000, growth: 4 })
   const burn = values.costs - values.revenue
   const months = runwayMonths(values)
-  const dayAfter = (count: number) => writeDay(addMonths(todayIsoDate(), count))
+  const dayAfter = (count: number) => writeDay(addMonths(localToday(), count))
   return (
     <CalculatorSheet
       inputs={

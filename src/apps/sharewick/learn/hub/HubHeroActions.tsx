@@ -17,7 +17,7 @@ interface HubHeroActionsProps {
   completedCount: number
 }
 
-const quietLink = 'text-muted-foreground underline underline-offset-4 hover:text-foreground'
+const quietLink = 'py-0.5 text-muted-foreground underline underline-offset-4 hover:text-foreground'
 
 /** The one next step of this reader. */
 export function HubHeroActions(props: HubHeroActionsProps) {

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { localToday } from '#lib/day.ts'
 import {
   type ArticleRead,
   recordArticleRead as awardArticleRead,
@@ -7,7 +8,6 @@ import {
   type LearningProgress,
   parseLearningProgress,
 } from '#lib/equity/learningProgress.ts'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { storedText, storeLocally } from './learnStorage.ts'
 import {
   completedKey,
@@ -46,7 +46,7 @@ export function recordArticleRead(
   collections: readonly { slug: string; articleSlugs: readonly string[] }[],
 ): Pick<ArticleRead, 'awardedXp' | 'newMilestones' | 'streak'> {
   const before = { progress: loadLearnProgress(), read: readSlugSet(completedKey) }
-  const context = { collections, now: new Date().toISOString(), today: todayIsoDate() }
+  const context = { collections, now: new Date().toISOString(), today: localToday() }
   const { progress, read, ...earned } = awardArticleRead(before, article, context)
   writeSlugSet(completedKey, read)
   store(progress)

@@ -9,10 +9,10 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { currencyDigits } from '#lib/currency.ts'
-import { toNumber } from '#lib/number.ts'
+import { localToday } from '#lib/day.ts'
+import { roundTo, toNumber } from '#lib/number.ts'
 import { UnpricedClasses } from '../../classes/UnpricedClasses.tsx'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { useGrantPrice } from '../../grants/useGrantPrice.ts'
 import { MoneyInput } from '../../parts/MoneyInput.tsx'
 import { type Capital, hasNoHolders, useCapTable } from '../../parts/useCapTable.ts'
@@ -66,7 +66,7 @@ function GrantWorth({ capital }: { capital: Capital }) {
   >({
     shares: '10000',
     dilution: '20',
-    exitValue: String(Math.round((waterfall.defaultMinExit + waterfall.defaultMaxExit) / 2)),
+    exitValue: String(waterfall.defaultMaxExit),
   })
   const shares = Math.floor(Math.max(0, toNumber(typed.shares)))
   const strike = toNumber(typed.strikePrice ?? strikePrice)
@@ -78,14 +78,14 @@ function GrantWorth({ capital }: { capital: Capital }) {
       prepareGrantWorth(
         capital,
         { shares, strikePrice: strike, dilutionPct: dilution },
-        todayIsoDate(),
+        localToday(),
         currencyDigits(currency),
       ),
     [capital, shares, strike, dilution, currency],
   )
   const lineAt = (value: number): Line => {
     const worth = worthAt(value)
-    return { exitValue: value, worth, perShare: shares > 0 ? worth / shares : 0 }
+    return { exitValue: value, worth, perShare: shares > 0 ? roundTo(worth / shares, 4) : 0 }
   }
   const { worth, perShare } = lineAt(exitValue)
   // The grant is taken from the pool, as far as that reaches.
@@ -93,16 +93,20 @@ function GrantWorth({ capital }: { capital: Capital }) {
   const all = fullyDilutedShares + Math.max(0, shares - reservedShares)
   const columns = useMemo<Column<Line>[]>(
     () => [
-      money('exitValue', 'The company is sold for', 200, (line) => line.exitValue),
+      {
+        id: 'exitValue',
+        header: 'The company is sold for',
+        cell: (line) => format.formatCurrency(line.exitValue),
+      },
       money('worth', 'The grant brings', 170, (line) => line.worth),
       price('perShare', 'Per share', 120, (line) => line.perShare),
     ],
-    [money, price],
+    [money, price, format],
   )
 
   return (
     <>
-      <Card className="grid grid-cols-4 gap-4">
+      <Card className="grid grid-cols-4 max-sm:grid-cols-2 gap-4">
         <Field label="Shares" name="shares">
           <NumericInput value={typed.shares} onChange={(text) => set({ shares: text })} />
         </Field>

@@ -1,9 +1,8 @@
-import type { Day } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { isPool } from '#lib/equity/fullyDiluted.ts'
 import type { Numeric, ShareClass } from '#lib/equity/records.ts'
 import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
 import type { Grant } from '#lib/grants/grant.ts'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 
 export type PoolClass = Pick<ShareClass, 'id' | 'name' | 'class_type' | 'authorized_shares'> & {
   archived_at?: string | null
@@ -45,5 +44,5 @@ export const isAfter = (grant: PoolGrant, cutoffISO: string | undefined): boolea
 export const countedGrants = <G extends PoolGrant>(
   grants: readonly G[],
   cutoffISO: string | undefined,
-  day: Day = cutoffISO ?? todayIsoDate(),
+  day: Day = cutoffISO ?? localToday(),
 ): G[] => grants.filter((grant) => grantBudgetUnits(grant, day) > 0 && !isAfter(grant, cutoffISO))

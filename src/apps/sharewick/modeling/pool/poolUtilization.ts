@@ -1,8 +1,7 @@
-import type { Day } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
 import { type Grant, wholeNumber } from '#lib/grants/grant.ts'
 import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { grantStatuses, grantTypes } from '../../grants/grantWords.ts'
 import {
   countedGrants,
@@ -59,7 +58,7 @@ export function buildUtilizationRows(
   grants: readonly PoolGrant[],
   cutoffISO?: string,
   groupBy: GroupBy = 'pool',
-  today: Day = todayIsoDate(),
+  today: Day = localToday(),
 ): PoolUtilizationRow[] {
   const pools = poolsAmong(shareClasses)
   const [fallback] = pools

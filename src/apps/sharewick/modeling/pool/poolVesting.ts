@@ -1,9 +1,8 @@
-import { type Day, readDay } from '#lib/day.ts'
+import { type Day, localToday, readDay } from '#lib/day.ts'
 import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
 import { isClosed, wholeNumber } from '#lib/grants/grant.ts'
 import { grantVesting, vestingTerms } from '#lib/grants/vesting.ts'
 import { sum, toNumber } from '#lib/number.ts'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import {
   countedGrants,
   type PoolClass,
@@ -63,7 +62,7 @@ export function buildPoolVestingBreakdown(
   shareClasses: readonly PoolClass[],
   grants: readonly PoolGrant[],
   cutoffISO?: Day,
-  today: Day = todayIsoDate(),
+  today: Day = localToday(),
 ): PoolVestingRow[] {
   const pools = poolsAmong(shareClasses)
   const [fallback] = pools

@@ -1,4 +1,4 @@
-import type { Day } from '#lib/day.ts'
+import { type Day, utcToday } from '#lib/day.ts'
 import type { GroupBy, PoolUtilizationRow } from './poolUtilization.ts'
 
 export type ViewMode = 'totals' | 'breakdown'
@@ -35,11 +35,7 @@ export const stateLabels = ({
   compareISO,
 }: Pick<PoolView, 'cutoffISO' | 'compareISO'>) => [cutoffISO ?? 'now', compareISO ?? 'now'] as const
 
-export function poolExportFileName(
-  extension: string,
-  view: PoolView,
-  today = new Date().toISOString().slice(0, 10),
-): string {
+export function poolExportFileName(extension: string, view: PoolView, today = utcToday()): string {
   const { selectedPoolId, rows, cutoffISO, compareISO, groupBy } = view
   const scope =
     selectedPoolId === 'all' ? 'all-pools' : (rows[0]?.name ?? 'pool').replace(/[\s/]/g, '-')

@@ -12,9 +12,10 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { localToday } from '#lib/day.ts'
 import { shortCurrencyValue } from '#lib/money.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { regionFormatters, todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
+import { regionFormatters } from '../../frame/format/useRegionFormatters.ts'
 import { PortfolioCharts } from './PortfolioCharts.tsx'
 import { PortfolioCompanyCard } from './PortfolioCompanyCard.tsx'
 import { PortfolioTable } from './PortfolioTable.tsx'
@@ -86,7 +87,7 @@ function Portfolio({ companies, currencyOf }: PortfolioScope) {
     icon: FileSpreadsheet,
     available: stats.size > 0,
     run: () => {
-      saveTextFile(`portfolio-${todayIsoDate()}.csv`, buildPortfolioCsv(sorted, stats, currencyOf))
+      saveTextFile(`portfolio-${localToday()}.csv`, buildPortfolioCsv(sorted, stats, currencyOf))
       toast.success('Portfolio exported')
     },
   }

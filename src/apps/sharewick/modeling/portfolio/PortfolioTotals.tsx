@@ -21,7 +21,7 @@ export function PortfolioTotals({ summary, companyCount, shorten }: PortfolioTot
     subtitle: others.length > 0 ? `and ${others.map(write).join(', ')}` : note,
   })
   return (
-    <div className="grid shrink-0 grid-cols-4 gap-3">
+    <div className="grid shrink-0 grid-cols-4 max-sm:grid-cols-2 gap-3">
       <KpiCard
         label="Companies"
         icon={Building2}

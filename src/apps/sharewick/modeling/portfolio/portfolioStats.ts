@@ -1,11 +1,10 @@
-import { type Day, dayOf, daysBetween, readDay } from '#lib/day.ts'
+import { type Day, dayOf, daysBetween, localToday, readDay } from '#lib/day.ts'
 import { poolSize } from '#lib/equity/fullyDiluted.ts'
 import type { Numeric } from '#lib/equity/records.ts'
 import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
 import { isOutstanding } from '#lib/grants/grant.ts'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import { sum, toNumber } from '#lib/number.ts'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import type { EquityCompany } from '../../records/companies.ts'
 import type { OptionGrant } from '../../records/grants.ts'
 import type { FundingRound } from '../../records/rounds.ts'
@@ -86,7 +85,7 @@ export function computePortfolioCompanyStats(
   const last = closed.at(-1)
 
   const grants = own(rows.grants)
-  const grantedShares = sum(grants.map((grant) => grantBudgetUnits(grant, todayIsoDate())))
+  const grantedShares = sum(grants.map((grant) => grantBudgetUnits(grant, localToday())))
   const poolAuthorized = poolSize(
     own(rows.shareClasses).map((shareClass) => ({ name: '', issued_shares: 0, ...shareClass })),
     optionPoolAuthorized,

@@ -1,9 +1,9 @@
 import { useMemo } from 'react'
 import { currencyDigits } from '#lib/currency.ts'
+import { localToday } from '#lib/day.ts'
 import { allRows, buildCapTable, isPool, poolSize } from '#lib/equity/fullyDiluted.ts'
 import { sum } from '#lib/number.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import type { Capital } from '../../parts/useCapTable.ts'
 import { computeRoundScenario, type RoundScenario } from './computeRoundScenario.ts'
 import { applyEscrowHoldback, totalEscrowPercent } from './escrow.ts'
@@ -16,7 +16,7 @@ export function useOutcomes(capital: Capital) {
   const { option_pool_authorized: inProfile } = company
   const digits = currencyDigits(settings.currency)
   return useMemo(() => {
-    const today = todayIsoDate()
+    const today = localToday()
     const { shareholders, shareClasses, warrants, grants, safes: convertibles } = capital
     // The pool stands in a line of its own, with what has been granted of it.
     const held = buildCapTable({

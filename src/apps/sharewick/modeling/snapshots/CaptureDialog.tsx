@@ -2,9 +2,9 @@ import { useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
+import { localToday } from '#lib/day.ts'
 import type { SnapshotData } from '#lib/equity/snapshot.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { useCapTableSnapshots } from '../../records/snapshots.ts'
 
 interface CaptureDialogProps {
@@ -17,7 +17,7 @@ interface CaptureDialogProps {
 export function CaptureDialog({ data, onSaved, onClose }: CaptureDialogProps) {
   const { companyId, format } = useEquity()
   const { createSnapshot } = useCapTableSnapshots(companyId)
-  const [label, setLabel] = useState(() => `Cap table, ${format.formatDate(todayIsoDate())}`)
+  const [label, setLabel] = useState(() => `Cap table, ${format.formatDate(localToday())}`)
   const [description, setDescription] = useState('')
   const save = async () => {
     const { id } = await createSnapshot({

@@ -11,10 +11,10 @@ import { Progress } from '#core/ui/Progress.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { localToday } from '#lib/day.ts'
 import { withFreeNotes } from '#lib/notes/blocks.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../../parts/MoneyInput.tsx'
 import { useFields } from '../../parts/useFields.ts'
 import { removeStoredFile } from '../../records/documents.ts'
@@ -44,7 +44,7 @@ export function ValuationDialog({ valuation, onClose }: ValuationDialogProps) {
   const { valuations, addValuation, setActive } = useValuations(companyId)
   const { upload, isUploading, progress } = useS3Upload('sharewick', currentWorkspace?.id ?? '')
   const [form, set] = useFields(() =>
-    valuation ? formOfValuation(valuation) : emptyValuationForm(todayIsoDate()),
+    valuation ? formOfValuation(valuation) : emptyValuationForm(localToday()),
   )
   const [report, setReport] = useState<File>()
   const [takesOver, setTakesOver] = useState(true)
@@ -126,9 +126,9 @@ export function ValuationDialog({ valuation, onClose }: ValuationDialogProps) {
       <Field label="Valuation date" name="date">
         <DatePicker
           required
-          max={todayIsoDate()}
+          max={localToday()}
           value={form.valuation_date}
-          onValueChange={(day) => set({ valuation_date: day ?? todayIsoDate() })}
+          onValueChange={(day) => set({ valuation_date: day ?? localToday() })}
         />
       </Field>
       <Field label="Expires" name="expiry" optional>

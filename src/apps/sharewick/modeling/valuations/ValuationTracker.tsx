@@ -166,7 +166,7 @@ export default function ValuationTracker() {
   return (
     <>
       {shown && shown.length > 0 && (
-        <div className="grid shrink-0 grid-cols-4 gap-3">
+        <div className="grid shrink-0 grid-cols-4 max-sm:grid-cols-2 gap-3">
           <StatTile
             icon={BadgeDollarSign}
             label="Value per share"

@@ -1,12 +1,12 @@
 import { useMemo } from 'react'
 import { currencyDigits, currencySymbolFor } from '#lib/currency.ts'
+import { localToday } from '#lib/day.ts'
 import { findWaterfallBreakpoints } from '#lib/equity/waterfall/breakpoints.ts'
 import { holderLines } from '#lib/equity/waterfall/holderLines.ts'
 import { prepareSale, saleStages } from '#lib/equity/waterfall/sale.ts'
 import { toWaterfallClass } from '#lib/equity/waterfall/waterfall.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import type { Capital } from '../../parts/useCapTable.ts'
 import type { ShareClass } from '../../records/shareClasses.ts'
 import { expensesOf, type WaterfallPrefs } from './waterfallPrefs.ts'
@@ -30,7 +30,7 @@ export function useWaterfall(
   const [exitValue, compareExit] = [toNumber(prefs.exitValue), toNumber(prefs.compareExit)]
   const { bankerFee, escrowHoldback, carveOutPct, escrowAmount } = prefs
 
-  const holders = useMemo(() => holderLines(capital, todayIsoDate()), [capital])
+  const holders = useMemo(() => holderLines(capital, localToday()), [capital])
   const classes = useMemo(() => {
     const held = new Set(holders.map(({ shareClassId }) => shareClassId))
     return assumedClasses
@@ -47,7 +47,7 @@ export function useWaterfall(
     [bankerFee, escrowHoldback, carveOutPct, escrowAmount],
   )
 
-  const stages = useMemo(() => saleStages(capital, classes, todayIsoDate()), [capital, classes])
+  const stages = useMemo(() => saleStages(capital, classes, localToday()), [capital, classes])
 
   const prepared = useMemo(() => {
     const most = Math.max(farthestEstimate, waterfall.defaultMaxExit)

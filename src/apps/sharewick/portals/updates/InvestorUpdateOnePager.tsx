@@ -16,7 +16,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { currencySymbolFor } from '#lib/currency.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { recordsOn } from '#lib/equity/capTableOn.ts'
 import {
   buildInvestorUpdateModel,
@@ -83,7 +83,7 @@ function Editor({ capital, rounds: allRounds }: { capital: Capital; rounds: Fund
   const { profile } = useAuth()
   const { portal } = useInvestorPortalSettings(companyId)
   const { links } = useInvestorUpdates(companyId)
-  const today = dayOf(new Date())
+  const today = localToday()
   const [typed, setTyped] = useStoredValue(`sharewick-investor-update-${companyId}`, readDraft)
   const [asOfDate, setAsOfDate] = useState(today)
   const [pinnedRoundId, setPinnedRoundId] = useState('latest')

@@ -7,8 +7,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import type { Day } from '#lib/day.ts'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { chooseLogo } from './chooseLogo.ts'
 import type { UpdateDraft } from './updateDraft.ts'
 
@@ -45,7 +44,7 @@ export function UpdateForm({
         </Field>
         <Field label="Figures of">
           <DatePicker
-            max={todayIsoDate()}
+            max={localToday()}
             value={asOfDate}
             onValueChange={(day) => day && onAsOfDate(day)}
           />

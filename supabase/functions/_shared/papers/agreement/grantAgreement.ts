@@ -5,6 +5,7 @@ import type { Party } from '#lib/papers/paper.ts'
 import { readHtml } from '#lib/papers/readHtml.ts'
 import { writePdf } from '#lib/papers/writePdf.ts'
 import { readObject, readText } from '#lib/read.ts'
+import { dataOf } from '../../dataOf.ts'
 import { Refusal } from '../../reply.ts'
 import type { Caller } from '../../rights/caller.ts'
 import { type AgreedGrant, agreementValues } from './agreementValues.ts'
@@ -17,19 +18,21 @@ export const agreementBucket = 'inkseal-documents'
 
 /** Writes the agreement of a grant that the caller may see, from the company's own text or the standard one. */
 export async function writeGrantAgreement({ db }: Caller, grantId: string) {
-  const found = await db
-    .from('sharewick_option_grants')
-    .select('*, company:sharewick_companies (name, workspace_id)')
-    .eq('id', grantId)
-    .maybeSingle()
-  if (found.error) throw found.error
-  if (!found.data) throw new Refusal(404, 'not_found', 'This grant is no longer on record.')
-  const { company, ...row } = found.data
+  const found = dataOf(
+    await db
+      .from('sharewick_option_grants')
+      .select('*, company:sharewick_companies (name, workspace_id)')
+      .eq('id', grantId)
+      .maybeSingle(),
+  )
+  if (!found) throw new Refusal(404, 'not_found', 'This grant is no longer on record.')
+  const { company, ...row } = found
   const grant: AgreedGrant = withTerms(row)
   // People who see only their own rows can't read the table of settings.
-  const stored = await db.rpc('sharewick_read_settings', { p_company_ids: [row.company_id] })
-  if (stored.error) throw stored.error
-  const settings = readObject(stored.data[0]?.settings)
+  const stored = dataOf(
+    await db.rpc('sharewick_read_settings', { p_company_ids: [row.company_id] }),
+  )
+  const settings = readObject(stored[0]?.settings)
   const signing = readObject(settings.grant_signing)
   const signerName = readText(signing.board_signer_name, '')
 

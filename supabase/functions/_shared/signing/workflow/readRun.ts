@@ -1,5 +1,6 @@
 import { readSteps } from '#lib/signing/workflowSteps.ts'
 import { asService } from '../../clients.ts'
+import { dataOf } from '../../dataOf.ts'
 import type { FunctionHost } from '../../host.ts'
 import type { Standing } from '../../steps/runSteps.ts'
 
@@ -8,16 +9,16 @@ export type Run = NonNullable<Awaited<ReturnType<typeof readRun>>>
 /** A run whose time has come, with its agreement as it is now and the people of its workspace. */
 export async function readRun(host: FunctionHost, id: string) {
   const db = asService(host)
-  const due = await db.rpc('inkseal_due_run', { p_run_id: id })
-  if (due.error) throw due.error
-  const [now] = due.data
+  const due = dataOf(await db.rpc('inkseal_due_run', { p_run_id: id }))
+  const [now] = due
   if (!now) return undefined
-  const { data, error } = await db
-    .from('inkseal_workflow_runs')
-    .select('*, inkseal_workflows (name), inkseal_documents (*), workspaces (name)')
-    .eq('id', id)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('inkseal_workflow_runs')
+      .select('*, inkseal_workflows (name), inkseal_documents (*), workspaces (name)')
+      .eq('id', id)
+      .maybeSingle(),
+  )
   if (!data?.inkseal_documents) return undefined
   const { inkseal_documents: document, inkseal_workflows: workflow, workspaces, ...run } = data
 

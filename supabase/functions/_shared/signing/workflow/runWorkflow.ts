@@ -1,6 +1,7 @@
 import { readObject, readText } from '#lib/read.ts'
 import type { WorkflowStep } from '#lib/signing/workflowSteps.ts'
 import { asService } from '../../clients.ts'
+import { dataOf } from '../../dataOf.ts'
 import type { FunctionHost } from '../../host.ts'
 import { type Flow, reasonOf, runSteps } from '../../steps/runSteps.ts'
 import { type Run, readRun } from './readRun.ts'
@@ -21,12 +22,13 @@ export async function runWorkflow(payload: unknown, host: FunctionHost): Promise
     },
     async act(step, [run]) {
       if (!run) return []
-      const begun = await db.rpc('inkseal_begin_step', {
-        p_run_id: id,
-        p_type: step.type,
-        p_label: step.label,
-      })
-      if (begun.error) throw begun.error
+      dataOf(
+        await db.rpc('inkseal_begin_step', {
+          p_run_id: id,
+          p_type: step.type,
+          p_label: step.label,
+        }),
+      )
       const signer = run.signers.find((one) => one.id === step.signerId)
       try {
         const act = steps[step.type]
@@ -40,25 +42,26 @@ export async function runWorkflow(payload: unknown, host: FunctionHost): Promise
       if (!move) return
       const { outcome, next, passed, dueAt, state, end, subject } = move
       const { output, failure, waitsFor, branch, approverId, question } = outcome as WorkflowOutcome
-      const { error } = await db.rpc('inkseal_settle_step', {
-        p_run_id: id,
-        p_stood_at: subject.step ?? '',
-        p_move: {
-          state,
-          end,
-          next: next?.id,
-          due_at: dueAt?.toISOString(),
-          output,
-          failure,
-          branch,
-          waits_for: waitsFor,
-          approver_id: approverId,
-          question,
-          steps: outcome.steps,
-          passed: passed.map(({ type, label }) => ({ type, label })),
-        } as never,
-      })
-      if (error) throw error
+      dataOf(
+        await db.rpc('inkseal_settle_step', {
+          p_run_id: id,
+          p_stood_at: subject.step ?? '',
+          p_move: {
+            state,
+            end,
+            next: next?.id,
+            due_at: dueAt?.toISOString(),
+            output,
+            failure,
+            branch,
+            waits_for: waitsFor,
+            approver_id: approverId,
+            question,
+            steps: outcome.steps,
+            passed: passed.map(({ type, label }) => ({ type, label })),
+          } as never,
+        }),
+      )
     },
   }
   await runSteps(flow, Number.POSITIVE_INFINITY)

@@ -8,6 +8,7 @@ import { figureOf } from '#lib/tables/numberText.ts'
 import { plural } from '#lib/text.ts'
 import { asService } from '../../clients.ts'
 import { databaseRefusal } from '../../databaseRefusal.ts'
+import { dataOf } from '../../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../../host.ts'
 import { countLetter } from '../../mail/countLetter.ts'
 import { letter } from '../../mail/letter.ts'
@@ -143,18 +144,19 @@ export const steps: Record<
     const { host, run } = context
     if (run.woken) return run.woken === 'refused' ? { failure: '' } : {}
     const approver = member(context, 'approver')
-    const { error } = await asService(host)
-      .from('inkseal_notifications')
-      .insert({
-        workspace_id: run.workspace_id,
-        user_id: approver.id,
-        document_id: run.document.id,
-        type: 'assigned',
-        title: 'Your approval is needed',
-        description: filled(context, 'question') || `For “${run.workflow}”`,
-        document_name: run.document.title,
-      })
-    if (error) throw error
+    dataOf(
+      await asService(host)
+        .from('inkseal_notifications')
+        .insert({
+          workspace_id: run.workspace_id,
+          user_id: approver.id,
+          document_id: run.document.id,
+          type: 'assigned',
+          title: 'Your approval is needed',
+          description: filled(context, 'question') || `For “${run.workflow}”`,
+          document_name: run.document.title,
+        }),
+    )
     return {
       waitsFor: 'approval',
       approverId: approver.id,
@@ -166,18 +168,19 @@ export const steps: Record<
   async notify(context) {
     const { host, run } = context
     const to = member(context, 'to')
-    const { error } = await asService(host)
-      .from('inkseal_notifications')
-      .insert({
-        workspace_id: run.workspace_id,
-        user_id: to.id,
-        document_id: run.document.id,
-        type: 'info',
-        title: filled(context, 'title') || run.workflow,
-        description: filled(context, 'message') || null,
-        document_name: run.document.title,
-      })
-    if (error) throw error
+    dataOf(
+      await asService(host)
+        .from('inkseal_notifications')
+        .insert({
+          workspace_id: run.workspace_id,
+          user_id: to.id,
+          document_id: run.document.id,
+          type: 'info',
+          title: filled(context, 'title') || run.workflow,
+          description: filled(context, 'message') || null,
+          document_name: run.document.title,
+        }),
+    )
     return { output: `Told ${to.name}` }
   },
 
@@ -227,6 +230,10 @@ export const steps: Record<
 
   async create_document({ host, run, config }) {
     const db = asService(host)
+    // From before templates were known by their ids.
+    if (!/^[\da-f-]{36}$/.test(config.template ?? '')) {
+      throw new Error('Choose the template of this step anew: it no longer exists.')
+    }
     const { data, error } = await db.rpc('inkseal_draft_from_template', {
       p_run_id: run.id,
       p_template_id: config.template ?? '',
@@ -245,19 +252,21 @@ export const steps: Record<
       return { output: 'Withdrawn' }
     }
     const isPaused = config.status === 'reminders paused'
-    const { error } = await asService(host)
-      .from('inkseal_signers')
-      .update({ reminders_paused: isPaused })
-      .eq('document_id', run.document.id)
-    if (error) throw error
+    dataOf(
+      await asService(host)
+        .from('inkseal_signers')
+        .update({ reminders_paused: isPaused })
+        .eq('document_id', run.document.id),
+    )
     return { output: isPaused ? 'Reminders paused' : 'Reminders on' }
   },
 
   async archive({ host, run }) {
-    const { error } = await asService(host).rpc('inkseal_archive', {
-      p_document_id: run.document.id,
-    })
-    if (error) throw error
+    dataOf(
+      await asService(host).rpc('inkseal_archive', {
+        p_document_id: run.document.id,
+      }),
+    )
     return { output: 'Moved to the folder “Archive”' }
   },
 

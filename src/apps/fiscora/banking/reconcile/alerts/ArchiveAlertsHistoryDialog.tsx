@@ -25,6 +25,7 @@ import {
   describeBulkAcknowledge,
   planBulkAcknowledge,
 } from '#lib/banking/alerts/bulkAcknowledge.ts'
+import { utcToday } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
 import { useMay } from '../../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../../frame/FinanceAppState.tsx'
@@ -110,10 +111,7 @@ export function ArchiveAlertsHistoryDialog({ onClose }: { onClose: () => void })
       }).then(
         ({ text, count }) => {
           // Some spreadsheets read the names right only behind a byte-order mark.
-          saveTextFile(
-            `archive-alerts-${new Date().toISOString().slice(0, 10)}.csv`,
-            `\uFEFF${text}`,
-          )
+          saveTextFile(`archive-alerts-${utcToday()}.csv`, `\uFEFF${text}`)
           financeToast.success(`Exported ${plural(count, 'alert')} to CSV.`)
         },
         failed('CSV export failed', 'Failed to export alerts CSV.'),

@@ -1,7 +1,7 @@
+import { localToday } from '#lib/day.ts'
 import { poolSize } from '#lib/equity/fullyDiluted.ts'
 import { readFilled } from '#lib/read.ts'
 import { useEquity } from '../../../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../../../frame/format/useRegionFormatters.ts'
 import { useEquitySettings } from '../../../frame/settings/useEquitySettings.ts'
 import { useGrants } from '../../../records/grants.ts'
 import { useRounds } from '../../../records/rounds.ts'
@@ -53,7 +53,7 @@ export function useAutofill(drafts: readonly DraftSummary[]) {
         profile: profileFrom(lasting, meta),
         safes: settings.safes,
         poolSize: poolSize(shareClasses, company.option_pool_authorized),
-        today: todayIsoDate(),
+        today: localToday(),
       }),
     }
     const keys = usedKeys(draft)

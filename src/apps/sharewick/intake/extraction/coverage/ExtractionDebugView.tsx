@@ -56,7 +56,7 @@ export default function ExtractionDebugView() {
 
   return (
     <>
-      <div className="grid shrink-0 grid-cols-4 gap-3">
+      <div className="grid shrink-0 grid-cols-4 gap-3 max-md:grid-cols-2">
         <NumberTile label="Unique fields" value={extractionFieldTable.length} />
         <NumberTile
           label="Column mappings"

@@ -32,7 +32,7 @@ function CoverageDetails({ kind, block }: { kind: DocumentKindKey; block: Extrac
           </div>
         ))}
       </dl>
-      <div className="grid grid-cols-3 gap-2">
+      <div className="grid grid-cols-3 max-sm:grid-cols-2 gap-2">
         <NumberTile label="Captured" value={captured} tone="emerald" />
         <NumberTile
           label="Missing cols"

@@ -1,9 +1,17 @@
 import { useEffect } from 'react'
 import { isEditable, isOverlayOpen } from '#core/ui/keyboardScope.ts'
-import { goKeyMap, prefixLife } from './shortcuts.ts'
 
-/** Leads to a place with two keys: "g", and within a moment that of the place. */
-export function useGoKeys(open: (place: string) => void): void {
+/** How long "g" waits for the second key, in milliseconds. */
+const prefixLife = 800
+
+/**
+ * Leads to a place with two keys: "g", and within a moment that of the place. Define the places outside the
+ * component, so that they stay the same.
+ */
+export function useGoKeys(
+  places: Readonly<Record<string, string>>,
+  open: (place: string) => void,
+): void {
   useEffect(() => {
     let pending: ReturnType<typeof setTimeout> | undefined
     const end = () => {
@@ -19,7 +27,7 @@ export function useGoKeys(open: (place: string) => void): void {
         return
       }
       end()
-      const place = goKeyMap[key]
+      const place = places[key]
       if (!place) return
       event.preventDefault()
       open(place)
@@ -29,5 +37,5 @@ export function useGoKeys(open: (place: string) => void): void {
       window.removeEventListener('keydown', follow)
       end()
     }
-  }, [open])
+  }, [places, open])
 }

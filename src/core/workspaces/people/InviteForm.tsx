@@ -1,28 +1,35 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { isEmail, normalizeEmail } from '#lib/email.ts'
-import { UnsentInvitation } from '../../../parts/UnsentInvitation.tsx'
-import { type AccessRole, accessLevels } from '../access.ts'
-import { LevelSelect } from './LevelSelect.tsx'
+import { UnsentInvitation } from './UnsentInvitation.tsx'
 
-interface InviteFormProps {
-  /** Gives the level and invites; tells whether the mail went out, and the link in it. */
-  onInvite: (email: string, level: AccessRole) => Promise<{ sent: boolean; link: string }>
+interface InviteFormProps<Role extends string> {
+  /** What an app lets people do in it. */
+  roles: readonly { value: Role; label: string; description?: ReactNode }[]
+  defaultRole: Role
+  /** Gives the role and invites; tells whether the mail went out, and the link in it. */
+  onInvite: (email: string, role: Role) => Promise<{ sent: boolean; link: string }>
 }
 
-export function InviteForm({ onInvite }: InviteFormProps) {
+/** Invites someone by e-mail into an app, with one of its roles. */
+export function InviteForm<Role extends string>({
+  roles,
+  defaultRole,
+  onInvite,
+}: InviteFormProps<Role>) {
   const [email, setEmail] = useState('')
-  const [level, setLevel] = useState<AccessRole>('auditor')
+  const [role, setRole] = useState(defaultRole)
   const [unsent, setUnsent] = useState<{ email: string; link: string }>()
 
   const submit = async () => {
     const address = normalizeEmail(email)
     if (!isEmail(address)) return { email: 'Enter an e-mail address.' }
-    const { sent, link } = await onInvite(address, level)
+    const { sent, link } = await onInvite(address, role)
     // The next address may have been typed already.
     setEmail((typed) => (normalizeEmail(typed) === address ? '' : typed))
     setUnsent(sent ? undefined : { email: address, link })
@@ -41,21 +48,22 @@ export function InviteForm({ onInvite }: InviteFormProps) {
           />
         </Field>
         <Field label="Access">
-          <LevelSelect
-            label="Access level of the invited person"
-            levels={accessLevels}
-            value={level}
-            onChange={(next) => next && setLevel(next)}
+          <Select
+            size="sm"
+            aria-label="Access level of the invited person"
             className="h-8 w-36 text-sm"
+            options={[...roles]}
+            value={role}
+            onValueChange={setRole}
           />
         </Field>
         <Button type="submit" className="mt-6.5">
           Invite
         </Button>
       </div>
-      <p className="text-muted-foreground text-xs">
-        {accessLevels.find(({ role }) => role === level)?.description}
-      </p>
+      <div className="text-muted-foreground text-xs">
+        {roles.find(({ value }) => value === role)?.description}
+      </div>
       {unsent && <UnsentInvitation {...unsent} />}
     </Form>
   )

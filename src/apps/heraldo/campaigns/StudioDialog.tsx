@@ -1,0 +1,105 @@
+import { Sparkles } from 'lucide-react'
+import { useState } from 'react'
+import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { useAiCall } from '#core/ai/useAiCall.ts'
+import { useAiReady } from '#core/ai/useAiReady.ts'
+import { callFunction } from '#core/data/functions.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Textarea } from '#core/ui/Input.tsx'
+import { plainText } from '#lib/marketing/blockText.ts'
+import type { EmailBlock } from '#lib/marketing/emailBlocks.ts'
+
+interface Draft {
+  subject: string
+  heading: string
+  paragraphs: string[]
+  button?: string | null
+}
+
+interface StudioDialogProps {
+  workspaceId: string
+  blocks: readonly EmailBlock[]
+  onSubject: (subject: string) => void
+  onDraft: (subject: string, blocks: EmailBlock[]) => void
+  onClose: () => void
+}
+
+const blocksOf = ({ heading, paragraphs, button }: Draft): EmailBlock[] =>
+  [
+    { type: 'header', content: { text: heading } },
+    ...paragraphs.map((text) => ({ type: 'text', content: { text } })),
+    ...(button ? [{ type: 'button', content: { text: button, url: '', color: '#e11d48' } }] : []),
+  ].map((block) => ({ ...block, id: crypto.randomUUID() }))
+
+/** Subject lines for what is written, or a first draft from a few notes. Nothing is taken over unasked. */
+export function StudioDialog({
+  workspaceId,
+  blocks,
+  onSubject,
+  onDraft,
+  onClose,
+}: StudioDialogProps) {
+  const isReady = useAiReady()
+  const [notes, setNotes] = useState('')
+  const ask = (task: 'subjects' | 'draft') => async (text: string, signal: AbortSignal) =>
+    (await callFunction('heraldo-ai', { workspace_id: workspaceId, task, text }, signal)).result
+  const subjects = useAiCall(ask('subjects'))
+  const draft = useAiCall(ask('draft'))
+  const written = plainText(blocks)
+  const found = draft.result && 'heading' in draft.result ? draft.result : undefined
+  const suggested = subjects.result && 'subjects' in subjects.result ? subjects.result.subjects : []
+  return (
+    <Sheet open onOpenChange={onClose} title="AI Studio">
+      <DialogBody>
+        <AiNotice error={subjects.error ?? draft.error} />
+        <Field label="Notes" help="What it is about, for whom, and what they should do.">
+          <Textarea rows={5} value={notes} onChange={({ target }) => setNotes(target.value)} />
+        </Field>
+        <Button
+          disabled={!isReady || !notes.trim()}
+          busy={draft.isRunning}
+          onClick={() => void draft.run(notes)}
+        >
+          <Sparkles aria-hidden /> Write a draft
+        </Button>
+        {found && (
+          <div className="flex flex-col gap-2 rounded-lg border p-3">
+            <p className="font-medium">{found.heading}</p>
+            {found.paragraphs.map((text) => (
+              <p key={text}>{text}</p>
+            ))}
+            <Button
+              variant="outline"
+              onClick={() => {
+                onDraft(found.subject, blocksOf(found))
+                onClose()
+              }}
+            >
+              Add it to the email
+            </Button>
+          </div>
+        )}
+        <Button
+          variant="outline"
+          disabled={!isReady || !written}
+          busy={subjects.isRunning}
+          onClick={() => void subjects.run(written)}
+        >
+          Suggest subject lines
+        </Button>
+        {suggested.map((subject) => (
+          <Button
+            key={subject}
+            variant="ghost"
+            className="justify-start"
+            onClick={() => onSubject(subject)}
+          >
+            {subject}
+          </Button>
+        ))}
+      </DialogBody>
+    </Sheet>
+  )
+}

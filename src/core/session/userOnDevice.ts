@@ -1,0 +1,14 @@
+import type { User } from '@supabase/supabase-js'
+import { supabase } from '#core/data/client.ts'
+import { readStored } from '#core/frame/useStoredValue.ts'
+import { isObject, readObject } from '#lib/read.ts'
+
+/**
+ * Who signed in on this device and hasn't left. The session itself may have ended: without a connection it can't be
+ * renewed, and the client library tries for half a minute before it says so.
+ */
+export function userOnDevice(): User | undefined {
+  const { storageKey } = supabase.auth as unknown as { storageKey: string }
+  const { user } = readObject(readStored(storageKey))
+  return isObject(user) && typeof user.id === 'string' ? (user as unknown as User) : undefined
+}

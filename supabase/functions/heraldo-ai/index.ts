@@ -1,0 +1,46 @@
+import { z } from 'zod'
+import { askModel } from '../_shared/ai/askModel.ts'
+import type { FunctionHost } from '../_shared/host.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
+import { requireWorkspaceRole } from '../_shared/rights/access.ts'
+import { caller } from '../_shared/rights/caller.ts'
+
+const line = z.string().trim().min(1).max(300)
+
+const tasks = {
+  subjects: {
+    task: 'Suggest five subject lines for this newsletter, in its own language. Each says what is inside in at most 50 characters, without shouting, and promises nothing that the text does not hold.',
+    answer: z.object({ subjects: z.array(line).min(1).max(8) }),
+  },
+  draft: {
+    task: 'Write a short newsletter from these notes, in their language: a heading, two to four paragraphs in plain words, and the label of one button where there is something to do. Use {{first_name}} for the reader’s name. Invent no facts, prices or dates: leave out what the notes don’t say.',
+    answer: z.object({
+      subject: line,
+      heading: line,
+      paragraphs: z.array(z.string().trim().min(1).max(2000)).min(1).max(8),
+      button: line.nullish(),
+    }),
+  },
+} as const
+
+export const body = z.object({
+  workspace_id: z.uuid(),
+  task: z.enum(['subjects', 'draft']),
+  text: z.string().trim().min(1).max(20_000),
+})
+
+/** Helps to write a newsletter, on the budget of whoever asks. */
+export default async function heraldoAi(request: Request, host: FunctionHost) {
+  const person = await caller(request, host)
+  const { workspace_id, task, text } = await readBody(request, body)
+  await requireWorkspaceRole(person, workspace_id, 'editor')
+  const asked = {
+    payer: { userId: person.user.id, app: 'heraldo', workspaceId: workspace_id },
+    input: [text],
+    signal: request.signal,
+  }
+  return task === 'subjects'
+    ? reply({ result: await askModel(host, { ...tasks.subjects, ...asked }) })
+    : reply({ result: await askModel(host, { ...tasks.draft, ...asked }) })
+}

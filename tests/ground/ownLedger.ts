@@ -1,0 +1,46 @@
+import { expect } from 'vitest'
+import type { LedgerSum } from '../../src/apps/fiscora/ledger/sums.ts'
+import { netByAccount, total } from '../../src/lib/reports/balances.ts'
+import type { TestCompany } from './financeCompany.ts'
+
+/** Debits above 0, credits below, by the accounts' codes. */
+export type OwnEntry = [date: string, amounts: Record<string, number>]
+
+/** What an accountant writes down beside the system, and sets against it after every step. */
+export function keepOwnLedger(c: TestCompany) {
+  const own: OwnEntry[] = []
+  const ask = async <Answer>(name: string, args: object = {}) =>
+    (await c.call(name, { p_company_id: c.companyId, ...args })) as unknown as Answer
+
+  const ownBalances = (to = '9999-12-31', from = '') => {
+    const sums: Record<string, number> = {}
+    for (const [date, amounts] of own)
+      if (date <= to && date >= from)
+        for (const [code, amount] of Object.entries(amounts))
+          sums[code] = total([sums[code] ?? 0, amount])
+    return Object.fromEntries(Object.entries(sums).filter(([, amount]) => amount !== 0))
+  }
+  const sums = ({ from, to }: { from?: string; to?: string }) =>
+    ask<LedgerSum[]>('ledgra_sums', { ...(from && { p_from: from }), ...(to && { p_to: to }) })
+  async function balances(to: string) {
+    const codes = Object.fromEntries(Object.entries(c.accounts).map(([code, id]) => [id, code]))
+    return Object.fromEntries(
+      [...netByAccount(await sums({ to }))]
+        .filter(([, net]) => net !== 0)
+        .map(([id, net]) => [codes[id], net]),
+    )
+  }
+
+  /** Writes an entry down, and sets the whole ledger against all that was written so far. */
+  async function expectBooked(step: string, ...entries: OwnEntry[]) {
+    own.push(...entries)
+    // Both at the end, and in the month where it belongs.
+    for (const day of ['2026-11-30', '2026-12-31', '9999-12-31'])
+      expect(await balances(day), `${step}, ${day}`).toEqual(ownBalances(day))
+    const pairs =
+      await ask<{ key: string; booked: number; expected: number }[]>('ledgra_check_books')
+    for (const { key, booked, expected } of pairs) expect(booked, `${step}: ${key}`).toBe(expected)
+  }
+
+  return { expectBooked, ownBalances, sums }
+}
