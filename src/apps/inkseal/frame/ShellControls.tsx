@@ -15,7 +15,12 @@ export function ShellControls() {
   useOnlineStatus()
   useGoKeys(goKeyMap, open)
   const group = 'Inkseal'
-  const add = { label: 'New agreement', icon: FilePlus2, run: newAgreement }
+  const add = {
+    label: 'New agreement',
+    icon: FilePlus2,
+    available: newAgreement !== undefined,
+    run: () => newAgreement?.(),
+  }
   useCommands([
     { id: 'agreement.add', group, shortcut: '⌘N', ...add },
     // Browsers keep ⌘N for themselves.
@@ -31,7 +36,7 @@ export function ShellControls() {
   ])
   return (
     <>
-      {!isNarrow && (
+      {!isNarrow && newAgreement && (
         <Button size="sm" onClick={newAgreement}>
           <Plus aria-hidden /> New agreement
         </Button>

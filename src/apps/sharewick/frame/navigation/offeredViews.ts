@@ -22,7 +22,8 @@ export const placeOf = (view: string, subTab?: string) => (subTab ? `${view}/${s
  * Levels that see only a part of the company get only the places that are whole for them: a cap
  * table of one's own row would say that one owns everything.
  */
-const placesOfLevel: Partial<Record<AccessRole, readonly string[]>> = {
+const placesOfLevel: Partial<Record<AccessRole | 'none', readonly string[]>> = {
+  none: [],
   investor: [
     'cap_table',
     'stakeholders',
@@ -37,7 +38,7 @@ const placesOfLevel: Partial<Record<AccessRole, readonly string[]>> = {
 interface Visitor {
   features: Features
   /** The level to hold the visitor to; none for full access. */
-  restriction?: AccessRole
+  restriction?: AccessRole | 'none'
   /** Whether a place has a screen. */
   exists: (place: string) => boolean
 }

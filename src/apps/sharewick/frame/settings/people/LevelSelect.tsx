@@ -1,7 +1,7 @@
 import { Select } from '#core/ui/Select.tsx'
 import type { AccessRole } from '../access.ts'
 
-interface LevelSelectProps<Role extends AccessRole> {
+interface LevelSelectProps<Role extends AccessRole | 'none'> {
   label: string
   levels: readonly { role: Role; label: string }[]
   value: Role | undefined
@@ -12,9 +12,9 @@ interface LevelSelectProps<Role extends AccessRole> {
   className?: string
 }
 
-const unset = 'none'
+const unset = 'unset'
 
-export function LevelSelect<Role extends AccessRole>({
+export function LevelSelect<Role extends AccessRole | 'none'>({
   label,
   levels,
   value,
