@@ -22,18 +22,13 @@ const subscribed = (channel: Channel) =>
   )
 const sql = (text: string, params?: unknown[]) =>
   backend.context.engine.asOwner((db) => db.query<{ id: string }>(text, params))
-/** Open to everyone in the workspace, as an admin can make it. */
-const addCompany = (name: string) =>
-  backend.context.engine.asOwner(async (db) => {
-    const { rows } = await db.query<{ id: string }>(
-      'insert into sharewick_companies (workspace_id, name) values ($1, $2) returning id',
-      [workspaceId, name],
-    )
-    await db.query("update sharewick_settings set settings = '{}' where company_id = $1", [
-      rows[0]!.id,
+const addCompany = async (name: string) =>
+  (
+    await sql('insert into sharewick_companies (workspace_id, name) values ($1, $2) returning id', [
+      workspaceId,
+      name,
     ])
-    return rows[0]!.id
-  })
+  ).rows[0]!.id
 
 test('row changes reach those who may read the row, in order', async () => {
   const heard: Record<string, unknown[]> = {

@@ -298,7 +298,7 @@ describe('functions', () => {
       p_company_id: companyId,
       p_patch: { region: 'us' },
     })
-    expect(settings.data?.settings).toMatchObject({ region: 'us' })
+    expect(settings.data?.settings).toEqual({ region: 'us' })
   })
 
   it('refuse strangers and unknown arguments', async () => {

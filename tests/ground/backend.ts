@@ -6,8 +6,7 @@ import { projectKey } from '../../backend/callers.ts'
 import type { BackendContext } from '../../backend/context.ts'
 import { migratedSnapshot } from '../../backend/engine/migratedSnapshot.ts'
 import { openEngine } from '../../backend/engine/openEngine.ts'
-import type { Database, Json } from '../../src/lib/database.generated.ts'
-import { readObject } from '../../src/lib/read.ts'
+import type { Database } from '../../src/lib/database.generated.ts'
 import { socketTo } from './socket.ts'
 
 export type TestClient = SupabaseClient<Database>
@@ -107,15 +106,6 @@ export async function openTestBackend(env: Record<string, string> = {}) {
       .select()
       .single()
     if (error) throw error
-    // Open to all who work in the workspace, as an admin can make it.
-    const { data: stored } = await owner.client.rpc('sharewick_read_settings', {
-      p_company_ids: [data.id],
-    })
-    const { defaultRole: _, ...access } = readObject(readObject(stored?.[0]?.settings).access)
-    await owner.client.rpc('sharewick_merge_settings', {
-      p_company_id: data.id,
-      p_patch: { access } as Json,
-    })
     return data.id
   }
 

@@ -235,7 +235,6 @@ language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
   where workspace_id = any ((select app.my_workspaces())::uuid[]) and workspace_id not in (
     select workspace_id from public.sharewick_companies where id = any ((select app.my_companies('ownership'))::uuid[]))
-    and id = any ((select app.my_member_companies())::uuid[])
 $$;
 
 create or replace function app.my_colleagues() returns uuid[]

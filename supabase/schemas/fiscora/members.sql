@@ -47,7 +47,7 @@ language sql stable security definer set search_path = '' as $$
     case
       when app.role_rank(w.role) >= 3 then 'ledgra_admin'
       when m.id is not null then m.role
-      when w.role = 'guest' or w.workspace_id = any ((select app.my_partly_seen_workspaces())::uuid[]) then null
+      when w.role = 'guest' or w.workspace_id = any ((select app.my_partly_closed_workspaces())::uuid[]) then null
       when w.role = 'editor' and w.workspace_id <> all ((select app.my_reduced_workspaces())::uuid[])
         then 'ledgra_bookkeeper'
       else 'ledgra_viewer'

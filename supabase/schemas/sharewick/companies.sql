@@ -40,23 +40,11 @@ language sql stable security definer set search_path = '' as $$
   where m.user_id = auth.uid() and m.role = 'guest'
 $$;
 
--- The companies of the caller's workspaces that are closed to them: nobody has given them a level there.
-create or replace function app.my_closed_companies() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(c.id), '{}')
-  from public.workspace_members m
-  join public.sharewick_companies c on c.workspace_id = m.workspace_id
-  join public.sharewick_settings s on s.company_id = c.id
-  where m.user_id = auth.uid() and app.role_rank(m.role) < 3
-    and app.access_level(s.settings -> 'access', (select app.my_email())) = 'none'
-$$;
-
 create or replace function app.my_member_companies() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(c.id), '{}') from public.sharewick_companies c
-  where (c.workspace_id = any ((select app.my_workspaces())::uuid[])
-      or c.id = any ((select app.my_guest_companies())::uuid[]))
-    and c.id <> all ((select app.my_closed_companies())::uuid[])
+  where c.workspace_id = any ((select app.my_workspaces())::uuid[])
+    or c.id = any ((select app.my_guest_companies())::uuid[])
 $$;
 
 -- The companies in which the caller may read (or change) an area. Members without a level are not
@@ -144,8 +132,8 @@ language sql immutable set search_path = '' as $$
   where coalesce(lower(trim(person ->> 'email')), '') <> all (p_emails)
 $$;
 
--- A new company is open to those who run the workspace and to whoever adds it. Everyone else needs a level.
--- Whoever was let into another company for a part of it starts with their own rows.
+-- Whoever was let into one company for a part of it must not find a later company of the workspace
+-- open: there they start with their own rows alone, until an admin says otherwise.
 create or replace function app.carry_limits() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_people jsonb;
@@ -165,15 +153,11 @@ begin
       and m.user_id is distinct from auth.uid()
   ) held (email, level)
   where c.workspace_id = new.workspace_id and c.id <> new.id
-    -- As it is in a company that nobody has set up yet.
-    and s.settings -> 'access' <> '{"people": [], "defaultRole": "none"}'
     and held.level in ('auditor', 'investor', 'employee');
-  select coalesce(v_people, '[]') || coalesce(jsonb_agg(jsonb_build_object('email', lower(u.email), 'role', 'editor')), '[]')
-  into v_people
-  from public.workspace_members m join auth.users u on u.id = m.user_id
-  where m.workspace_id = new.workspace_id and m.user_id = auth.uid() and app.role_rank(m.role) < 3;
-  insert into public.sharewick_settings (company_id, settings)
-  values (new.id, jsonb_build_object('access', jsonb_build_object('people', v_people, 'defaultRole', 'none')));
+  if v_people is not null then
+    insert into public.sharewick_settings (company_id, settings)
+    values (new.id, jsonb_build_object('access', jsonb_build_object('people', v_people)));
+  end if;
   return new;
 end $$;
 

@@ -3,15 +3,12 @@ create or replace function public.sharewick_read_settings(p_company_ids uuid[])
 returns table (company_id uuid, settings jsonb)
 language sql stable security definer set search_path = '' as $$
   select s.company_id, case
-    -- Enough to say that the company is closed to them.
-    when s.company_id = any ((select app.my_closed_companies())::uuid[]) then '{"access": {"defaultRole": "none"}}'
     when s.company_id = any ((select app.my_companies('records'))::uuid[]) or not s.settings ? 'access' then s.settings
     else s.settings || jsonb_build_object('access', jsonb_build_object('people', jsonb_build_array(
       jsonb_build_object('email', app.my_email(), 'role', app.access_level(s.settings -> 'access', app.my_email())))))
   end
   from public.sharewick_settings s
-  where s.company_id = any (p_company_ids) and (s.company_id = any ((select app.my_member_companies())::uuid[])
-    or s.company_id = any ((select app.my_closed_companies())::uuid[]))
+  where s.company_id = any (p_company_ids) and s.company_id = any ((select app.my_member_companies())::uuid[])
 $$;
 select app.offer('public.sharewick_read_settings(uuid[])', 'authenticated');
 

@@ -54,7 +54,7 @@ export default function InksealAISuite() {
           icon={Sparkles}
           title="No agreement to read yet"
           description="Upload a contract, and its risks are explained here from its own text."
-          actionLabel={newAgreement && 'New agreement'}
+          actionLabel="New agreement"
           onAction={newAgreement}
         />
       )}

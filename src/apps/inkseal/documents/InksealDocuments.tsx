@@ -112,7 +112,7 @@ export default function InksealDocuments() {
                     icon={FileSignature}
                     title="No agreements yet"
                     description="Each one shows here with whom it waits for."
-                    actionLabel={newAgreement && 'New agreement'}
+                    actionLabel="New agreement"
                     onAction={newAgreement}
                   />
                 )

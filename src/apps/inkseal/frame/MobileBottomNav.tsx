@@ -33,10 +33,9 @@ export function MobileBottomNav() {
       {second}
       <button
         type="button"
-        disabled={!newAgreement}
         aria-label="Create new agreement"
         onClick={newAgreement}
-        className="flex min-h-12 items-center justify-center disabled:invisible"
+        className="flex min-h-12 items-center justify-center"
       >
         <span className="-mt-4 flex size-12 items-center justify-center rounded-full bg-primary-fill text-primary-foreground shadow-md">
           <Plus aria-hidden className="size-5" />

@@ -15,12 +15,7 @@ export function ShellControls() {
   useOnlineStatus()
   useGoKeys(goKeyMap, open)
   const group = 'Inkseal'
-  const add = {
-    label: 'New agreement',
-    icon: FilePlus2,
-    available: newAgreement !== undefined,
-    run: () => newAgreement?.(),
-  }
+  const add = { label: 'New agreement', icon: FilePlus2, run: newAgreement }
   useCommands([
     { id: 'agreement.add', group, shortcut: '⌘N', ...add },
     // Browsers keep ⌘N for themselves.
@@ -36,7 +31,7 @@ export function ShellControls() {
   ])
   return (
     <>
-      {!isNarrow && newAgreement && (
+      {!isNarrow && (
         <Button size="sm" onClick={newAgreement}>
           <Plus aria-hidden /> New agreement
         </Button>

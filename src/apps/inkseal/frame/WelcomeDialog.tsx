@@ -67,7 +67,7 @@ export function WelcomeDialog() {
         <Button variant="outline" onClick={dismiss(() => open('templates'))}>
           Browse templates
         </Button>
-        {newAgreement && <Button onClick={dismiss(newAgreement)}>Create agreement</Button>}
+        <Button onClick={dismiss(newAgreement)}>Create agreement</Button>
       </DialogFooter>
     </Dialog>
   )

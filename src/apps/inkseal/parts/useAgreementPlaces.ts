@@ -1,17 +1,14 @@
 import { useMemo } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
-import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { reaches } from '#core/workspaces/workspaces.ts'
 import { showNewAgreement } from './newAgreement.ts'
 
 /** Where work on an agreement begins. The ids stand in the address: `useFrame().detail` gives them back. */
 export function useAgreementPlaces() {
   const { open } = useFrame()
-  const canAdd = reaches(useWorkspace().currentWorkspace?.role, 'editor')
   return useMemo(
     () => ({
-      /** The dialog for a new one, over what is open; nothing for those who may only look and sign. */
-      newAgreement: canAdd ? () => showNewAgreement(true) : undefined,
+      /** The dialog for a new one, over what is open. */
+      newAgreement: () => showNewAgreement(true),
       showAgreement: (id: string) => open(`documents/${id}`),
       editFields: (id: string) => open(`editor/${id}`),
       /** Several agreements at once; nothing without any. */
@@ -22,6 +19,6 @@ export function useAgreementPlaces() {
       editTemplate: (id: string) => open(`editor/template-${id}`),
       sign: (id: string) => open(`signing/${id}`),
     }),
-    [open, canAdd],
+    [open],
   )
 }

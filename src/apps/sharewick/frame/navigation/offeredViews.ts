@@ -22,8 +22,7 @@ export const placeOf = (view: string, subTab?: string) => (subTab ? `${view}/${s
  * Levels that see only a part of the company get only the places that are whole for them: a cap
  * table of one's own row would say that one owns everything.
  */
-const placesOfLevel: Partial<Record<AccessRole | 'none', readonly string[]>> = {
-  none: [],
+const placesOfLevel: Partial<Record<AccessRole, readonly string[]>> = {
   investor: [
     'cap_table',
     'stakeholders',
@@ -38,7 +37,7 @@ const placesOfLevel: Partial<Record<AccessRole | 'none', readonly string[]>> = {
 interface Visitor {
   features: Features
   /** The level to hold the visitor to; none for full access. */
-  restriction?: AccessRole | 'none'
+  restriction?: AccessRole
   /** Whether a place has a screen. */
   exists: (place: string) => boolean
 }

@@ -10,9 +10,7 @@ import {
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { Button } from '#core/ui/Button.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { reaches } from '#core/workspaces/workspaces.ts'
 import { InvitationList } from '../account/InvitationList.tsx'
 import { learningPath } from '../navigation/learningPath.ts'
 import { type OnboardingPath, onboardingPersonas } from '../settings/recommendModules.ts'
@@ -43,11 +41,6 @@ export function FirstRun({ onCreated, onOpenSample }: FirstRunProps) {
       <div className="m-auto w-full max-w-lg px-6 py-10">
         <h1 className="font-semibold text-2xl tracking-tight">What brings you here?</h1>
         <p className="mt-1 text-muted-foreground">You can do all of it later, too.</p>
-        {currentWorkspace && !reaches(currentWorkspace.role, 'admin') && (
-          <Notice className="mt-4">
-            {`The companies of ${currentWorkspace.name} open once one of its admins has given you access.`}
-          </Notice>
-        )}
         <ul className="mt-6 flex flex-col gap-2">
           {onboardingPersonas.map(({ path: each, label, description }) => {
             const Icon = icons[each]

@@ -110,37 +110,3 @@ it('keeps the list of who may see what from those who see only a part', async ()
     expect((await holders).data).toEqual([])
   }
 })
-
-it('closes a new company to whoever has no level there, and nothing else of the workspace', async () => {
-  const owner = await backend.user('oda')
-  const editor = await backend.user('erik')
-  const workspace_id = await backend.workspace(owner, [[editor, 'editor']])
-  const { data: company } = await owner.client
-    .from('sharewick_companies')
-    .insert({ workspace_id, name: 'Orbit' })
-    .select()
-    .single()
-  const own = { company_id: company!.id }
-  await owner.client.from('sharewick_shareholders').insert({ ...own, name: 'Olga', shares: 100 })
-  await owner.client
-    .from('crewden_employees')
-    .insert({ workspace_id, first_name: 'Ida', last_name: 'Berg', email: 'ida@example.com' })
-
-  const seen = async () => {
-    const { client } = editor
-    const lists = await Promise.all([
-      client.from('sharewick_companies').select('id'),
-      client.rpc('sharewick_holders', { p_company_id: company!.id }),
-      client.from('crewden_employees').select('id'),
-    ])
-    return lists.map(({ data }) => data?.length)
-  }
-  expect(await seen()).toEqual([0, 0, 1])
-  await owner.client.rpc('sharewick_merge_settings', {
-    p_company_id: company!.id,
-    p_patch: {
-      access: { defaultRole: 'none', people: [{ email: editor.email, role: 'editor' }] },
-    },
-  })
-  expect(await seen()).toEqual([1, 1, 1])
-})

@@ -39,17 +39,11 @@ export type RuleRole = Exclude<AccessRole, 'admin'>
 export const ruleLevels: readonly { role: RuleRole; label: string }[] = accessLevels.filter(
   (level) => level.role !== 'admin',
 )
-/** What holds for members without a level: "none" closes the company to them. */
-export type DefaultRole = RuleRole | 'none'
-export const defaultLevels: readonly { role: DefaultRole; label: string }[] = [
-  { role: 'none', label: 'No access' },
-  ...ruleLevels,
-]
 
 /** Those who see a part of one company only: they come as its guests, and find nothing else. */
 export type GuestRole = 'investor' | 'employee'
 export type MemberRole = Exclude<AccessRole, GuestRole>
-export const isGuest = (role: AccessRole | 'none'): role is GuestRole =>
+export const isGuest = (role: AccessRole): role is GuestRole =>
   role === 'investor' || role === 'employee'
 
 /** Whether a level takes a workspace role that may write, which comes along with it. */
@@ -66,7 +60,7 @@ interface AccessPerson {
 export interface AccessConfig {
   people: AccessPerson[]
   domainRules: { domain: string; role: RuleRole }[]
-  defaultRole?: DefaultRole
+  defaultRole?: RuleRole
 }
 
 const readRole = (value: unknown): AccessRole | undefined =>
@@ -113,7 +107,7 @@ function lastOfEach<T>(values: (T | undefined)[], keyOf: (value: T) => string): 
 
 export function normalizeAccessConfig(value: unknown): AccessConfig {
   if (!isObject(value)) return { people: [], domainRules: [] }
-  const defaultRole = value.defaultRole === 'none' ? 'none' : readRuleRole(value.defaultRole)
+  const defaultRole = readRuleRole(value.defaultRole)
   return {
     people: lastOfEach(readList(value.people).map(readPerson), ({ email }) => email),
     domainRules: lastOfEach(readList(value.domainRules).map(readRule), ({ domain }) => domain),
@@ -122,7 +116,7 @@ export function normalizeAccessConfig(value: unknown): AccessConfig {
 }
 
 interface ResolvedAccess {
-  role: AccessRole | 'none'
+  role: AccessRole
   source: 'person' | 'domain' | 'default'
 }
 

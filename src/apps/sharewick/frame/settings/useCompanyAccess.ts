@@ -3,20 +3,14 @@ import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
-import {
-  type AccessRole,
-  accessKey,
-  type DefaultRole,
-  normalizeAccessConfig,
-  resolveAccessRole,
-} from './access.ts'
+import { type AccessRole, accessKey, normalizeAccessConfig, resolveAccessRole } from './access.ts'
 import { useEquitySettings } from './useEquitySettings.ts'
 
 export interface CompanyAccess {
-  role?: AccessRole | 'none'
+  role?: AccessRole
   source?: 'super-admin' | 'workspace-admin' | 'person' | 'domain' | 'default'
   /** The role to hold people to; without one they see everything. The database does the same. */
-  restriction?: DefaultRole
+  restriction?: Exclude<AccessRole, 'admin'>
 }
 
 /** What the signed-in user may see of a company. */

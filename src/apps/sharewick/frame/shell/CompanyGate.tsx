@@ -1,6 +1,4 @@
-import { Lock } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { useEquity } from '../EquityProvider.tsx'
@@ -15,23 +13,15 @@ import { ShellFrame } from './ShellFrame.tsx'
  */
 export function CompanyGate({ children }: { children: ReactNode }) {
   const { company } = useEquity()
-  const { isLoading, error, restriction } = useCompanyAccess(company.id)
+  const { isLoading, error } = useCompanyAccess(company.id)
   const { refetch } = useEquitySettings(company.id)
-  const isClosed = restriction === 'none'
-  if (!isLoading && !error && !isClosed) return children
+  if (!isLoading && !error) return children
   return (
     <ShellFrame>
       <div className="w-58 shrink-0 border-r bg-card p-2">
         <CompanySwitcher />
         {isLoading && <ListSkeleton items={6} showAvatar={false} className="px-2 py-4" />}
       </div>
-      {isClosed && (
-        <EmptyState
-          icon={Lock}
-          title={`${company.name} is closed to you`}
-          description="Ask an admin of the workspace to give you access to this company."
-        />
-      )}
       {error && (
         <LoadFailure
           title={`The settings of ${company.name} could not be loaded.`}

@@ -17,9 +17,9 @@ import {
   type AccessRole,
   accessKey,
   accessLevels,
-  defaultLevels,
   isGuest,
   normalizeAccessConfig,
+  ruleLevels,
   withLevel,
 } from '../access.ts'
 import { useSettingsHost } from '../page/SettingsHost.ts'
@@ -168,7 +168,7 @@ export default function PeopleAccessPanel() {
           </div>
           <LevelSelect
             label="Default access level"
-            levels={defaultLevels}
+            levels={ruleLevels}
             none="Full access"
             value={config.defaultRole}
             onChange={isAdmin ? (defaultRole) => setDraft({ ...config, defaultRole }) : undefined}

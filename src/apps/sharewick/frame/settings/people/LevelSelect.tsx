@@ -1,7 +1,7 @@
 import { Select } from '#core/ui/Select.tsx'
 import type { AccessRole } from '../access.ts'
 
-interface LevelSelectProps<Role extends AccessRole | 'none'> {
+interface LevelSelectProps<Role extends AccessRole> {
   label: string
   levels: readonly { role: Role; label: string }[]
   value: Role | undefined
@@ -12,9 +12,9 @@ interface LevelSelectProps<Role extends AccessRole | 'none'> {
   className?: string
 }
 
-const unset = 'unset'
+const unset = 'none'
 
-export function LevelSelect<Role extends AccessRole | 'none'>({
+export function LevelSelect<Role extends AccessRole>({
   label,
   levels,
   value,
