@@ -11,6 +11,8 @@ export interface AnswerUsage {
   inputTokens: number
   outputTokens: number
   costUsd: number
+  /** The answer ends before its end, since it got too long. */
+  isCut?: boolean
 }
 
 /** One line of a streamed answer. */

@@ -3,8 +3,12 @@ import { accountTemplates } from '../../src/lib/ledger/accountTemplates.ts'
 import { clientOf, type Traveller } from './journey.ts'
 
 /** A finance company with a starter chart, open in the suite's page. */
-export async function openBooks(traveller: Traveller, address: string) {
-  const db = await clientOf(traveller)
+export async function openBooks(
+  traveller: Traveller,
+  address: string,
+  site?: { url: string; anonKey: string },
+) {
+  const db = await clientOf(traveller, site)
   const workspace = async () => (await db.from('workspaces').select('id').limit(1)).data?.[0]?.id
   await expect.poll(workspace).toBeTruthy()
   const workspace_id = (await workspace())!

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { clientOf, linkMailedTo, openBrowser } from '../ground/journey.ts'
+import { openBooks } from '../ground/financeBooks.ts'
+import { clientOf, linkMailedTo, openAs, openBrowser } from '../ground/journey.ts'
 
 const { url, arrive, signUp, openSample } = openBrowser()
 
@@ -55,4 +56,28 @@ it('invites someone who may look and not touch', async () => {
   await again.page.getByText('This invitation was sent to another e-mail address.').waitFor()
   const stranger = await clientOf(again)
   expect((await stranger.from('sharewick_shareholders').select()).data).toEqual([])
+})
+
+it('invites a bookkeeper into the books, who finds nothing else', async () => {
+  const owner = await signUp('Bea Books')
+  await openBooks(owner, `${url}/fiscora/settings/users-security`)
+  const address = `kim-${Date.now()}@example.com`
+  const form = owner.page.getByRole('form', { name: 'Invite someone' })
+  await form.getByLabel('Invite by e-mail').fill(address)
+  await form.getByRole('combobox').click()
+  await owner.page.getByRole('option', { name: 'Bookkeeper' }).click()
+  await form.getByRole('button', { name: 'Invite', exact: true }).click()
+
+  const link = new URL(await linkMailedTo(address))
+  const kim = await signUp('Kim Keeper', link.pathname + link.search, address)
+  await expect.poll(() => kim.page.url()).not.toContain('invitation')
+  await openAs(kim, 'orvane')
+  await kim.page.goto(`${url}/fiscora/invoices`)
+  await kim.page.getByText('Harbor & Pine').first().waitFor()
+  await kim.page.getByRole('button', { name: 'New invoice' }).first().click()
+  await kim.page.getByRole('heading', { name: 'New invoice' }).waitFor()
+  const client = await clientOf(kim)
+  expect((await client.from('sharewick_companies').select()).data).toEqual([])
+  await owner.page.reload()
+  await owner.page.getByLabel('Role of Kim Keeper').waitFor()
 })

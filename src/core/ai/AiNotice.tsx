@@ -13,7 +13,11 @@ interface AiNoticeProps {
   className?: string
 }
 
-const titles: Partial<Record<FailureKind, string>> = {
+/** By a failure's code or kind. */
+const titles: Partial<Record<FailureKind | (string & {}), string>> = {
+  answer_cut: 'The answer was cut off',
+  text_too_long: 'This text is too long',
+  budget_too_low: 'Too little of the AI budget is left',
   cap_exceeded: 'Monthly AI cap reached',
   throttled: 'Too many requests',
   content_filtered: 'The AI refused this text',
@@ -23,7 +27,7 @@ const titles: Partial<Record<FailureKind, string>> = {
 /** Says why AI can't help now: it is not set up, the month's cap is reached, or it is asked too often. */
 export function AiNotice({ error, onRetry, children, className }: AiNoticeProps) {
   const isReady = useAiReady()
-  const kind = error instanceof BackendError ? error.kind : 'unknown'
+  const { kind = 'unknown', code = '' } = error instanceof BackendError ? error : {}
   if (!isReady || kind === 'model_unavailable') {
     return (
       <Notice title="No AI model is set up" className={className}>
@@ -32,22 +36,23 @@ export function AiNotice({ error, onRetry, children, className }: AiNoticeProps)
     )
   }
   if (!error) return null
-  const isFinal = ['cap_exceeded', 'content_filtered', 'service_refused'].includes(kind)
+  // Asked again, these would only cost again, or end in the same way.
+  const isFinal =
+    ['cap_exceeded', 'content_filtered', 'service_refused'].includes(kind) ||
+    ['answer_cut', 'text_too_long'].includes(code)
   return (
     <Notice
       tone="warning"
-      title={titles[kind] ?? 'The AI gave no answer'}
+      title={titles[code] ?? titles[kind] ?? 'The AI gave no answer'}
       className={className}
-      actions={
-        !isFinal &&
-        onRetry && (
-          <Button size="sm" variant="outline" onClick={onRetry}>
-            Try again
-          </Button>
-        )
-      }
     >
       {error.message} {children}
+      {!isFinal && onRetry && (
+        // Below the words: in a narrow panel they would have no room beside it.
+        <Button size="sm" variant="outline" onClick={onRetry} className="mt-2 flex">
+          Try again
+        </Button>
+      )}
     </Notice>
   )
 }

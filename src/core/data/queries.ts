@@ -15,6 +15,9 @@ export const queryClient = new QueryClient({
   defaultOptions: {
     queries: {
       staleTime: 30_000,
+      // The backend may run on this machine, which needs no network for it: on a train, too.
+      networkMode: 'always',
+      refetchOnReconnect: true,
       // A refusal stays a refusal; only a lost connection or a busy server is worth another try.
       retry: (count, error) =>
         count < 2 &&
@@ -44,7 +47,8 @@ export function tableQuery<T>({ key, tables, read, enabled, staleTime, isKept }:
     meta: { tables },
     ...(enabled !== undefined && { enabled }),
     ...(staleTime !== undefined && { staleTime }),
-    ...(isKept && { networkMode: 'always' as const, refetchOnReconnect: 'always' as const }),
+    // What served without a connection counts as old.
+    ...(isKept && { refetchOnReconnect: 'always' as const }),
   })
 }
 

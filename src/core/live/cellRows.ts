@@ -4,7 +4,7 @@ import type { Json } from '#lib/database.generated.ts'
 import { type Cells, cellOf } from '#lib/databases/model.ts'
 import { byPosition, type RowRecord } from '#lib/databases/sheetChange.ts'
 import { readObject } from '#lib/read.ts'
-import type { KeptListKind } from './keptList.ts'
+import type { KeptListKind } from './listKind.ts'
 import { storeCells } from './storeCells.ts'
 
 /** Rows of one answer: enough to need few, and few enough that nobody else waits long. */

@@ -2,6 +2,13 @@ import { toBackendError } from '#core/data/errors.ts'
 import { userOnDevice } from '#core/session/userOnDevice.ts'
 import { readAnswer, writeAnswer } from './deviceCopy.ts'
 
+const usual = 2000
+/**
+ * How long a machine without a network waits for an answer: a backend on the same machine gives it at once. Any
+ * other one was out of reach a moment ago, and will be for the next question too.
+ */
+let patience = usual
+
 /**
  * What a list needs beside its rows to open without a connection, such as its columns or the workspace: the last
  * answer stays on this device until its reader signs out, and serves while the backend can't be reached.
@@ -10,18 +17,23 @@ export async function keptAnswer<T>(name: string, read: () => Promise<T>): Promi
   const userId = userOnDevice()?.id
   if (!userId) return read()
   const key = `${userId}/${name}`
-  const held = async () => (await readAnswer(key).catch(() => undefined)) as T | undefined
-  if (!navigator.onLine) {
-    const answer = await held()
-    if (answer !== undefined) return answer
-  }
+  const reading = read()
+  reading.then(
+    (answer) => {
+      patience = usual
+      writeAnswer(key, answer).catch((error) => console.error('An answer was not kept:', error))
+    },
+    () => {},
+  )
   try {
-    const answer = await read()
-    writeAnswer(key, answer).catch((error) => console.error('An answer was not kept:', error))
-    return answer
+    if (navigator.onLine) return await reading
+    const late = new Promise<undefined>((done) => setTimeout(done, patience))
+    const answer = await Promise.race([reading, late])
+    if (answer !== undefined) return answer
+    patience = 50
   } catch (error) {
-    const answer = toBackendError(error).kind === 'network' ? await held() : undefined
-    if (answer === undefined) throw error
-    return answer
+    if (toBackendError(error).kind !== 'network') throw error
   }
+  const held = (await readAnswer(key).catch(() => undefined)) as T | undefined
+  return held ?? reading
 }

@@ -280,4 +280,20 @@ it('takes back what is refused, and shuts out whoever lost the right', async () 
   await expect(wrong.stored).rejects.toThrow(/values can't be stored/)
   expect(window.titles()).toEqual([])
   window.close()
+
+  // A viewer sees the list, and changes nothing in it; a stranger isn't even told that something changed.
+  const vera = await backend.user('vera')
+  const viewer = { workspace_id: scope, user_id: vera.id, role: 'viewer' } as const
+  await backend.service.from('workspace_members').insert(viewer)
+  const other = await openWindow(ann)
+  const { id, stored: isStored } = other.add('Ours')
+  await isStored
+  const theirs = await openWindow(vera)
+  await expect(theirs.write(id, { title: 'Hers' }).stored).rejects.toThrow(/may not change/)
+  await expect(theirs.list.change({ removed: [id] }).stored).rejects.toThrow(/may not change/)
+  await expect(theirs.add('Hers').stored).rejects.toThrow()
+  await expect.poll(theirs.titles).toEqual(['Ours'])
+  expect((await eve.client.from('kept_changes').select()).data).toEqual([])
+  theirs.close()
+  other.close()
 })

@@ -5,7 +5,7 @@ import { inParts } from '#core/data/inParts.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { windowId } from './deviceQueue.ts'
 import { type Fields, type KeptRow, packed } from './keptChange.ts'
-import type { KeptListKind } from './keptList.ts'
+import type { KeptListKind } from './listKind.ts'
 import { readOutcome } from './readOutcome.ts'
 
 type Column<T extends TableName> = keyof Row<T> & string

@@ -2,7 +2,8 @@ import { supabase } from '#core/data/client.ts'
 import { dropOthersCopies } from './deviceCopy.ts'
 import { waitingLists, windowId } from './deviceQueue.ts'
 import type { KeptRow } from './keptChange.ts'
-import { type KeptListKind, openKeptList } from './keptList.ts'
+import { openKeptList } from './keptList.ts'
+import type { KeptListKind } from './listKind.ts'
 
 export type KeptList<Row extends KeptRow> = ReturnType<typeof openKeptList<Row>>
 

@@ -2,7 +2,7 @@ import { queryOptions, useQuery } from '@tanstack/react-query'
 import { useEffect, useSyncExternalStore } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import type { KeptRow } from './keptChange.ts'
-import type { KeptListKind } from './keptList.ts'
+import type { KeptListKind } from './listKind.ts'
 import { followKeptList, keptListOf } from './openLists.ts'
 
 /** A list's rows for whoever reads them through the query cache. */
@@ -19,8 +19,6 @@ export const keptRows = <Row extends KeptRow>(
     // Reading it again reads only what changed.
     meta: { tables: [kind.table] },
     staleTime: Number.POSITIVE_INFINITY,
-    // The list itself goes on with its copy, and looks for the connection.
-    networkMode: 'always',
   })
 }
 

@@ -28,7 +28,7 @@ export function Figure({ label, value, exact, detail, className }: FigureProps) 
   )
 }
 
-/** Side by side where whole amounts fit, else in two or three columns: by how many there are. */
+/** By how many there are: amounts in the millions need some ten rem each. */
 const columns: Record<number, string> = {
   1: '',
   2: '@2xs:grid-cols-2',
@@ -38,6 +38,7 @@ const columns: Record<number, string> = {
 }
 const manyColumns = '@2xs:grid-cols-2 @lg:grid-cols-3 @4xl:grid-cols-6'
 
+/** Side by side where whole amounts fit, else in two or three columns. */
 export function FigureRow({ children }: { children: ReactNode }) {
   const count = Children.toArray(children).length
   return (

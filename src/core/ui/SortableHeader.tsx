@@ -29,7 +29,7 @@ export function SortableHeader<Key extends string>({
       type="button"
       onClick={() => onSort(sortKey)}
       className={cn(
-        'group/sort inline-flex h-7 align-middle max-w-full items-center gap-1 rounded-sm font-medium text-2xs uppercase tracking-wide',
+        'group/sort inline-flex h-7 min-w-6 max-w-full align-middle items-center gap-1 rounded-sm font-medium text-2xs uppercase tracking-wide',
         active ? 'text-primary' : 'text-muted-foreground hover:text-foreground',
         className,
       )}

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { isFormulaError } from '#lib/formula/values.ts'
-import { openCalculation } from './calculation.ts'
+import { calculateShown, openCalculation } from './calculation.ts'
 import type { DatabaseProperty, DatabaseRow, LinkedTables } from './model.ts'
 
 const formula = (name: string, text: string): DatabaseProperty => ({
@@ -136,4 +136,19 @@ it('gives up on a column that would hold the window for long, and works the othe
   expect(cells(results, 'Slow')[0]).toBe(0)
   expect(cells(results, 'Slow').at(-1)).toBe('The formula takes too long')
   expect(cells(results, 'Fast').at(-1)).toBe(16)
+})
+
+it('works out for a few shown rows what it does for all', async () => {
+  const properties = [
+    column('Price', 'number'),
+    formula('Net', '{Price} - 1'),
+    formula('Double', '{Net} * 2'),
+    formula('Rank', '{Price} / SUM(B1:B9)'),
+  ]
+  const rows = [4, 9, 7].map((Price, id) => ({ id: `${id}`, data: { Price } }))
+  const input = { properties, rows, vocabulary: 'sheet' as const }
+  const all = openCalculation()(input)
+  const choose = (from: readonly DatabaseRow[]) => [from[2]!, from[0]!]
+  const shown = await calculateShown(input, { reads: new Set(['Double']), choose }, async () => {})
+  expect(shown).toEqual(choose(all))
 })

@@ -176,7 +176,7 @@ export function packChange(change: SheetChange): Json {
  * they are. When these are too close together, all rows take new places.
  */
 export function placesAt(
-  rows: readonly RowRecord[],
+  rows: readonly { id: string; position: number }[],
   index: number,
   count: number,
 ): { places: number[]; positions?: Map<string, number> } {

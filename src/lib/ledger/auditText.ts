@@ -12,9 +12,9 @@ function shown(value: unknown): string {
 
 /** What an entry of the audit trail is about, and what changed: "Due date: 2027-01-31 → 2027-02-28". */
 export function tellAudited(changes: unknown): { name?: string; details: string[] } {
-  const { name, before, after, keys, ...facts } = readObject(changes)
+  const { name, number, before, after, keys, ...facts } = readObject(changes)
   const old = readObject(before)
-  const known = name ?? old.name
+  const known = name ?? number ?? old.name
   const told = after
     ? Object.entries(readObject(after)).map(
         ([key, value]) => `${wordsOf(key)}: ${shown(old[key])} → ${shown(value)}`,

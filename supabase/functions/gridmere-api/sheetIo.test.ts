@@ -315,6 +315,9 @@ it('waits for a busy service, and writes over nothing that people write meanwhil
   })
   const progress = await ann.client.rpc('enrichment_progress', { p_run_id: data.runId })
   expect(progress.data).toMatchObject({ waiting: 0, completed: 1, failed: 2 })
+  // By this, whoever asked for it can take it back.
+  const jobs = await ann.client.from('enrichment_jobs').select('row_id, written')
+  expect(jobs.data).toContainEqual({ row_id: busy, written: 'o-tools' })
   // Nobody pays for a cell that was filled before its turn came.
   expect(JSON.stringify(model.asked)).not.toContain('Early')
 })

@@ -34,18 +34,23 @@ export async function detectFields(
   asked: { payer: Payer; signal?: AbortSignal },
 ) {
   const { pageLines } = await import('./pageLines.ts')
-  const { pageCount, text } = await pageLines(file).catch(() => {
+  const { pageCount, text, skipped } = await pageLines(file).catch(() => {
     throw new Refusal(422, 'unreadable_file', 'This PDF can’t be read. Is it locked or damaged?')
   })
   if (!/\d,\d+ /.test(text)) {
     throw new Refusal(422, 'unreadable_file', 'This PDF holds no text to go by, only pictures.')
   }
-  const signers = signerNames.map((name, i) => `${i}: ${name}`).join('\n') || '0: the signer'
+  const named = signerNames.map((name, i) => `${i}: ${name}`).join('\n') || '0: the signer'
   const found = await askModel(host, {
     ...asked,
     task,
-    input: [`Signers\n${signers}`, `The document has ${pageCount} pages.`, text],
+    input: [`Signers\n${named}`, `The document has ${pageCount} pages.`, text],
     answer: suggestions,
   })
-  return { ...found, signer_count: new Set(found.fields.map((field) => field.signer_index)).size }
+  const signers = new Set(found.fields.map((field) => field.signer_index))
+  return {
+    ...found,
+    signer_count: signers.size,
+    unread: skipped && `Pages ${skipped.from} to ${skipped.to} were not looked at.`,
+  }
 }

@@ -1,7 +1,7 @@
 import { Buffer } from 'node:buffer'
 import { z } from 'zod'
 import { askModel } from '../_shared/ai/askModel.ts'
-import { readDocument } from '../_shared/ai/readDocument.ts'
+import { openDocument, partsOf, unreadOf } from '../_shared/ai/readDocument.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -60,14 +60,23 @@ export default async function ai(request: Request, host: FunctionHost) {
     })
     return reply({ result })
   }
-  const text = await readDocument(Buffer.from(agreement.file).toString('base64'), 'application/pdf')
+  const document = await openDocument(
+    Buffer.from(agreement.file).toString('base64'),
+    'application/pdf',
+  )
+  const unread = unreadOf(document)
   const result = await askModel<unknown>(host, {
     ...asked,
     ...questions[action],
     payer,
-    input: [`Title: ${agreement.title}`, `Signers\n${agreement.signers}`, ...text],
+    input: [
+      `Title: ${agreement.title}`,
+      `Signers\n${agreement.signers}`,
+      ...partsOf(document),
+      ...(unread ? [`${unread} Call nothing missing that may stand on the others.`] : []),
+    ],
   })
-  return reply({ result })
+  return reply({ result: { ...(result as object), unread } })
 }
 
 /** With the caller's own rights: who can't see the agreement learns nothing of its file. */

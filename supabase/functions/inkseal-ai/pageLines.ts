@@ -11,6 +11,8 @@ interface FileLines {
   pageCount: number
   /** Each page's texts with the places where they begin, in the units that fields are stored in. */
   text: string
+  /** Pages in the middle of a long one. */
+  skipped?: { from: number; to: number }
 }
 
 /** What stands where in a PDF. */
@@ -37,7 +39,14 @@ export async function pageLines(data: Uint8Array): Promise<FileLines> {
       pages.push(`Page ${number}\n${lines.join('\n')}`)
       page.cleanup()
     }
-    return { pageCount: pdf.numPages, text: pages.join('\n\n') }
+    const { numPages: pageCount } = pdf
+    return {
+      pageCount,
+      text: pages.join('\n\n'),
+      ...(pages.length < pageCount && {
+        skipped: { from: firstPages + 1, to: pageCount - lastPages },
+      }),
+    }
   } finally {
     await reading.destroy()
   }

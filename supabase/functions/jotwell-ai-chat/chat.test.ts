@@ -94,6 +94,29 @@ it('knows the page, and what was proposed and decided before', async () => {
   ])
 })
 
+it('still has the files of the question before, and says when an answer was cut or is none', async () => {
+  const clauses = `${'Clause. '.repeat(12_000)}The rent is 4,200.`
+  const lease = { kind: 'pdf', name: 'lease.pdf', text: clauses, pageCount: 40, totalPages: 40 }
+  const attachments = [{ ...lease, truncated: false }]
+  const first = await ask(ann, { text: 'Read this', attachments })
+  await linesOf(first.response)
+  model.answers['how much'] = { text: 'It is', ends: 'cut' }
+  const { conversationId } = first
+  const second = await ask(ann, { conversationId, text: 'And how much is it?' })
+  expect((await linesOf(second.response)).at(-2)).toMatchObject({ type: 'usage', isCut: true })
+  expect(JSON.stringify(model.asked.at(-1))).toContain('The rent is 4,200.')
+
+  for (const [text, ends, error] of [
+    ['', undefined, 'server_error'],
+    ['', 'cut', 'answer_cut'],
+    ['It begins', 'broken', 'server_error'],
+  ] as const) {
+    model.answers.Nothing = { text, ends }
+    const { response } = await ask(ann, { text: 'Nothing' })
+    expect((await linesOf(response)).at(-1)).toMatchObject({ type: 'error', error })
+  }
+})
+
 it('shows nobody else a chat, nor a page that they may not read', async () => {
   const hidden = await page(ann, 'Salaries', 'private')
   const own = await ask(ann, { pageId: hidden })

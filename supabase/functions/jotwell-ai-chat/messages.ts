@@ -3,8 +3,8 @@ import type { ContentPart, Message } from '../_shared/ai/service.ts'
 import type { AskedMessage, Attachment } from './asked.ts'
 
 const mostPageText = 60_000
-/** How much of a long chat a model still hears. */
-const mostHistory = 80_000
+/** How much of a long chat a model still hears, with room for the files that it is about. */
+const mostHistory = 200_000
 
 interface Setting {
   workspaceName: string
@@ -78,7 +78,10 @@ export function historyOf(stored: readonly StoredMessage[]): Message[] {
   const kept: Message[][] = []
   let length = 0
   for (const message of stored.toReversed()) {
-    const told = message.role === 'user' ? [askedBefore(message)] : answeredBefore(message)
+    const told =
+      message.role === 'user'
+        ? [askedBefore(message, mostHistory - length)]
+        : answeredBefore(message)
     length += JSON.stringify(told).length
     if (length > mostHistory) break
     kept.unshift(told)
@@ -86,12 +89,17 @@ export function historyOf(stored: readonly StoredMessage[]): Message[] {
   return kept.flat()
 }
 
-function askedBefore({ text, attachments }: StoredMessage): Message {
-  const files = readList(attachments).map((entry) => {
-    const file = readObject(entry)
-    return file.kind === 'pdf'
-      ? fileText(file as unknown as Attachment & { kind: 'pdf' })
-      : `(A picture was here: ${readText(file.name, '')})`
+/** Where the files are longer than the room that is left, each gives its beginning. */
+function askedBefore({ text, attachments }: StoredMessage, room: number): Message {
+  const all = readList(attachments).map(readObject)
+  const most = Math.floor((room * 0.9 - text.length) / Math.max(1, all.length))
+  const files = all.map((file) => {
+    if (file.kind !== 'pdf') return `(A picture was here: ${readText(file.name, '')})`
+    const known = file as unknown as Attachment & { kind: 'pdf' }
+    if (known.text.length <= most) return fileText(known)
+    return most > 500
+      ? `${fileText({ ...known, text: known.text.slice(0, most), truncated: false })}\nOnly its beginning is repeated here.`
+      : `(A file was here: ${known.name})`
   })
   return { role: 'user', content: [...files, text].join('\n\n') }
 }

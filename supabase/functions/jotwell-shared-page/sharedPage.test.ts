@@ -173,4 +173,11 @@ it('shows a table as its view does, without hidden columns or tables of other pa
       rowCount: 2,
     },
   })
+
+  // All rows count, however many there are, and the best of them may stand last.
+  const more = Array.from({ length: 6000 }, (_, n) => ({ ...row(`No. ${n}`, 3), position: n + 1 }))
+  more.push({ ...row('Zoe', 10), position: 9000 })
+  await db.from('database_rows').insert(more)
+  const { tables } = (await read((await share(pageId)).token)).page
+  expect([tables[tableId]!.rowCount, tables[tableId]!.rows[0]]).toEqual([6003, ['Zoe', '10']])
 })

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { fileBody, pastedText } from '../_shared/ai/askedDocument.ts'
+import { fileBody, pastedText, warningOf } from '../_shared/ai/askedDocument.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
 import {
   checkedEvidence,
@@ -73,10 +73,17 @@ export default async function extractCompany(request: Request, host: FunctionHos
       ? { pages: [asked.text], pictures: [], isCut: false }
       : await openDocument(asked.fileBase64, asked.mimeType)
   const input = [...('fileName' in asked ? [`File: ${asked.fileName}`] : []), ...partsOf(document)]
-  const found = await askModel(host, { payer, task, input, answer: company })
+  const found = await askModel(host, {
+    signal: request.signal,
+    payer,
+    task,
+    input,
+    answer: company,
+  })
   return reply({
     ...checkedEvidence(found, document),
     share_classes: checkedQuotations(found.share_classes ?? [], document),
     founders: checkedQuotations(found.founders, document),
+    warning: warningOf(document),
   })
 }

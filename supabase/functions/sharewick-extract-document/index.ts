@@ -57,6 +57,7 @@ export default async function extractDocument(request: Request, host: FunctionHo
   const document = await openAsked(asked)
   const input = [`File: ${asked.fileName}`, ...partsOf(document)]
   const found = await askModel(host, {
+    signal: request.signal,
     payer,
     task: 'Say what kind of document this is.',
     input,
@@ -66,6 +67,7 @@ export default async function extractDocument(request: Request, host: FunctionHo
   if (!isDocumentKind(kind)) return reply(found)
 
   const { records } = await askModel(host, {
+    signal: request.signal,
     payer,
     task: `Read every ${documentKinds[kind].label} in the document.\n${readingRules}`,
     input,

@@ -98,8 +98,9 @@ export default async function extractIdentity(request: Request, host: FunctionHo
     'text' in asked
       ? [asked.text]
       : [`File: ${asked.fileName}`, ...(await readDocument(asked.fileBase64, asked.mimeType))]
+  const asking = { payer, input, signal: request.signal }
   const answer = await (asked.mode === 'roster'
-    ? askModel(host, { payer, task: `${task}\nList every holder it names.`, input, answer: roster })
-    : askModel(host, { payer, task, input, answer: document }))
+    ? askModel(host, { ...asking, task: `${task}\nList every holder it names.`, answer: roster })
+    : askModel(host, { ...asking, task, answer: document }))
   return reply(answer)
 }

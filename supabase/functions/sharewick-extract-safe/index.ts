@@ -44,6 +44,7 @@ export default async function extractSafe(request: Request, host: FunctionHost) 
   const document = await openAsked(asked)
   const input = partsOf(document)
   const found = await askModel(host, {
+    signal: request.signal,
     payer,
     task,
     input: [`File: ${asked.fileName}`, ...input],

@@ -543,8 +543,6 @@ declare
   c record;
   v public.ledgra_bank_transactions;
   e public.ledgra_journal_entries;
-  v_invoices uuid[];
-  v_bills uuid[];
 begin
   perform app.require_finance((select company_id from public.ledgra_bank_transactions where id = p_txn_id), 'banking.post');
   v := app.take_bank_line(p_txn_id);
@@ -575,14 +573,7 @@ begin
   if exists (select from public.ledgra_bank_transactions where journal_entry_id = e.id and is_reconciled) then
     raise exception 'The other line of this transfer is reconciled — unreconcile it first' using errcode = 'PT409', detail = 'status';
   end if;
-  perform app.reverse_entry(e.id, case when app.closed_because(e.company_id, e.date,
-    (select array_agg(account_id) from public.ledgra_journal_lines where journal_entry_id = e.id)) is null then e.date end, p_reason);
-  with gone as (delete from public.ledgra_invoice_payments where journal_entry_id = e.id returning invoice_id)
-  select array_agg(distinct invoice_id) into v_invoices from gone;
-  with gone as (delete from public.ledgra_bill_payments where journal_entry_id = e.id returning bill_id)
-  select array_agg(distinct bill_id) into v_bills from gone;
-  perform app.settle('invoice', id) from unnest(v_invoices) id;
-  perform app.settle('bill', id) from unnest(v_bills) id;
+  perform app.take_payments_back(e.id, p_reason);
 end $$;
 select app.offer('public.ledgra_unpost_bank_txn(uuid,text)', 'authenticated');
 

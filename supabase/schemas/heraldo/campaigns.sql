@@ -27,6 +27,18 @@ begin
   return new;
 end $$;
 
+create or replace function app.heraldo_guard_comment() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if tg_op = 'INSERT' then
+    new.workspace_id := (select workspace_id from public.heraldo_campaigns where id = new.campaign_id);
+    new.author_id := auth.uid();
+  elsif (new.author_id, new.campaign_id) is distinct from (old.author_id, old.campaign_id)
+    or new.body <> old.body and old.author_id <> auth.uid() then
+    raise exception 'Only its author can change what this says.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 -- Why a campaign can't go out, or null.
 create or replace function app.heraldo_gap(p_campaign public.heraldo_campaigns) returns text
 language plpgsql stable security definer set search_path = '' as $$

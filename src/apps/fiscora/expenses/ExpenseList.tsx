@@ -4,13 +4,14 @@ import { useAuth } from '#core/session/AuthProvider.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { type Column, DataTable, type Sort } from '#core/ui/DataTable.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { sortRows } from '#core/ui/sortRows.ts'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import {
   type ByCurrency,
@@ -66,9 +67,11 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
   const files = useRef<HTMLInputElement>(null)
 
   const { search, contactIds: named } = useDocumentSearch(filter.search)
+  const [sort, setSort] = useState<Sort>()
   const wanted = {
     status: filter.status,
     search,
+    sort,
     ...(filter.whose === 'mine' && { submittedBy: user?.id }),
   }
   const { expenses, query, stats } = useExpenses(wanted, named)
@@ -116,7 +119,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         cell: ({ date }) => formats.day(date),
       },
       {
-        id: 'vendor',
+        id: 'contact_name',
         header: 'Vendor',
         width: 150,
         spare: 1,
@@ -125,7 +128,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         cell: ({ contact_name }) => contact_name ?? '—',
       },
       {
-        id: 'category',
+        id: 'category_name',
         header: 'Category',
         width: 150,
         spare: 2,
@@ -136,7 +139,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
       ...(seesAll
         ? [
             {
-              id: 'person',
+              id: 'submitted_by',
               header: 'Employee',
               width: 110,
               sort: ({ submitted_by }: FinanceExpense) => personOf(submitted_by).name,
@@ -145,7 +148,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
           ]
         : []),
       {
-        id: 'source',
+        id: 'payment_source',
         header: 'Paid with',
         width: 122,
         hidden: true,
@@ -170,6 +173,12 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
     ],
     [formats, personOf, seesAll, seesBooks],
   )
+
+  // The database says which ones come first; here they are put as people read them.
+  const rows = useMemo(() => {
+    const value = columns.find(({ id }) => id === sort?.column)?.sort
+    return query.data && sort && value ? sortRows(query.data, value, sort.direction) : query.data
+  }, [query.data, columns, sort])
 
   const inOwn = (sums: ByCurrency = {}) => formats.money(sums[formats.currency] ?? 0)
   const inOthers = (sums: ByCurrency = {}) =>
@@ -292,8 +301,9 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         <DataTable
           label="Expenses"
           columns={columns}
-          rows={query.data}
+          rows={rows}
           query={query}
+          order={{ sort, onSort: setSort }}
           rowId={({ id }) => id}
           onOpen={({ id }) => onOpen(id)}
           selectionCommands={
@@ -326,7 +336,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
       )}
       {query.data?.length === listedExpenses && (
         <p className="shrink-0 text-muted-foreground text-xs">
-          These are the latest {listedExpenses}. Search or choose a status to see others.
+          These are the first {listedExpenses}. Search or choose a status to see others.
         </p>
       )}
       {rejected && (

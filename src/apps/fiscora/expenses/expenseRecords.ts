@@ -4,6 +4,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
+import type { Sort } from '#core/ui/DataTable.tsx'
 import type { Json } from '#lib/database.generated.ts'
 import { localToday } from '#lib/day.ts'
 import type { ExpenseGroup, FinanceExpense, PaymentSource } from '#lib/expenses/expenses.ts'
@@ -45,6 +46,14 @@ export interface ExpenseFilter {
   search: string
   /** Only those of one person. */
   submittedBy?: string
+  /** By one of an expense's fields; the latest first without. */
+  sort?: Sort
+}
+
+/** Fields that stand on a record beside the expense. */
+const beside: Record<string, string> = {
+  contact_name: 'contact(name)',
+  category_name: 'category(name)',
 }
 
 /** Anything but letters and figures would mean something of its own in a condition. */
@@ -52,7 +61,7 @@ const pattern = (text: string) => `"%${text.replace(/[\\%_]/g, '\\$&').replace(/
 
 function fittingExpenses(
   companyId: string,
-  { status, search, submittedBy }: ExpenseFilter,
+  { status, search, submittedBy, sort }: ExpenseFilter,
   contactIds: readonly string[],
 ) {
   let query = supabase.from('ledgra_expenses').select(columns).eq('company_id', companyId)
@@ -62,6 +71,12 @@ function fittingExpenses(
   if (text) {
     const named = contactIds.length > 0 ? `,contact_id.in.(${contactIds.join()})` : ''
     query = query.or(`description.ilike.${pattern(text)},notes.ilike.${pattern(text)}${named}`)
+  }
+  if (sort) {
+    query = query.order(beside[sort.column] ?? sort.column, {
+      ascending: sort.direction === 'asc',
+      nullsFirst: false,
+    })
   }
   return query.order('date', { ascending: false }).order('id')
 }

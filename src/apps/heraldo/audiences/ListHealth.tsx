@@ -220,7 +220,8 @@ export default function ListHealth() {
           size="lg"
           title="What the scan found"
         >
-          <DialogBody>
+          <DialogBody className="pb-5">
+            {readList(opened.results).length === 0 && <p>All addresses can be mailed.</p>}
             <ul className="divide-y">
               {readList(opened.results)
                 .filter(isObject)

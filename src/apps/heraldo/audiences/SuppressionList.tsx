@@ -63,7 +63,7 @@ const register = defineRegister<Suppression>({
       initial: 'manual',
       width: 160,
     },
-    { key: 'notes', label: 'Notes (optional)', kind: 'long', list: 'more' },
+    { key: 'notes', label: 'Notes', kind: 'long', list: 'more' },
     { key: 'created_at', label: 'Since', form: false, kind: 'moment', width: 150 },
   ],
 })

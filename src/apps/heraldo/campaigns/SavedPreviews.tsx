@@ -92,7 +92,7 @@ export function SavedPreviews({ campaign, shown }: SavedPreviewsProps) {
       </ul>
       {opened && (
         <Dialog open onOpenChange={() => setOpened(undefined)} size="lg" title="Saved preview">
-          <DialogBody>
+          <DialogBody className="pb-5">
             <iframe
               title="Saved preview"
               sandbox=""

@@ -118,7 +118,7 @@ function VersionDiff({ older, newer, onClose }: VersionDiffProps) {
       title={`v${older.version_number} → now`}
       description={`${plural(changed.length, 'field')} changed`}
     >
-      <DialogBody>
+      <DialogBody className="pb-5">
         {changed.length === 0 && <p>No differences found</p>}
         {changed.map((field) => (
           <section key={field}>

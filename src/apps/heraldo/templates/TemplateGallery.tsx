@@ -1,10 +1,11 @@
-import { Copy, Star, Trash } from 'lucide-react'
-import { useMemo } from 'react'
+import { Copy, Send, Star, Trash } from 'lucide-react'
+import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
+import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -59,6 +60,7 @@ function TemplateCard({ template }: { template: Shown }) {
   const { open } = useFrame()
   const { id, name, category, subject, content } = template
   const isStored = !id.startsWith('starter-')
+  const [isOpen, setOpen] = useState(false)
   const html = useMemo(
     () => fillIn(renderEmailHtml({ subject, content }), { first_name: 'Alex' }),
     [subject, content],
@@ -77,32 +79,68 @@ function TemplateCard({ template }: { template: Shown }) {
     )
     open(`campaign/${campaign.id}`)
   }
+  const duplicate = () =>
+    workspaceId &&
+    templates.add({
+      workspace_id: workspaceId,
+      name: `${name} (Copy)`,
+      category,
+      subject,
+      content,
+    })
   const remove = async () => {
     const question = { title: `Delete “${name}”?`, confirmLabel: 'Delete', destructive: true }
     if (await confirm(question)) await templates.remove(id)
   }
   return (
     <Card className="overflow-hidden p-0">
-      <div className="h-44 overflow-hidden border-b bg-white">
+      <div className="relative h-44 overflow-hidden border-b bg-white">
         <iframe
-          title={`Preview of ${name}`}
+          aria-hidden
+          title={name}
           sandbox=""
           srcDoc={html}
           tabIndex={-1}
           className="pointer-events-none h-[30rem] w-[40rem] origin-top-left scale-[0.4]"
         />
+        <button
+          type="button"
+          aria-label={`Preview ${name}`}
+          className="absolute inset-0"
+          onClick={() => setOpen(true)}
+        />
       </div>
+      {isOpen && (
+        <Dialog open onOpenChange={setOpen} size="lg" title={name}>
+          <DialogBody className="pb-5">
+            <iframe
+              title={`Preview of ${name}`}
+              sandbox=""
+              srcDoc={html}
+              className="h-[65vh] w-full rounded-lg border bg-white"
+            />
+          </DialogBody>
+        </Dialog>
+      )}
       <div className="flex flex-col gap-2 p-3">
         <p className="flex items-center gap-2">
           <span className="min-w-0 flex-1 truncate font-medium">{name}</span>
           <Badge>{capitalize(category)}</Badge>
+          {template.is_system && <Badge>System</Badge>}
         </p>
         <p className="truncate text-muted-foreground text-xs">{subject}</p>
         {canEdit && (
           <div className="flex items-center gap-1">
             <Button size="sm" onClick={use}>
-              <Copy aria-hidden /> Use This
+              <Send aria-hidden /> Use This
             </Button>
+            <IconButton
+              icon={Copy}
+              label="Duplicate"
+              variant="ghost"
+              size="icon-sm"
+              onClick={duplicate}
+            />
             {isStored && (
               <>
                 <IconButton

@@ -15,12 +15,14 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import type { Icon } from '#core/ui/icon.ts'
+import { Notice } from '#core/ui/Notice.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { Progress } from '#core/ui/Progress.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { localToday } from '#lib/day.ts'
+import { readFilled, readText } from '#lib/read.ts'
 import { isSignerDone } from '#lib/signing/signers.ts'
 import { AgreementPicker } from '../parts/AgreementPicker.tsx'
 import { useAgreementPlaces } from '../parts/useAgreementPlaces.ts'
@@ -54,8 +56,7 @@ export default function InksealAISuite() {
           icon={Sparkles}
           title="No agreement to read yet"
           description="Upload a contract, and its risks are explained here from its own text."
-          actionLabel="New agreement"
-          onAction={newAgreement}
+          command={newAgreement}
         />
       )}
     </div>
@@ -107,6 +108,9 @@ function Workbench({ agreements }: { agreements: readonly SigningDocument[] }) {
           <Progress label={`Reading “${agreement?.title}”`} value={Math.round(analysis.progress)} />
         )}
       </Card>
+      {hasFindings && !isAnalyzing && analysis.unread && (
+        <Notice tone="warning">{analysis.unread}</Notice>
+      )}
       {hasFindings && !isAnalyzing && agreement && (
         <AnalysisResults
           findings={analysis}
@@ -230,6 +234,9 @@ function SingleActions({ agreement }: { agreement: SigningDocument }) {
       {error && shown && <AiNotice error={error} onRetry={() => void ask(shown.action)} />}
       {!isRunning && result && (
         <>
+          {readFilled(result.unread) && (
+            <Notice tone="warning">{readText(result.unread, '')}</Notice>
+          )}
           {shown.key === 'summary' && <SummaryCard result={result} onCopy={copyAndTell} />}
           {shown.key === 'risks' && <RiskCard result={result} />}
           {shown.key === 'clauses' && <ClauseCard result={result} />}

@@ -2,8 +2,8 @@ import { queryClient } from '#core/data/queries.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { readNumber, readText } from '#lib/read.ts'
 import { nameKey, plural } from '#lib/text.ts'
-import { readSuggestions } from '../editor/autoPlaceFields.ts'
-import { toStoredField } from '../editor/editorFields.ts'
+import { readSuggestions, withoutPlaced } from '../editor/autoPlaceFields.ts'
+import { toEditorField, toStoredField } from '../editor/editorFields.ts'
 import type { SigningDocument } from '../records/documents.ts'
 import { agreementFields, storeNewFields } from '../records/fields.ts'
 import { type Signer, writeSigners } from '../records/signers.ts'
@@ -17,15 +17,7 @@ export async function placeFields(
 ): Promise<void> {
   const placed = readSuggestions({ result }, page_count ?? 1, signers)?.fields ?? []
   const known = await queryClient.fetchQuery({ ...agreementFields(id), staleTime: 0 })
-  const isKnown = (field: (typeof placed)[number]) =>
-    known.some(
-      (one) =>
-        one.field_type === field.fieldType &&
-        one.page_number === field.pageNumber &&
-        Math.abs(one.x - field.x) < 5 &&
-        Math.abs(one.y - field.y) < 5,
-    )
-  const fresh = placed.filter((field) => !isKnown(field))
+  const fresh = withoutPlaced(placed, known.map(toEditorField))
   try {
     await storeNewFields(fresh.map((field) => toStoredField(field, id)))
     toast.success(`${plural(fresh.length, 'field')} placed`, {

@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { messageOf } from '#core/data/errors.ts'
 import { toast } from '#core/ui/toast.tsx'
+import { readFilled } from '#lib/read.ts'
 import type { SigningDocument } from '../records/documents.ts'
 import { type Findings, noFindings, takeAnswers } from './agreementAnalysis.ts'
 import { askAboutAgreement } from './answers.ts'
@@ -8,6 +10,8 @@ export interface AgreementAnalysis extends Findings {
   status: 'idle' | 'analyzing' | 'complete'
   /** From 0 to 100. */
   progress: number
+  /** Which pages of a long agreement were not read. */
+  unread?: string
 }
 
 const fresh: AgreementAnalysis = { status: 'idle', progress: 0, ...noFindings }
@@ -47,8 +51,12 @@ export function useAgreementAnalysis(agreement: SigningDocument | undefined) {
         })),
       300,
     )
+    let failure: unknown
     const ask = (action: 'summarize' | 'analyze_risk') =>
-      askAboutAgreement(action, { documentId: agreement.id }, signal).catch(() => undefined)
+      askAboutAgreement(action, { documentId: agreement.id }, signal).catch((error) => {
+        failure = error
+        return undefined
+      })
     const [summary, risk] = await Promise.all([ask('summarize'), ask('analyze_risk')])
     clearInterval(timer)
     if (signal.aborted) return
@@ -58,11 +66,14 @@ export function useAgreementAnalysis(agreement: SigningDocument | undefined) {
       ...takeAnswers(now, type, summary, risk).findings,
       status: isProduced ? 'complete' : 'idle',
       progress: isProduced ? 100 : 0,
+      unread: isProduced ? readFilled((summary ?? risk)?.unread) : now.unread,
     }))
     if (isProduced) toast.success('Document analysis complete')
     else {
       toast.error('Document analysis failed', {
-        description: 'No generated analysis was saved. Please try again.',
+        description: failure
+          ? messageOf(failure)
+          : 'No generated analysis was saved. Please try again.',
       })
     }
   }

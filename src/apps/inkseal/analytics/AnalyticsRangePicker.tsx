@@ -42,7 +42,7 @@ export function AnalyticsRangePicker({
     setOpen(next)
   }
   return (
-    <div className="flex flex-wrap items-center gap-2">
+    <div className="flex min-w-0 max-w-full flex-wrap items-center gap-2">
       <SegmentedControl
         label="Period"
         options={[...presets]}

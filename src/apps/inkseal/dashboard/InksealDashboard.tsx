@@ -35,8 +35,7 @@ export default function InksealDashboard() {
         icon={FileSignature}
         title="Nothing to sign yet"
         description="Once agreements are out, this shows what waits for whom."
-        actionLabel="New agreement"
-        onAction={newAgreement}
+        command={newAgreement}
         secondaryAction={{ label: 'Browse templates', onClick: () => open('templates') }}
         className="m-auto"
       />

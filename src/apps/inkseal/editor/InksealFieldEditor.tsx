@@ -1,5 +1,6 @@
 import { LayoutTemplate, Send, Sparkles } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
+import { useAiCall } from '#core/ai/useAiCall.ts'
 import { messageOf } from '#core/data/errors.ts'
 import { useUnsavedChanges } from '#core/frame/UnsavedChangesGuard.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -7,6 +8,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
+import { Spinner } from '#core/ui/Spinner.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { mustSign } from '#lib/signing/signers.ts'
@@ -18,7 +20,7 @@ import { SendAgreementWizard } from '../sending/SendAgreementWizard.tsx'
 import { SignersDialog } from '../sending/SignersDialog.tsx'
 import { sendNow } from '../sending/sendNow.ts'
 import { SaveTemplateDialog } from '../templates/SaveTemplateDialog.tsx'
-import { autoPlaceFields } from './autoPlaceFields.ts'
+import { autoPlaceFields, withoutPlaced } from './autoPlaceFields.ts'
 import { toEditorField } from './editorFields.ts'
 import { FieldEditor } from './FieldEditor.tsx'
 import { SaveFieldsButton } from './SaveFieldsButton.tsx'
@@ -120,26 +122,37 @@ function AgreementEditor({ document, fields: store, signers, onSent }: Agreement
       })
     }
   }
-  const autoPlace = async (editing: FieldEditing, pageCount: number) => {
+  const latest = useRef<FieldEditing>(undefined)
+  const placing = useAiCall(async (pageCount: number, signal) => {
     try {
-      const placed = await autoPlaceFields(id, pageCount, signing)
+      const placed = await autoPlaceFields(id, pageCount, signing, signal)
+      const editing = latest.current
+      if (signal.aborted || !editing) return
       if (!placed) return void toast.error('AI returned no field suggestions')
-      editing.addFields(placed.fields)
+      // Among them those that were placed by hand meanwhile.
+      const fields = withoutPlaced(placed.fields, editing.fields)
+      if (placed.fields.length > 0 && fields.length === 0) {
+        return void toast.info('The fields that the AI proposes are all there already')
+      }
+      editing.addFields(fields)
       editing.select([])
-      toast.success(
-        `AI placed ${plural(placed.fields.length, 'field')} across ${pageCount} pages`,
-        {
-          duration: 4000,
-          description: `${placed.confidence}% confidence · Detected as "${placed.documentType}"`,
-        },
-      )
+      toast.success(`AI placed ${plural(fields.length, 'field')} across ${pageCount} pages`, {
+        duration: placed.unread ? 12_000 : 4000,
+        description: [
+          `${placed.confidence}% confidence · Detected as "${placed.documentType}"`,
+          placed.unread,
+        ]
+          .filter(Boolean)
+          .join('. '),
+      })
     } catch (error) {
+      if (signal.aborted) return
       console.error('AI auto-place error:', error)
       toast.error('Failed to auto-place fields', {
         description: messageOf(error) || 'Please try again',
       })
     }
-  }
+  })
 
   return (
     <FieldEditor
@@ -149,66 +162,79 @@ function AgreementEditor({ document, fields: store, signers, onSent }: Agreement
       onEditSigners={() => setOpened('signers')}
       stored={stored}
       locked={locked}
-      renderActions={(editing, pageCount) => (
-        <>
-          {!locked && (
-            <>
-              <IconButton
-                icon={LayoutTemplate}
-                label="Save as template"
-                disabled={pageCount === 0}
-                onClick={() => setOpened('template')}
+      renderActions={(editing, pageCount) => {
+        latest.current = editing
+        return (
+          <>
+            {!locked && (
+              <>
+                <IconButton
+                  icon={LayoutTemplate}
+                  label="Save as template"
+                  disabled={pageCount === 0}
+                  onClick={() => setOpened('template')}
+                />
+                {placing.isRunning ? (
+                  <Button variant="ghost" onClick={placing.stop}>
+                    <Spinner /> Stop placing
+                  </Button>
+                ) : (
+                  <Button
+                    variant="ghost"
+                    disabled={pageCount === 0}
+                    onClick={() => void placing.run(pageCount)}
+                  >
+                    <Sparkles aria-hidden /> Place with AI
+                  </Button>
+                )}
+                <SaveFieldsButton
+                  variant="outline"
+                  disabled={pageCount === 0}
+                  onSave={async () => {
+                    if (await save(editing)) tellSaved(editing.fieldCount, pageCount)
+                  }}
+                />
+                <Button disabled={pageCount === 0} onClick={() => setOpened('send')}>
+                  <Send aria-hidden /> Send
+                </Button>
+              </>
+            )}
+            {opened === 'signers' && (
+              <SignersDialog
+                documentId={id}
+                signers={signers}
+                onClose={() => setOpened(undefined)}
               />
-              <Button
-                variant="ghost"
-                disabled={pageCount === 0}
-                onClick={() => autoPlace(editing, pageCount)}
-              >
-                <Sparkles aria-hidden /> Place with AI
-              </Button>
-              <SaveFieldsButton
-                variant="outline"
-                disabled={pageCount === 0}
-                onSave={async () => {
-                  if (await save(editing)) tellSaved(editing.fieldCount, pageCount)
+            )}
+            {opened === 'send' && (
+              <SendDialog
+                title={document.title}
+                signers={signers}
+                fields={editing.fields}
+                onSend={() => send(editing)}
+                onMore={async () => {
+                  if (await save(editing)) setOpened('wizard')
                 }}
+                onClose={() => setOpened(undefined)}
               />
-              <Button disabled={pageCount === 0} onClick={() => setOpened('send')}>
-                <Send aria-hidden /> Send
-              </Button>
-            </>
-          )}
-          {opened === 'signers' && (
-            <SignersDialog documentId={id} signers={signers} onClose={() => setOpened(undefined)} />
-          )}
-          {opened === 'send' && (
-            <SendDialog
-              title={document.title}
-              signers={signers}
-              fields={editing.fields}
-              onSend={() => send(editing)}
-              onMore={async () => {
-                if (await save(editing)) setOpened('wizard')
-              }}
-              onClose={() => setOpened(undefined)}
-            />
-          )}
-          {opened === 'wizard' && (
-            <SendAgreementWizard
-              agreement={document}
-              onClose={(isSent) => (isSent ? leave() : setOpened(undefined))}
-            />
-          )}
-          {opened === 'template' && (
-            <SaveTemplateDialog
-              document={document}
-              signers={signing}
-              fields={editing.fields}
-              onClose={() => setOpened(undefined)}
-            />
-          )}
-        </>
-      )}
+            )}
+            {opened === 'wizard' && (
+              <SendAgreementWizard
+                agreement={document}
+                onClose={(isSent) => (isSent ? leave() : setOpened(undefined))}
+              />
+            )}
+            {opened === 'template' && (
+              <SaveTemplateDialog
+                document={document}
+                signers={signing}
+                fields={editing.fields}
+                onClose={() => setOpened(undefined)}
+              />
+            )}
+          </>
+        )
+      }}
     />
   )
 }

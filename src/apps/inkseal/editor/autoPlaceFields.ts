@@ -1,6 +1,6 @@
 import { callFunction } from '#core/data/functions.ts'
 import { clamp } from '#lib/number.ts'
-import { isObject, readList, readNumber, readObject } from '#lib/read.ts'
+import { isObject, readFilled, readList, readNumber, readObject } from '#lib/read.ts'
 import { storedSheet } from '#lib/signing/places.ts'
 import type { EditorSigner } from './EditorPage.tsx'
 import { type EditorField, newField } from './editorFields.ts'
@@ -8,6 +8,8 @@ import { catalogueEntry, isFieldType } from './fieldCatalogue.ts'
 
 interface Placed {
   fields: EditorField[]
+  /** Pages that the AI has not looked at. */
+  unread?: string
   confidence: string
   documentType: string
 }
@@ -40,18 +42,35 @@ export function readSuggestions(
     fields,
     confidence: String(result.confidence ?? '—'),
     documentType: String(result.document_type || 'document'),
+    unread: readFilled(result.unread),
   }
 }
+
+type Spot = Pick<EditorField, 'fieldType' | 'pageNumber' | 'x' | 'y' | 'width' | 'height'>
+
+/** Proposed fields without those that would lie on one of their kind: the AI may have been asked before. */
+export const withoutPlaced = <Field extends Spot>(
+  proposed: readonly Field[],
+  placed: readonly Spot[],
+): Field[] =>
+  proposed.filter((field) =>
+    placed.every(
+      (one) =>
+        one.fieldType !== field.fieldType ||
+        one.pageNumber !== field.pageNumber ||
+        Math.abs(one.x - field.x) >= Math.min(one.width, field.width) ||
+        Math.abs(one.y - field.y) >= Math.min(one.height, field.height),
+    ),
+  )
 
 /** Asks where fields belong in an agreement's file, which the server reads itself. */
 export async function autoPlaceFields(
   documentId: string,
   pageCount: number,
   signers: readonly EditorSigner[],
+  signal: AbortSignal,
 ): Promise<Placed | undefined> {
-  const answer = await callFunction('inkseal-ai', {
-    action: 'detect_fields',
-    payload: { documentId, signerNames: signers.map(({ name }) => name) },
-  })
+  const payload = { documentId, signerNames: signers.map(({ name }) => name) }
+  const answer = await callFunction('inkseal-ai', { action: 'detect_fields', payload }, signal)
   return readSuggestions(answer, pageCount, signers)
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { readSuggestions } from './autoPlaceFields.ts'
+import { readSuggestions, withoutPlaced } from './autoPlaceFields.ts'
 import { newField } from './editorFields.ts'
 import { computeSnap } from './snap.ts'
 import { edit, emptyEditing } from './useEditorFields.ts'
@@ -68,4 +68,15 @@ it('brings proposed fields onto the pages, and to the signers that there are', (
     { fieldType: 'text', pageNumber: 1, signerId: 'a', x: 200, y: 400 },
   ])
   expect(readSuggestions({ result: {} }, 3, signers)).toBeUndefined()
+})
+
+it('places no field on one of its kind, when the AI proposes it again a little beside', () => {
+  const signature = newField('signature', 1, 100, 600, null)
+  const again = [
+    newField('signature', 1, 112, 590, null),
+    newField('signature', 2, 100, 600, null),
+    newField('signature', 1, 320, 600, null),
+    newField('initials', 1, 100, 600, null),
+  ]
+  expect(withoutPlaced(again, [signature])).toEqual(again.slice(1))
 })

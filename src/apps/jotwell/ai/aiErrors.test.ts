@@ -6,6 +6,8 @@ const body = (value: object) => JSON.stringify(value)
 it.each([
   [402, 'no JSON', 'cap_exceeded', 'the full monthly AI budget'],
   [401, body({ error: 'spend_cap_exceeded', cap: 20 }), 'cap_exceeded', 'the full $20.00 monthly'],
+  [402, body({ error: 'budget_too_low', cap: 20, detail: '$1 is free.' }), 'cap_exceeded', '$1 is'],
+  [503, body({ error: 'service_refused', detail: 'Its key is wrong.' }), 'server', 'Its key'],
   [401, '', 'unauthorized', 'sign in again'],
   [429, body({ error: 'provider_disabled' }), 'model_unavailable', 'disabled'],
   [500, body({ error: 'Throttled' }), 'throttled', 'over capacity'],

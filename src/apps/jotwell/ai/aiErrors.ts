@@ -34,7 +34,7 @@ export async function classifyAiError(response: Response): Promise<AiErrorInfo> 
   const detail = typeof body.detail === 'string' ? body.detail : undefined
 
   if (status === 402 || code === 'spend_cap_exceeded') {
-    const isLeft = typeof body.free === 'number' && detail
+    const isLeft = code === 'budget_too_low' && detail
     const cap = typeof body.cap === 'number' ? `$${body.cap.toFixed(2)} ` : ''
     return {
       kind: 'cap_exceeded',

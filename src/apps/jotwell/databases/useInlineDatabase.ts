@@ -6,6 +6,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { cellRows, newRow } from '#core/live/cellRows.ts'
+import type { KeptChange } from '#core/live/keptChange.ts'
 import type { Step } from '#core/live/keptList.ts'
 import { type KeptList, keptListOf } from '#core/live/openLists.ts'
 import { keptRows } from '#core/live/useKeptList.ts'
@@ -95,6 +96,12 @@ const attempt = <T>(tag: string, work: Promise<T>): Promise<T | null> =>
   })
 
 function tableActions(list: KeptList<RowRecord>, databaseId: string) {
+  /** What can be taken back, the newest last. Deleting is asked about instead. */
+  const steps: Step[] = []
+  const change = (wanted: KeptChange<RowRecord>) => {
+    steps.push(list.change(wanted))
+    if (steps.length > 50) steps.shift()
+  }
   const currentProperties = () =>
     queryClient.getQueryData(tableHead(databaseId).queryKey)?.properties ?? []
 
@@ -104,7 +111,7 @@ function tableActions(list: KeptList<RowRecord>, databaseId: string) {
     const added = cells.map((data, index) =>
       newRow(databaseId, crypto.randomUUID(), data, last + 1 + index),
     )
-    list.change({ added })
+    change({ added })
     return added
   }
 
@@ -169,7 +176,7 @@ function tableActions(list: KeptList<RowRecord>, databaseId: string) {
     const index = rows.slice(0, target).filter(({ id }) => !ids.has(id)).length
     const { places, positions } = placesAt(others, index, moved.length)
     const all = [...(positions ?? []), ...moved.map(({ id }, n) => [id, places[n]!] as const)]
-    list.change({ changed: new Map(all.map(([id, position]) => [id, { position }])) })
+    change({ changed: new Map(all.map(([id, position]) => [id, { position }])) })
   }
 
   /** A cell as it is at this moment, which the screen may not show yet. */
@@ -193,12 +200,13 @@ function tableActions(list: KeptList<RowRecord>, databaseId: string) {
       moveRows(new Set([id]), (others[index] ?? after)?.id ?? null)
     },
     /** Cells of one row or of thousands, by row and column. The others stay as they are. */
-    writeCells: (changed: ReadonlyMap<string, Cells>): Step => list.change({ changed }),
+    writeCells: (changed: ReadonlyMap<string, Cells>) => change({ changed }),
     /** One cell, given its value or a function that works it out from the cell as it is now. */
     changeCell(rowId: string, propertyId: string, next: unknown) {
       const value = typeof next === 'function' ? next(cellNow(rowId, propertyId)) : next
-      list.change({ changed: new Map([[rowId, { [propertyId]: value }]]) })
+      change({ changed: new Map([[rowId, { [propertyId]: value }]]) })
     },
+    undo: () => void steps.pop()?.undo(),
     retry: list.retry,
     discard: list.discard,
     settleDisputes: list.settleDisputes,

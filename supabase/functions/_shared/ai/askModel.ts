@@ -7,6 +7,7 @@ import {
   breakOff,
   type ContentPart,
   callService,
+  cutOff,
   failureOf,
   filtered,
   type Message,
@@ -71,10 +72,7 @@ export async function askModel<T>(
     const asked = { payer, model, messages, longest, signal, onCost }
     const { text, isCut } = await askForText(host, asked)
     // A second one would be cut as well, and paid again.
-    if (isCut) {
-      const detail = 'The answer got too long and was cut off. Try it with a shorter text.'
-      throw new Refusal(422, 'answer_cut', detail)
-    }
+    if (isCut) throw cutOff()
     const result = answer.safeParse(jsonIn(text))
     if (result.success) return result.data
     messages.push(

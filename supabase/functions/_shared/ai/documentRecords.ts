@@ -65,7 +65,7 @@ function quotationFinder({ pages, pictures }: OpenedDocument) {
 
 /**
  * Keeps the quotations that really stand in the document, each with its page. A value whose quotation
- * was made up is worth little, and says so.
+ * was made up, or that has none, is worth little, and says so.
  */
 export function checkedEvidence<Answer extends Evidence>(
   answer: Answer,
@@ -74,10 +74,13 @@ export function checkedEvidence<Answer extends Evidence>(
   const find = quotationFinder(document)
   const sources: NonNullable<Evidence['field_sources']> = {}
   const doubts: NonNullable<Evidence['field_confidence']> = {}
+  for (const field of Object.keys(answer.field_confidence ?? {})) doubts[field] = 'low'
   for (const [field, { snippet, page }] of Object.entries(answer.field_sources ?? {})) {
     const place = find(snippet, page)
-    if (place) sources[field] = { snippet, ...place }
-    else doubts[field] = 'low'
+    if (place) {
+      sources[field] = { snippet, ...place }
+      delete doubts[field]
+    } else doubts[field] = 'low'
   }
   return {
     ...answer,

@@ -1,7 +1,7 @@
 import { Buffer } from 'node:buffer'
 import { Refusal } from '../reply.ts'
 
-const mostPages = 40
+const mostPages = 100
 
 interface Picture {
   picture: string
@@ -14,7 +14,14 @@ export interface OpenedDocument {
   pictures: Picture[]
   /** Whether it goes on after what was taken. */
   isCut: boolean
+  pageCount?: number
 }
+
+/** What to tell people of a document that is too long to be read whole. */
+export const unreadOf = ({ pages, pictures, isCut, pageCount }: OpenedDocument) =>
+  isCut
+    ? `Only the first ${pictures.length || pages.length} of ${pageCount} pages were read.`
+    : undefined
 
 export async function openDocument(base64: string, mimeType: string): Promise<OpenedDocument> {
   if (mimeType.startsWith('image/')) {
@@ -32,10 +39,10 @@ export async function openDocument(base64: string, mimeType: string): Promise<Op
   const length = pages.join('').length
   // A scan may carry a line of text, such as the name of the scanner.
   if (length > 200 || scans.length === 0) {
-    if (length > 0) return { pages, pictures: [], isCut: pageCount > mostPages }
+    if (length > 0) return { pages, pictures: [], isCut: pageCount > mostPages, pageCount }
     throw new Refusal(422, 'unreadable_file', 'This PDF holds no text. Try a picture of it.')
   }
-  return { pages, pictures: scans, isCut: pageCount > scans.length }
+  return { pages, pictures: scans, isCut: pageCount > scans.length, pageCount }
 }
 
 /** What a model is given of a document. From the second page on, each one is marked with its number. */

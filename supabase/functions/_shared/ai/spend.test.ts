@@ -69,7 +69,7 @@ it('holds back what calls may cost, counts what they did cost, and stops at the 
   await expect.poll(async () => (await spend())?.reserved_cost_usd).toBeGreaterThan(0.8)
   await expect(ask(slow)).rejects.toMatchObject({
     status: 402,
-    code: 'spend_cap_exceeded',
+    code: 'budget_too_low',
     more: { cap: 1 },
     // Nothing is spent yet.
     message: 'This may cost up to $0.40, and only $0.20 of your $1.00 monthly AI budget is free.',
@@ -82,7 +82,7 @@ it('holds back what calls may cost, counts what they did cost, and stops at the 
   await expect(ask(async () => new Response(null, { status: 500 }))).rejects.toThrow()
   await ask(counts({ prompt_tokens: 5, completion_tokens: 5, cost: 0.3 }))
   expect(await spend()).toEqual({ total_cost_usd: 0.7, reserved_cost_usd: 0 })
-  await expect(ask(slow)).rejects.toMatchObject({ code: 'spend_cap_exceeded' })
+  await expect(ask(slow)).rejects.toMatchObject({ code: 'budget_too_low' })
 
   const { data } = await ann.client.from('ai_calls').select().order('created_at')
   expect(data?.map(({ status, http_status }) => [status, http_status])).toEqual([

@@ -67,7 +67,7 @@ export async function beginCall(
   const free = readNumber(answer.free, 0)
   const needed = costOf(model, most)
   const detail = `This may cost up to $${needed.toFixed(2)}, and only $${free.toFixed(2)} of your ${budget} is free.`
-  throw new Refusal(402, 'spend_cap_exceeded', detail, { cap, free })
+  throw new Refusal(402, 'budget_too_low', detail, { cap })
 }
 
 async function endCall(

@@ -1,3 +1,4 @@
+import type { AnswerUsage } from '#lib/assistant.ts'
 import { isObject, readList, readObject, readText } from '#lib/read.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
@@ -5,9 +6,11 @@ import {
   type Asked,
   breakOff,
   callService,
+  cutOff,
   failureOf,
   filtered,
   tokensIn,
+  unusable,
   usageOf,
 } from './service.ts'
 
@@ -23,7 +26,7 @@ export type AnswerPart =
   | { type: 'text'; text: string }
   /** Comes twice: when the model begins to write the input, and with the whole of it. */
   | { type: 'tool_call'; toolUseId: string; name: string; input?: unknown }
-  | { type: 'usage'; model: string; inputTokens: number; outputTokens: number; costUsd: number }
+  | ({ type: 'usage' } & AnswerUsage)
 
 interface StreamedQuestion extends Asked {
   tools?: readonly Tool[]
@@ -50,7 +53,8 @@ export async function streamModel(
   async function* read(): AsyncGenerator<AnswerPart, void> {
     let written = ''
     let stated: unknown
-    let isWhole = false
+    let isAnswered = false
+    let ending = ''
     let isSettled = false
     const calls: { id: string; name: string; input: string }[] = []
     const usage = () => usageOf(stated, { input_tokens: sent, output_tokens: tokensIn(written) })
@@ -63,6 +67,7 @@ export async function streamModel(
         const text = readText(delta.content, '')
         // Thoughts aren't shown, and cost as much as words.
         written += text + readText(delta.reasoning_content ?? delta.reasoning, '')
+        isAnswered ||= text.trim() !== ''
         if (text) yield { type: 'text', text }
         for (const entry of readList(delta.tool_calls)) {
           const { index, id, function: called } = readObject(entry)
@@ -82,9 +87,11 @@ export async function streamModel(
           }
         }
         if (choice.finish_reason === 'content_filter') throw filtered()
-        if (choice.finish_reason) isWhole = true
+        ending = readText(choice.finish_reason, ending)
       }
-      if (!isWhole) throw new Refusal(502, 'server_error', 'The AI broke off its answer.')
+      if (!ending) throw new Refusal(502, 'server_error', 'The AI broke off its answer.')
+      // Some think until no room is left for an answer.
+      if (!isAnswered && calls.length === 0) throw ending === 'length' ? cutOff() : unusable()
       for (const { id, name, input } of calls.filter(Boolean)) {
         yield { type: 'tool_call', toolUseId: id, name, input: parsed(input) }
       }
@@ -96,6 +103,7 @@ export async function streamModel(
         inputTokens: input_tokens,
         outputTokens: output_tokens,
         costUsd: await settle({ usage: usage() }),
+        ...(ending === 'length' && { isCut: true }),
       }
     } catch (error) {
       isSettled = true

@@ -240,6 +240,19 @@ it('says what is missing, and keeps the draft', async () => {
   })
 })
 
+it('lets colleagues talk about a campaign, each in their own name', async () => {
+  const id = await campaign('Talked about')
+  const comment = { campaign_id: id, body: 'Shorter, please', author_id: vic.id } as never
+  const stranger = await backend.user('sue')
+  expect((await stranger.client.from('heraldo_comments').insert(comment)).error?.code).toBe('42501')
+  const { data } = await ben.client.from('heraldo_comments').insert(comment).select().single()
+  expect(data).toMatchObject({ workspace_id: workspaceId, author_id: ben.id })
+  const said = ann.client.from('heraldo_comments').update({ body: 'Longer' }).eq('id', data!.id)
+  expect((await said).error?.code).toBe('42501')
+  const settled = ann.client.from('heraldo_comments').update({ is_resolved: true })
+  expect((await settled.eq('id', data!.id)).error).toBeNull()
+})
+
 it('looks after a workspace each day', async () => {
   await sql(
     `insert into public.heraldo_engagement_rules (workspace_id, name, trigger_field, operator, threshold, action_type, action_value)

@@ -130,7 +130,9 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
     if (Object.keys(readObject(outcome.disputed)).length > 0) throw new Error(writtenMeanwhile)
     await end({ status: 'completed', input_value, written: value as Json })
   } catch (error) {
-    if (error instanceof Refusal && error.status === 429 && (await waitInLine(db, job))) return
+    // The budget may be held back by the rows beside it.
+    const isPassing = error instanceof Refusal && /^(throttled|budget_too_low)$/.test(error.code)
+    if (isPassing && (await waitInLine(db, job))) return
     const reason = readText(readObject(error).message, '') || String(error)
     const message = error instanceof Error ? error.message : reason
     await end({ status: 'failed', error_message: message, ...(input_value && { input_value }) })
@@ -140,7 +142,7 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
   }
 }
 
-/** Puts a job back for a service that is busy; false when it has waited often enough. */
+/** Puts a job back until the service is less busy; false when it has waited often enough. */
 async function waitInLine(db: Service, { id, request }: Job): Promise<boolean> {
   const asked = readObject(request)
   const waits = readNumber(asked.waits, 0) + 1

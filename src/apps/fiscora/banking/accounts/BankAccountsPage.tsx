@@ -48,7 +48,7 @@ export default function BankAccountsPage() {
   const counts = useQuery(openLineCounts(companyId)).data
   const [shown, setShown] = useState<Shown>()
   const [opened, setOpened] =
-    useState<Pick<BankAccount, 'id' | 'account_name' | 'currency' | 'balance'>>()
+    useState<Pick<BankAccount, 'id' | 'account_id' | 'account_name' | 'currency' | 'balance'>>()
   const close = () => setShown(undefined)
 
   const add: Command = {

@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
@@ -5,19 +6,47 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { type Day, localToday } from '#lib/day.ts'
+import { addDays, type Day, localToday } from '#lib/day.ts'
 import { postingChanges } from '#lib/ledger/postingChanges.ts'
 import { numberText, toNumber } from '#lib/number.ts'
+import { total } from '#lib/reports/balances.ts'
+import { useActiveCompany } from '../../frame/useCompanies.ts'
+import { ledgerSums } from '../../ledger/sums.ts'
+import type { BankAccount } from './useBankAccounts.ts'
 
 interface PostOpeningDialogProps {
-  account: { id: string; account_name: string; currency: string; balance: number }
+  account: Pick<BankAccount, 'id' | 'account_id' | 'account_name' | 'currency' | 'balance'>
   onClose: () => void
 }
 
 /** Puts into the ledger what a bank account held before its first line. */
 export function PostOpeningDialog({ account, onClose }: PostOpeningDialogProps) {
-  const [amount, setAmount] = useState(numberText(account.balance))
-  const [day, setDay] = useState<Day | null>(localToday())
+  const company = useActiveCompany()
+  const { data, isPending } = useQuery(ledgerSums(company?.id ?? null, { by: ['month'] }))
+  if (isPending) return null
+  const known = (data ?? []).filter(({ account_id }) => account_id === account.account_id)
+  const booked = total(known.flatMap(({ debit, credit }) => [debit, -credit]))
+  const first = known.flatMap(({ month }) => month ?? []).sort()[0]
+  const isComparable = known.length === 0 || account.currency === company?.base_currency
+  return (
+    <OpeningForm
+      account={account}
+      // What the ledger knows has come since.
+      missing={isComparable ? total([account.balance, -booked]) : 0}
+      day={first ? addDays(first, -1) : localToday()}
+      onClose={onClose}
+    />
+  )
+}
+
+interface OpeningFormProps extends PostOpeningDialogProps {
+  missing: number
+  day: Day
+}
+
+function OpeningForm({ account, missing, day: proposed, onClose }: OpeningFormProps) {
+  const [amount, setAmount] = useState(missing ? numberText(missing) : '')
+  const [day, setDay] = useState<Day | null>(proposed)
   const post = async () => {
     if (!day) return { day: 'Enter the day.' }
     await write({

@@ -18,7 +18,7 @@ async function messageOf(error: unknown): Promise<string> {
   if (!(context instanceof Response)) return usual
   const body = readObject(await context.json().catch(() => undefined))
   const detail = readText(body.detail, '')
-  if (body.error === 'spend_cap_exceeded' && !('free' in body)) {
+  if (body.error === 'spend_cap_exceeded') {
     const cap = Number(body.cap ?? 0).toFixed(2)
     return `Monthly AI spend cap reached ($${cap}). Ask your workspace admin to raise the limit.`
   }

@@ -12,7 +12,6 @@ import {
 } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { KeptNotices } from '#core/live/KeptNotices.tsx'
-import type { Step } from '#core/live/keptList.ts'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, runCommand } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -75,7 +74,6 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
   }>()
   // As it is now: others may change or delete the row while its menu is open.
   const menuRow = menu && rows.find(({ id }) => id === menu.rowId)
-  const undo = useRef<Step[]>([])
   const selection = useRowSelection()
   const { toggle } = selection
   const ids = useMemo(() => rows.map(({ id }) => id), [rows])
@@ -95,10 +93,8 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
   const row = active && rows[active.row]
   const value = row && property ? cellOf(row, property.id) : undefined
 
-  /** Writes cells, and remembers the way back. */
   const change = (changes: ReadonlyMap<string, Cells>) => {
-    if (changes.size === 0) return
-    undo.current = [...undo.current.slice(-49), writeCells(changes)]
+    if (changes.size > 0) writeCells(changes)
   }
   /** Writes the active cell and answers with its place: the blank line becomes a row. */
   const put = (wanted: unknown): Place | undefined => {
@@ -250,7 +246,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     }
     if (withCommand && key.toLowerCase() === 'z' && canEdit) {
       handled()
-      void undo.current.pop()?.undo()
+      table.undo()
       return
     }
     if (key === ' ' && shiftKey && row) {

@@ -2,6 +2,7 @@ import { Building2, FileText, Layers, SlidersHorizontal, Users } from 'lucide-re
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiReady } from '#core/ai/useAiReady.ts'
+import { useStoppableWork } from '#core/ai/useStoppableWork.ts'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
@@ -59,6 +60,7 @@ export function CompanySetupWizard({ onCreated, onClose }: CompanySetupWizardPro
   const { currentWorkspace } = useWorkspace()
   const { profile } = useAuth()
   const isAiReady = useAiReady()
+  const { beginWork, stopWork } = useStoppableWork()
   const [step, setStep] = useState(0)
   const [company, setCompany] = useState(emptyCompany)
   const [shareClasses, setShareClasses] = useState(() => [newShareClass('Common')])
@@ -76,7 +78,9 @@ export function CompanySetupWizard({ onCreated, onClose }: CompanySetupWizardPro
   /** Reading counts in a workspace, so newcomers get theirs here; the company moves in later. */
   const openWorkspace = async () => {
     const name = profile?.display_name ? `${profile.display_name}'s workspace` : 'My workspace'
-    const row = dataOf(await supabase.from('workspaces').insert({ name }).select('id').single())
+    const row = dataOf(
+      await supabase.from('workspaces').insert({ name, is_named: false }).select('id').single(),
+    )
     if (!row) throw new Error('Could not create a workspace.')
     // Should the list of workspaces be read again meanwhile, this form must not give way to a loading page.
     queryClient.setQueryData(companyRecords.list(row.id).queryKey, [])
@@ -90,8 +94,9 @@ export function CompanySetupWizard({ onCreated, onClose }: CompanySetupWizardPro
       return
     }
     setReading(file.name)
+    const signal = beginWork()
     try {
-      const found = await extractCompany(file, workspaceId ?? (await openWorkspace()))
+      const found = await extractCompany(file, workspaceId ?? (await openWorkspace()), signal)
       const lost = typedLists(shareClasses, founders).filter((list) =>
         list === 'holders' ? found.founders?.length : found.share_classes?.length,
       )
@@ -111,6 +116,7 @@ export function CompanySetupWizard({ onCreated, onClose }: CompanySetupWizardPro
       setReview(buildExtractionReviewState(taken, next.founders))
       setResult(taken)
     } catch (error) {
+      if (signal.aborted) return
       toast.error((error instanceof Error && error.message) || 'AI extraction failed')
     } finally {
       setReading(undefined)
@@ -164,7 +170,17 @@ export function CompanySetupWizard({ onCreated, onClose }: CompanySetupWizardPro
           <>
             <AiNotice>Go on and type what you know.</AiNotice>
             {reading ? (
-              <Progress label={`Reading ${reading}`} value={null} valueText="" className="py-10" />
+              <div className="flex flex-col items-center gap-3 py-10">
+                <Progress
+                  label={`Reading ${reading}`}
+                  value={null}
+                  valueText=""
+                  className="w-full"
+                />
+                <Button size="sm" variant="outline" onClick={stopWork}>
+                  Stop
+                </Button>
+              </div>
             ) : (
               <FileDrop
                 disabled={!isAiReady}

@@ -60,14 +60,17 @@ export function readCompanyExtraction(answer: JsonObject): CompanyExtraction {
 }
 
 /** Has one of a company's papers read, which counts in the workspace that the company is to stand in. */
-export async function extractCompany(file: File, workspaceId: string): Promise<CompanyExtraction> {
+export async function extractCompany(
+  file: File,
+  workspaceId: string,
+  signal: AbortSignal,
+): Promise<CompanyExtraction> {
   const { shape, ...body } = await documentBody(file)
-  const answer = readObject(
-    await callFunction('sharewick-extract-company', {
-      workspaceId,
-      ...(shape === 'file' ? body : { text: 'text' in body ? body.text : '' }),
-    }),
-  )
+  const asked = {
+    workspaceId,
+    ...(shape === 'file' ? body : { text: 'text' in body ? body.text : '' }),
+  }
+  const answer = readObject(await callFunction('sharewick-extract-company', asked, signal))
   const error = readFilled(answer.error)
   if (error) throw new Error(error)
   if (Object.keys(answer).length === 0) throw new Error('Could not extract data')

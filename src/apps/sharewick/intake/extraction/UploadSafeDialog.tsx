@@ -71,13 +71,18 @@ export function UploadSafeDialog({ files, onClose }: UploadSafeDialogProps) {
     >
       <DialogBody data-dirty={hasDrafts ? '' : undefined} className="pb-1">
         {reading ? (
-          <Progress
-            label={`Reading ${reading.fileName}`}
-            value={reading.current}
-            max={reading.total}
-            valueText={`${reading.current} of ${reading.total}`}
-            className="py-10"
-          />
+          <div className="flex flex-col items-center gap-3 py-10">
+            <Progress
+              label={`Reading ${reading.fileName}`}
+              value={reading.current}
+              max={reading.total}
+              valueText={`${reading.current} of ${reading.total}`}
+              className="w-full"
+            />
+            <Button size="sm" variant="outline" onClick={review.stopReading}>
+              Stop
+            </Button>
+          </div>
         ) : step === 'upload' ? (
           <UploadStep review={review} pasted={pasted} onPaste={setPasted} />
         ) : (

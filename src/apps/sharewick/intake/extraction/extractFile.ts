@@ -10,8 +10,9 @@ import { documentBody } from './readFile.ts'
 async function ask<Name extends 'sharewick-extract-document' | 'sharewick-extract-safe'>(
   name: Name,
   body: BodyOf<Name>,
+  signal: AbortSignal,
 ) {
-  const answer = await callFunction(name, body).catch((error: unknown) => {
+  const answer = await callFunction(name, body, signal).catch((error: unknown) => {
     // Its kind tells whether a model is set up at all.
     if (error instanceof Error && error.message) throw error
     throw new Error('AI extraction failed')
@@ -27,12 +28,13 @@ export async function extractFile(
   companyId: string,
   instrumentValueMatcher: InstrumentValueMatcher,
   existingSafes: readonly SafeInstrument[],
+  signal: AbortSignal,
 ): Promise<FileResult> {
   const body = { companyId, ...(await documentBody(file)) }
-  const answer = await ask('sharewick-extract-document', body)
+  const answer = await ask('sharewick-extract-document', body, signal)
   const kind = readFilled(answer.doc_kind) ?? 'unknown'
   if (kind === 'safe_or_note') {
-    const safes = await ask('sharewick-extract-safe', body)
+    const safes = await ask('sharewick-extract-safe', body, signal)
     return normaliseSafeResponse(safes, file.name, instrumentValueMatcher, existingSafes)
   }
   if (!isDocumentKind(kind)) {

@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react'
+import { useStoppableWork } from '#core/ai/useStoppableWork.ts'
 import { BackendError } from '#core/data/errors.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -53,6 +54,7 @@ export function useDocumentReview() {
   const { companyId, settings } = useEquity()
   const { user, profile } = useAuth()
   const { allSafes, isLoading } = useSafes(companyId)
+  const { beginWork, stopWork } = useStoppableWork()
   const [review, setReview] = useState(nothing)
   const [reading, setReading] = useState<ExtractionProgress>()
   const [saving, setSaving] = useState<SaveProgress>()
@@ -82,11 +84,13 @@ export function useDocumentReview() {
     }
     const matcher = instrumentValueMatcher(settings.region)
     let failed = 0
+    const signal = beginWork()
     try {
       for (const [i, file] of files.entries()) {
+        if (signal.aborted) return false
         setReading({ current: i, total, fileName: file.name })
         try {
-          const result = await extractFile(file, companyId, matcher, allSafes)
+          const result = await extractFile(file, companyId, matcher, allSafes, signal)
           batch.safeDrafts.push(...result.safeDrafts)
           batch.docDrafts.push(...result.docDrafts)
           batch.notes = joinTexts(batch.notes, result.notes)
@@ -94,6 +98,7 @@ export function useDocumentReview() {
           if (result.warning) batch.warnings.push(result.warning)
           if (result.debug) batch.debugInfos.push(result.debug)
         } catch (error) {
+          if (signal.aborted) return false
           failed++
           const isAiMissing = error instanceof BackendError && error.kind === 'model_unavailable'
           toast.error((error instanceof Error && error.message) || `Failed: ${file.name}`, {
@@ -211,6 +216,8 @@ export function useDocumentReview() {
     docValidations,
     selection,
     extractFiles,
+    /** What was not read by then costs nothing. */
+    stopReading: stopWork,
     saveDrafts,
     setStep: (step: Review['step']) => setReview((before) => ({ ...before, step })),
     /** Terms that somebody types, or that were pasted without an AI to read them. */

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useStoppableWork } from '#core/ai/useStoppableWork.ts'
 import { BackendError } from '#core/data/errors.ts'
 import { type BodyOf, callFunction } from '#core/data/functions.ts'
 import { toast } from '#core/ui/toast.tsx'
@@ -15,17 +16,20 @@ type Request = BodyOf<'sharewick-extract-identity'>
 /** Reads company, round, grant and holder out of a document. A failure has told the user already. */
 export function useIdentityExtraction() {
   const { companyId } = useEquity()
+  const { beginWork } = useStoppableWork()
   const [running, setRunning] = useState(0)
 
   const extract = async (body: () => Request | Promise<Request>, pasted?: string) => {
+    const signal = beginWork()
     setRunning((count) => count + 1)
     try {
       const result = readExtractionResult(
-        await callFunction('sharewick-extract-identity', await body()),
+        await callFunction('sharewick-extract-identity', await body(), signal),
       )
       if (result.error) throw new Error(result.error)
       return result
     } catch (error) {
+      if (signal.aborted) return undefined
       const isAiMissing = error instanceof BackendError && error.kind === 'model_unavailable'
       const found = isAiMissing && pasted ? readPastedResult(pasted) : undefined
       if (found) return found

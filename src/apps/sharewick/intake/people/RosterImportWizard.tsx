@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { useStoppableWork } from '#core/ai/useStoppableWork.ts'
 import { messageOf } from '#core/data/errors.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
@@ -74,6 +75,7 @@ export function RosterImportWizard({ files, onClose }: RosterImportWizardProps) 
   const [committing, commit] = useBusy()
   const stopped = useRef(false)
   const selection = useRowSelection()
+  const { beginWork } = useStoppableWork()
 
   const showRows = (
     added: readonly RosterPreviewRow[],
@@ -88,7 +90,14 @@ export function RosterImportWizard({ files, onClose }: RosterImportWizardProps) 
 
   const addFiles = (chosen: readonly File[]) =>
     read(async () => {
-      const { sources: added, problems } = await addImportFiles(chosen, companyId, defaultClassId)
+      const signal = beginWork()
+      const { sources: added, problems } = await addImportFiles(
+        chosen,
+        companyId,
+        defaultClassId,
+        signal,
+      )
+      if (signal.aborted) return
       if (problems.length > 0) toast.error(problems.join(' · '))
       setSources((before) => [...before, ...added])
       const drafts = added.flatMap((source) => (isTabular(source) ? [] : source.drafts))

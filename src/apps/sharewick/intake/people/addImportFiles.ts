@@ -31,17 +31,18 @@ export async function extractRosterFromDocument(
   file: File,
   companyId: string,
   classId: string,
-): Promise<RosterPreviewRow[]> {
-  const answer = readObject(
-    await callFunction('sharewick-extract-company', {
-      companyId,
-      fileBase64: await toBase64(file),
-      mimeType: file.type,
-      fileName: file.name,
-    }),
-  )
+  signal: AbortSignal,
+): Promise<{ drafts: RosterPreviewRow[]; isCut: boolean }> {
+  const body = {
+    companyId,
+    fileBase64: await toBase64(file),
+    mimeType: file.type,
+    fileName: file.name,
+  }
+  const answer = readObject(await callFunction('sharewick-extract-company', body, signal))
   if (typeof answer.error === 'string') throw new Error(answer.error)
-  return buildPreviewRowsFromExtraction(answer.founders, file.name, classId)
+  const drafts = buildPreviewRowsFromExtraction(answer.founders, file.name, classId)
+  return { drafts, isCut: answer.warning === 'document_cut' }
 }
 
 /** Reads the files one after another. One that fails leaves the others alone. */
@@ -49,10 +50,12 @@ export async function addImportFiles(
   files: readonly File[],
   companyId: string,
   defaultClassId: string,
+  signal: AbortSignal,
 ) {
   const sources: (RosterSource | DocumentSource)[] = []
   const problems: string[] = []
   for (const file of files) {
+    if (signal.aborted) break
     const complain = (reason: string) => problems.push(`${file.name}: ${reason}`)
     try {
       if (file.size > mostBytes) complain('over 10 MB')
@@ -61,7 +64,13 @@ export async function addImportFiles(
         if (source.rows.length > 0) sources.push(source)
         else complain('empty')
       } else if (isDocument(file)) {
-        const drafts = await extractRosterFromDocument(file, companyId, defaultClassId)
+        const { drafts, isCut } = await extractRosterFromDocument(
+          file,
+          companyId,
+          defaultClassId,
+          signal,
+        )
+        if (isCut) complain('too long to be read whole, its later pages are missing')
         if (drafts.length === 0) complain('no shareholders found')
         sources.push({ id: `ai-${file.name}-${Date.now()}`, fileName: file.name, drafts })
       } else complain('unsupported')

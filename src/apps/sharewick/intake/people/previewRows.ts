@@ -37,6 +37,8 @@ export interface RosterPreviewRow {
   rowAction: 'create' | 'update' | 'skip'
   /** Nobody has said yet whether the row is this holder. */
   maybeId?: string
+  /** A model says so, and the document doesn't. */
+  isUnproven?: boolean
 }
 
 export interface FieldChange {
@@ -101,7 +103,16 @@ export function buildPreviewRowsFromMapping(
   })
 }
 
-/** The holders that a document was found to name. */
+/** The whole numbers in a text, however it parts their thousands. */
+const countsIn = (text: string): string[] =>
+  (text.match(/\d{1,3}([.,'’\s])\d{3}(?:\1\d{3})*(?!\d)|\d+/g) ?? []).map((found) =>
+    found.replace(/\D/g, ''),
+  )
+
+/**
+ * The holders that a document was found to name. One whose quotation the document doesn't hold, or whose shares
+ * the quotation doesn't, is left for people to tick.
+ */
 export function buildPreviewRowsFromExtraction(
   founders: unknown,
   fileName: string,
@@ -114,14 +125,19 @@ export function buildPreviewRowsFromExtraction(
     const name = readFilled(founder.name)
     if (!name) return []
     const type = readFilled(founder.type)
+    const shares = String(founder.shares ?? '').replace(/[, ]/g, '')
+    const quotation = readFilled(founder.source_snippet)
+    const isUnproven = !quotation || (shares !== '' && !countsIn(quotation).includes(shares))
     return {
       ...newRow,
+      selected: !isUnproven,
+      ...(isUnproven && { isUnproven }),
       id: idOf(index),
       name,
       email: readFilled(founder.email) ?? '',
       type: type && isStakeholderType(type) ? type : guessStakeholderType(type),
       type_auto: !type,
-      shares: String(founder.shares ?? '').replace(/[, ]/g, ''),
+      shares,
       invested: '',
       share_class_id: classId,
       share_class_auto: true,
@@ -217,6 +233,7 @@ export function validatePreviewRow(
       duplicates.emails.has(normalizeEmail(email)) &&
       'Duplicate email in this import batch',
     isNew && !row.shares.trim() && !row.invested.trim() && 'No shares or invested amount provided',
+    row.isUnproven && 'Not in the document',
     isTotalLine(name) && 'Looks like a total, not a holder',
   ]
   const texts = (list: (string | false | undefined)[]) =>

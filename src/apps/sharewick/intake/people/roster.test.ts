@@ -169,13 +169,18 @@ describe('the preview', () => {
 
   it('takes the holders that a document names', () => {
     const founders = [
-      { name: ' Ada ', type: 'vc', shares: '1,000' },
+      { name: ' Ada ', type: 'vc', shares: '1,000', source_snippet: 'Ada: 1 000 shares' },
       { name: '' },
-      { name: 'Bo', type: 'Team' },
+      { name: 'Bo', type: 'Team', source_snippet: 'Bo, of the team' },
+      // Its quotation was not found, or says another number.
+      { name: 'Cy', shares: 999_999_999 },
+      { name: 'Di', shares: 999_999_999, source_snippet: 'Di: 4,200,000 shares' },
     ]
     expect(buildPreviewRowsFromExtraction(founders, 'deed.pdf', 'c0')).toMatchObject([
       { name: 'Ada', type: 'vc', shares: '1000', source: 'deed.pdf', share_class_auto: true },
-      { name: 'Bo', type: 'employee', shares: '', invested: '' },
+      { name: 'Bo', type: 'employee', shares: '', invested: '', selected: true },
+      { name: 'Cy', selected: false, isUnproven: true },
+      { name: 'Di', selected: false, isUnproven: true },
     ])
     expect(
       ['', 'Co-Founder', 'Advisor (VC)', 'Employee trust', 'Principal'].map(guessStakeholderType),

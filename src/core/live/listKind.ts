@@ -1,0 +1,25 @@
+import type { TableName } from '#core/data/client.ts'
+import type { FieldAccess, KeptRow, Outcome, Waiting } from './keptChange.ts'
+
+/** What the page has to know of a kind of list. `keptTable` makes one for a plain table. */
+export interface KeptListKind<Row extends KeptRow> extends FieldAccess<Row> {
+  table: TableName
+  order: (a: Row, b: Row) => number
+  /** Fields of which the later value stands, whoever wrote it, and nobody is asked. */
+  latestWins: readonly string[]
+  /** Whether the server adds to what is written here, so that it is read again. */
+  isCompletedByServer: boolean
+  /** Where more rows than these have changed, the whole list is read quicker. */
+  mostByIds: number
+  /** All rows of a list, or those that are named. */
+  read: (scope: string, ids?: readonly string[]) => Promise<readonly Row[]>
+  /** For long lists: the rows that are seen first, and whether these are all. */
+  readFirst?: (scope: string) => Promise<{ rows: readonly Row[]; isAll: boolean }>
+  /** Stores a change whole or not at all, and once, however often it is sent. */
+  send: (
+    scope: string,
+    waiting: Waiting<Row>,
+    userId: string,
+    onProgress: (rows: number) => void,
+  ) => Promise<Outcome>
+}
