@@ -227,8 +227,11 @@ declare
   v_count bigint;
 begin
   perform app.require_finance(p_company_id, 'banking.view');
-  execute 'select count(*) from public.ledgra_bank_transactions where ' || v_where
-  into v_count using p_company_id, v_account, v_from, v_to, v_statuses, v_type, v_search;
+  -- The first part tells how many there are; whoever scrolls on knows it.
+  if p_offset = 0 then
+    execute 'select count(*) from public.ledgra_bank_transactions where ' || v_where
+    into v_count using p_company_id, v_account, v_from, v_to, v_statuses, v_type, v_search;
+  end if;
   execute 'select coalesce(jsonb_agg(to_jsonb(t) || jsonb_build_object(
       ''is_matched'', exists (select from public.ledgra_bank_transactions m where m.matched_to = t.id),
       ''rule'', case when classification_source = ''rule'' then (
