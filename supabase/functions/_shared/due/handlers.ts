@@ -1,5 +1,6 @@
 import type { FunctionHost } from '../host.ts'
 import { bankingHandlers } from './banking.ts'
+import { dealwrightHandlers } from './dealwright.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
@@ -31,4 +32,5 @@ export const dueHandlers: DueHandlers = {
   ...lendingHandlers,
   ...gridmereHandlers,
   ...heraldoHandlers,
+  ...dealwrightHandlers,
 }

@@ -25,7 +25,16 @@ export async function fetchExchangeRates(host: FunctionHost, companyId: string):
   )
   if (!company) return 0
 
-  const { base_currency: base, settings } = company
+  const { enabled_currencies } = readFinanceSettings(company.settings, 'fx')
+  return fetchRatesOf(host, company.base_currency, enabled_currencies)
+}
+
+/** Reads the day's rates against a currency, those that are named before others. */
+export async function fetchRatesOf(
+  host: FunctionHost,
+  base: string,
+  enabled: readonly string[],
+): Promise<number> {
   const server = host.env('EXCHANGE_RATE_SERVER') || 'https://open.er-api.com'
   const response = await outgoingFetch(host, `${server}/v6/latest/${base}`, {
     timeLimit: 15_000,
@@ -36,14 +45,13 @@ export async function fetchExchangeRates(host: FunctionHost, companyId: string):
   const answered = readObject(body).rates
   if (!isObject(answered)) throw unavailable()
 
-  const { enabled_currencies: enabled } = readFinanceSettings(settings, 'fx')
   const isFirst = (code: string) => (enabled.includes(code) ? 0 : 1)
   const rates = Object.entries(answered)
     .filter(([code, rate]) => /^[A-Z]{3}$/.test(code) && code !== base && Number(rate) > 0)
     .sort(([a], [b]) => isFirst(a) - isFirst(b))
     .slice(0, mostRates)
   dataOf(
-    await db.rpc('ledgra_store_fx_rates', {
+    await asService(host).rpc('ledgra_store_fx_rates', {
       p_base_currency: base,
       p_source: source,
       p_rates: Object.fromEntries(rates) as Record<string, number>,

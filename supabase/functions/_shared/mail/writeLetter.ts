@@ -51,7 +51,8 @@ export function writeLetter(
   return {
     from: { name: mailing.from_name ?? '', address },
     to: { name: '', address: letter.email },
-    replyTo: replyTo ? { name: '', address: replyTo } : undefined,
+    // Answers may go to several, such as the author and a mailbox that counts them.
+    replyTo: replyTo?.split(', ').map((to) => ({ name: '', address: to })),
     envelope: { from: returns ?? address, to: letter.email },
     subject: fill(mailing.subject).replace(/\s+/g, ' '),
     html: mailing.is_followed && links ? followed(html, letter, links) : html,

@@ -1,0 +1,314 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let vic: TestUser
+let eve: TestUser
+let workspaceId: string
+let stages: { id: string; name: string; pipeline_id: string }[]
+
+beforeAll(async () => {
+  backend = await openTestBackend({ ALLOW_LOCAL_CALLS: 'true' })
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  vic = await backend.user('vic')
+  eve = await backend.user('eve')
+  workspaceId = await backend.workspace(ann, [
+    [ben, 'editor'],
+    [vic, 'viewer'],
+  ])
+  await backend.workspace(eve)
+  // Two people who open the app at once make one pipeline.
+  const begun = await Promise.all(
+    [ann, ben].map(({ client }) => client.rpc('dealwright_begin', { p_workspace_id: workspaceId })),
+  )
+  expect(begun.map(({ error }) => error)).toEqual([null, null])
+  const { data } = await ann.client.from('dealwright_stages').select().order('position')
+  stages = data!
+  expect(stages.map(({ name }) => name)).toEqual([
+    'Lead',
+    'Qualified',
+    'Proposal',
+    'Negotiation',
+    'Won',
+  ])
+})
+afterAll(() => backend.close())
+
+const sql = async <Row>(text: string, params?: unknown[]) =>
+  (await backend.context.engine.asOwner((db) => db.query<Row>(text, params))).rows
+
+async function addDeal(title: string, more: object = {}) {
+  const row = {
+    workspace_id: workspaceId,
+    pipeline_id: stages[0]!.pipeline_id,
+    stage_id: stages[0]!.id,
+    title,
+    ...more,
+  }
+  const { data, error } = await ben.client.from('dealwright_deals').insert(row).select().single()
+  if (error) throw error
+  return data
+}
+const dealOf = async (id: string) =>
+  (await ann.client.from('dealwright_deals').select().eq('id', id).single()).data!
+const storyOf = async (id: string) =>
+  (
+    await ann.client.from('dealwright_activities').select().eq('deal_id', id).order('created_at')
+  ).data!.map(({ title }) => title)
+
+it('lets viewers read, editors write and admins manage', async () => {
+  const deal = await addDeal('Roof')
+  const { data: hook } = await ann.client
+    .from('dealwright_webhooks')
+    .insert({ workspace_id: workspaceId, name: 'A', url: 'https://a.example', secret: 's3cret' })
+    .select('id')
+    .single()
+  expect(hook).toBeTruthy()
+  const { data: comment } = await ann.client
+    .from('dealwright_deal_comments')
+    .insert({ workspace_id: workspaceId, deal_id: deal.id, content: 'Call them' })
+    .select()
+    .single()
+
+  const move = (person: TestUser) =>
+    person.client.from('dealwright_deals').update({ position: 2 }).eq('id', deal.id).select('id')
+  const allowed = async (work: PromiseLike<{ data: unknown; error: unknown }>) => {
+    const { data, error } = await work
+    return !error && (!Array.isArray(data) || data.length > 0)
+  }
+  const rename = (person: TestUser) =>
+    person.client
+      .from('dealwright_stages')
+      .update({ name: 'Lead' })
+      .eq('id', stages[0]!.id)
+      .select('id')
+  const edit = (person: TestUser) =>
+    person.client
+      .from('dealwright_deal_comments')
+      .update({ content: `Forget them, says ${person.email}` })
+      .eq('id', comment!.id)
+      .select('id')
+  const merge = (person: TestUser) =>
+    person.client.rpc('dealwright_merge_deals', { p_primary_id: deal.id, p_duplicate_ids: [] })
+  const secret = (person: TestUser) =>
+    person.client.from('dealwright_webhooks').select('id, secret')
+  const headers = (person: TestUser) => person.client.from('dealwright_webhooks').select('headers')
+  const hooks = (person: TestUser) => person.client.from('dealwright_webhooks').select('id')
+
+  const tried = { move, rename, edit, merge, secret, headers, hooks }
+  const may: Record<string, string> = {}
+  for (const [name, attempt] of Object.entries(tried)) {
+    const who = await Promise.all(
+      Object.entries({ ann, ben, vic, eve }).map(async ([key, person]) =>
+        (await allowed(attempt(person))) ? key : '',
+      ),
+    )
+    may[name] = who.filter(Boolean).join(' ')
+  }
+  expect(may).toEqual({
+    move: 'ann ben',
+    rename: 'ann',
+    edit: 'ann',
+    merge: 'ann ben',
+    secret: '',
+    headers: '',
+    hooks: 'ann',
+  })
+  await ann.client.from('dealwright_webhooks').delete().eq('id', hook!.id)
+})
+
+it('does what follows from a change, whoever made it, and nothing after an import', async () => {
+  const { data: hook } = await ann.client
+    .from('dealwright_webhooks')
+    .insert({
+      workspace_id: workspaceId,
+      name: 'B',
+      url: 'https://b.example',
+      events: ['deal.created', 'deal.won'],
+    })
+    .select('id')
+    .single()
+  const rule = {
+    id: 'r1',
+    name: 'Celebrate',
+    trigger: 'deal_won',
+    enabled: true,
+    conditions: [{ field: 'value', operator: 'greater_than', value: 1000 }],
+    actions: [
+      { type: 'change_label', config: { label: 'renewal' } },
+      { type: 'log_activity', config: { title: 'Say thank you', type: 'note' } },
+    ],
+  }
+  await ben.client
+    .from('dealwright_settings')
+    .insert({ workspace_id: workspaceId, key: 'automations', value: [rule] })
+
+  const [large, small, imported] = await Promise.all([
+    addDeal('Large', { value: 5000 }),
+    addDeal('Small', { value: 10 }),
+    addDeal('Old', { value: 9000, outcome: 'won', is_imported: true, probability: 70 }),
+  ])
+  await ben.client.from('dealwright_deals').update({ stage_id: stages[1]!.id }).eq('id', large.id)
+  for (const { id } of [large, small]) {
+    await ben.client
+      .from('dealwright_deals')
+      .update({ outcome: 'won', outcome_reason: 'Best price' })
+      .eq('id', id)
+  }
+  expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
+
+  expect(await dealOf(large.id)).toMatchObject({
+    probability: 100,
+    stage_id: stages.at(-1)!.id,
+    labels: ['renewal'],
+    closed_rate: 1,
+  })
+  expect(await dealOf(small.id)).toMatchObject({ probability: 100, labels: [] })
+  expect(await dealOf(imported.id)).toMatchObject({ probability: 70, stage_id: stages[0]!.id })
+  expect(await storyOf(large.id)).toEqual(['Moved to Qualified', 'Moved to Won', 'Say thank you'])
+  const told = await sql<{ event: string; title: string }>(
+    `select event, payload #>> '{deal,title}' as title from public.webhook_deliveries where webhook_id = $1 order by 1, 2`,
+    [hook!.id],
+  )
+  expect(told).toEqual([
+    { event: 'deal.created', title: 'Large' },
+    { event: 'deal.created', title: 'Small' },
+    { event: 'deal.won', title: 'Large' },
+    { event: 'deal.won', title: 'Small' },
+  ])
+  await ann.client.from('dealwright_webhooks').delete().eq('id', hook!.id)
+})
+
+it('merges deals whole or not at all, and hands on what still reaches a duplicate', async () => {
+  const { data: field } = await ben.client
+    .from('dealwright_custom_fields')
+    .insert({ workspace_id: workspaceId, name: 'Size' })
+    .select()
+    .single()
+  const [one, two] = [await addDeal('Barn'), await addDeal('The barn')]
+  const note = (dealId: string, title: string) =>
+    ben.client
+      .from('dealwright_activities')
+      .insert({ workspace_id: workspaceId, deal_id: dealId, title })
+  await note(two.id, 'Called')
+  await ben.client
+    .from('dealwright_deal_custom_values')
+    .insert({ workspace_id: workspaceId, deal_id: two.id, field_id: field!.id, value: 'L' })
+
+  const merge = (fields: object) =>
+    ben.client.rpc('dealwright_merge_deals', {
+      p_primary_id: one.id,
+      p_duplicate_ids: [two.id],
+      p_fields: fields as never,
+    })
+  // What breaks off at its last step has changed nothing.
+  expect((await merge({ value: -5 })).error).toBeTruthy()
+  expect(await storyOf(two.id)).toEqual(['Called'])
+  expect((await merge({ value: 700 })).error).toBeNull()
+
+  await note(two.id, 'Written on the train')
+  await ben.client.from('dealwright_deals').update({ priority: 'urgent' }).eq('id', two.id)
+  expect(await dealOf(one.id)).toMatchObject({ title: 'Barn', value: 700, priority: 'urgent' })
+  expect(await storyOf(one.id)).toEqual(['Called', 'Written on the train'])
+  const { data: values } = await ben.client
+    .from('dealwright_deal_custom_values')
+    .select('value')
+    .eq('deal_id', one.id)
+  expect(values).toEqual([{ value: 'L' }])
+})
+
+it('corrects the copies of a contact that were equal, and merges two spellings', async () => {
+  const add = async (name: string, email: string) =>
+    (
+      await ben.client
+        .from('dealwright_contacts')
+        .insert({ workspace_id: workspaceId, name, email })
+        .select()
+        .single()
+    ).data!
+  const [ida, eda] = [await add('Ida', 'ida@old.example'), await add('Ida L', 'i@l.example')]
+  const contact = { contact_id: ida.id, contact_name: 'Ida' }
+  const own = await addDeal('Own address', { ...contact, contact_email: 'work@x.example' })
+  const copy = await addDeal('Copied', { ...contact, contact_email: 'ida@old.example' })
+  const other = await addDeal('Other', { contact_id: eda.id, contact_email: 'i@l.example' })
+  await ben.client.from('dealwright_contacts').update({ email: 'ida@new.example' }).eq('id', ida.id)
+  const merged = await ben.client.rpc('dealwright_merge_contacts', {
+    p_primary_id: ida.id,
+    p_duplicate_ids: [eda.id],
+  })
+  expect(merged.data).toBe(1)
+  const found = await Promise.all([own, copy, other].map(({ id }) => dealOf(id)))
+  expect(found.map(({ contact_email }) => contact_email)).toEqual([
+    'work@x.example',
+    'ida@new.example',
+    'ida@new.example',
+  ])
+  const itself = { p_primary_id: ida.id, p_duplicate_ids: [ida.id] }
+  expect((await ben.client.rpc('dealwright_merge_contacts', itself)).error).toBeTruthy()
+})
+
+it('moves a pipeline into another one only where each deal gets a place', async () => {
+  const { data: source } = await ann.client.rpc('dealwright_create_pipeline', {
+    p_workspace_id: workspaceId,
+    p_name: 'Partners',
+  })
+  const { data: own } = await ann.client
+    .from('dealwright_stages')
+    .select()
+    .eq('pipeline_id', source!)
+    .order('position')
+  const deal = await addDeal('Partner deal', { pipeline_id: source, stage_id: own![1]!.id })
+  const merge = (mapped: object) =>
+    ann.client.rpc('dealwright_merge_pipelines', {
+      p_target_id: stages[0]!.pipeline_id,
+      p_source_id: source!,
+      p_stages: mapped as never,
+    })
+  expect((await merge({ [own![0]!.id]: stages[0]!.id })).error?.message).toMatch(/no place/)
+  expect((await dealOf(deal.id)).stage_id).toBe(own![1]!.id)
+  expect((await merge({ [own![1]!.id]: stages[2]!.id })).error).toBeNull()
+  expect((await dealOf(deal.id)).stage_id).toBe(stages[2]!.id)
+})
+
+it('shows a customer only what was ticked, and keeps the first answer', async () => {
+  const deal = await addDeal('Bridge', { value: 4321, notes: 'They can pay more', probability: 63 })
+  const share = async (settings: object) =>
+    (
+      await ben.client.rpc('dealwright_share_deal', {
+        p_deal_id: deal.id,
+        p_title: '',
+        p_description: 'Hello',
+        p_branding: {},
+        p_settings: settings as never,
+        p_attachment_ids: [],
+        p_expires_at: null as never,
+      })
+    ).data!
+  const call = (body: object) => backend.client().functions.invoke('dealwright-proposal', { body })
+
+  const token = await share({ showValue: false, requireApproval: true })
+  const { data: shown } = await call({ token })
+  expect(shown.proposal).toMatchObject({ title: 'Bridge — Proposal', asksForAnswer: true })
+  expect(JSON.stringify(shown)).not.toMatch(/4321|pay more|63/)
+
+  const answer = (approves: boolean) => call({ token, answer: { approves, name: 'Zoe' } })
+  expect((await answer(true)).data.proposal.answer).toBe('approved')
+  expect((await answer(false)).error).toBeTruthy()
+
+  const revoked = await share({ requireApproval: true })
+  const { data: ended } = await ben.client
+    .from('dealwright_deal_shares')
+    .update({ status: 'revoked' })
+    .eq('share_token', revoked)
+    .select('id')
+  expect(ended).toHaveLength(1)
+  const late = { token: revoked, answer: { approves: true, name: 'Zoe' } }
+  expect((await call(late)).error).toBeTruthy()
+})

@@ -1,0 +1,108 @@
+import type { Day } from '../day.ts'
+
+export const priorities = ['low', 'medium', 'high', 'urgent'] as const
+export type Priority = (typeof priorities)[number]
+export type Outcome = 'open' | 'won' | 'lost'
+
+export interface Deal {
+  id: string
+  title: string
+  value: number
+  currency: string
+  pipelineId: string
+  stageId: string
+  contactId?: string
+  companyId?: string
+  contactName: string
+  contactEmail: string
+  companyName: string
+  /** From 0 to 100. */
+  probability: number
+  expectedCloseDate: Day | ''
+  createdAt: string
+  ownerId: string
+  notes: string
+  priority: Priority
+  outcome: Outcome
+  outcomeReason?: string
+  closedAt?: string
+  /** What one unit of its currency was worth when it was closed, in that currency. */
+  closedRate?: number
+  closedCurrency?: string
+  position: number
+  sourceId?: string
+  labels: string[]
+}
+
+export interface Stage {
+  id: string
+  pipelineId: string
+  name: string
+  color: string
+  order: number
+}
+
+export interface Contact {
+  id: string
+  name: string
+  email: string
+  phone: string
+  company: string
+  companyId?: string
+  avatarUrl?: string
+  tags: string[]
+  createdAt: string
+}
+
+export const loggedTypes = ['call', 'email', 'meeting', 'task', 'note'] as const
+export type ActivityType = (typeof loggedTypes)[number] | 'stage_change'
+
+export interface Activity {
+  id: string
+  /** Empty where it belongs to no deal. */
+  dealId: string
+  type: ActivityType
+  title: string
+  description: string
+  scheduledAt: string
+  completedAt: string | null
+  /** Of a stage change: where the deal went. */
+  stageId?: string
+  createdAt: string
+  createdBy: string
+}
+
+/** A deal's value in the currency of the sums; undefined where no rate is known. */
+export type AmountOf = (
+  deal: Pick<Deal, 'value' | 'currency'> & Partial<Deal>,
+) => number | undefined
+
+export const plainAmount: AmountOf = (deal) => deal.value
+
+export const sumOf = (deals: readonly Deal[], amountOf: AmountOf = plainAmount): number =>
+  deals.reduce((sum, deal) => sum + (amountOf(deal) ?? 0), 0)
+
+/** What is due today isn't overdue. */
+export const isOverdue = (deal: Pick<Deal, 'outcome' | 'expectedCloseDate'>, today: Day): boolean =>
+  deal.outcome === 'open' && deal.expectedCloseDate !== '' && deal.expectedCloseDate < today
+
+const day = 86_400_000
+
+/** Whole days from one moment to another. */
+export const daysFrom = (from: string | number, to: number): number =>
+  Math.floor((to - (typeof from === 'number' ? from : Date.parse(from))) / day)
+
+/** When something was done, or else is planned. */
+export const timeOf = ({
+  completedAt,
+  scheduledAt,
+}: Pick<Activity, 'completedAt' | 'scheduledAt'>) => completedAt ?? scheduledAt
+
+/** Each deal's activities, in the order given. */
+export const byDeal = (activities: readonly Activity[]): Map<string, Activity[]> =>
+  Map.groupBy(activities, ({ dealId }) => dealId)
+
+export const halfUp = (value: number): number => Math.floor(value + 0.5)
+
+export const percentOf = (part: number, whole: number): number =>
+  whole ? halfUp((part / whole) * 100) : 0

@@ -1,0 +1,74 @@
+import type { RecordCondition } from '../databases/recordFilters.ts'
+import { type JsonObject, readList, readNumber, readObject, readText } from '../read.ts'
+
+/** A step of a rule, or of a series of mails, as the runner takes it. */
+export interface RuleStep {
+  id: string
+  errorHandling?: string
+  yes?: RuleStep[]
+  no?: RuleStep[]
+  do:
+    | { type: 'wait'; milliseconds: number }
+    | { type: 'condition'; conditions: RecordCondition[] }
+    | { type: 'mail'; subject: string; body: string }
+    | { type: string; value: string }
+}
+
+const hour = 3_600_000
+const waitOf = ({ delayDays, delayHours }: JsonObject) =>
+  (readNumber(delayDays, 0) * 24 + readNumber(delayHours, 0)) * hour
+
+const conditionOf = (value: unknown): RecordCondition => {
+  const { field, operator, value: wanted } = readObject(value)
+  return { field: readText(field, ''), operator: readText(operator, ''), value: wanted }
+}
+
+const actionOf = (id: string, type: unknown, config: unknown): RuleStep => {
+  const { message, label, priority, stageId, title } = readObject(config)
+  const value = [message, label, priority, stageId, title].find((each) => typeof each === 'string')
+  return { id, do: { type: readText(type, ''), value: readText(value, '') } }
+}
+
+const stepsOf = (steps: unknown, prefix = ''): RuleStep[] =>
+  readList(steps).map((stored, i): RuleStep => {
+    const step = readObject(stored)
+    const id = `${prefix}${i + 1}`
+    if (step.type === 'wait') return { id, do: { type: 'wait', milliseconds: waitOf(step) } }
+    if (step.type !== 'condition') return actionOf(id, step.actionType, step.config)
+    return {
+      id,
+      do: { type: 'condition', conditions: [conditionOf(step.condition)] },
+      yes: stepsOf(step.trueBranch, `${id}y`),
+      no: stepsOf(step.falseBranch, `${id}n`),
+    }
+  })
+
+/** What a stored rule or series does, one step after the other. */
+export function readRuleSteps(stored: unknown): RuleStep[] {
+  const { workflowSteps, conditions, actions, steps } = readObject(stored)
+  if (readList(workflowSteps).length > 0) return stepsOf(workflowSteps)
+  if (steps !== undefined) {
+    return readList(steps).flatMap((mail, i): RuleStep[] => {
+      const { subject, body, ...delay } = readObject(mail)
+      const milliseconds = waitOf(delay)
+      return [
+        ...(milliseconds > 0
+          ? [{ id: `${i + 1}w`, do: { type: 'wait' as const, milliseconds } }]
+          : []),
+        {
+          id: `${i + 1}`,
+          errorHandling: 'retry',
+          do: { type: 'mail', subject: readText(subject, ''), body: readText(body, '') },
+        },
+      ]
+    })
+  }
+  const acts = readList(actions).map((action, i) => {
+    const { type, config } = readObject(action)
+    return actionOf(`a${i + 1}`, type, config)
+  })
+  const asked = readList(conditions).map(conditionOf)
+  return asked.length
+    ? [{ id: 'if', do: { type: 'condition', conditions: asked }, yes: acts, no: [] }]
+    : acts
+}

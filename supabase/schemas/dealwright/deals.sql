@@ -1,0 +1,190 @@
+create or replace function app.dealwright_require(p_workspace_id uuid, p_role text) returns void
+language plpgsql stable set search_path = '' as $$
+begin
+  if p_workspace_id is null or not p_workspace_id = any (app.my_workspaces(p_role)) then
+    raise exception 'You may not change this.' using errcode = '42501';
+  end if;
+end $$;
+
+-- While records are merged or moved as a whole, nobody is told and no rule acts.
+create or replace function app.dealwright_is_quiet() returns boolean language sql stable set search_path = '' as $$
+  select coalesce(current_setting('app.is_quiet', true), '') = 'on'
+$$;
+
+-- A merged record hands on what is still written about it.
+create or replace function app.dealwright_current(p_table regclass, p_id uuid, p_workspace_id uuid) returns uuid
+language plpgsql stable security definer set search_path = '' as $$
+declare v_id uuid;
+begin
+  execute format('select merged_into from %s where id = $1 and workspace_id = $2', p_table) into v_id using p_id, p_workspace_id;
+  return coalesce(v_id, p_id);
+end $$;
+
+create or replace function app.dealwright_pass_on() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_changed jsonb;
+  v_columns text;
+begin
+  select jsonb_object_agg(key, value), string_agg(quote_ident(key), ', ') into v_changed, v_columns
+  from jsonb_each(to_jsonb(new))
+  where value is distinct from to_jsonb(old) -> key and key not in ('updated_at', 'deleted_at', 'merged_into');
+  if v_columns is not null then
+    execute format('update public.%1$I t set (%2$s) = (select %2$s from jsonb_populate_record(null::public.%1$I, $1))
+      where id = $2 and workspace_id = $3', tg_table_name, v_columns) using v_changed, new.merged_into, new.workspace_id;
+  end if;
+  return null;
+end $$;
+
+-- What follows from a deal's stage and outcome, whoever wrote them.
+create or replace function app.dealwright_complete_deal() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_was constant text := case when tg_op = 'UPDATE' then old.outcome else 'open' end;
+  v_stage public.dealwright_stages;
+begin
+  if tg_op = 'INSERT' or new.stage_id <> old.stage_id or new.pipeline_id <> old.pipeline_id then
+    select * into v_stage from public.dealwright_stages where id = new.stage_id and workspace_id = new.workspace_id;
+    if v_stage.id is null then
+      raise exception 'This stage is no longer there. Choose another one.' using errcode = 'PT422';
+    end if;
+    new.pipeline_id := v_stage.pipeline_id;
+  end if;
+  if new.contact_id is not null and (tg_op = 'INSERT' or new.contact_id is distinct from old.contact_id) then
+    new.contact_id := app.dealwright_current('public.dealwright_contacts', new.contact_id, new.workspace_id);
+  end if;
+
+  if new.outcome <> v_was then
+    if new.outcome = 'open' then
+      new.closed_at := null;
+      new.outcome_reason := null;
+    else
+      new.closed_at := coalesce(new.closed_at, now());
+      if not (tg_op = 'INSERT' and new.is_imported) then
+        new.probability := case new.outcome when 'won' then 100 else 0 end;
+        if new.outcome = 'won' then
+          select id into new.stage_id from public.dealwright_stages where pipeline_id = new.pipeline_id order by position desc, id desc limit 1;
+        end if;
+      end if;
+    end if;
+  end if;
+  if new.outcome = 'open' then
+    new.closed_rate := null;
+    new.closed_currency := null;
+  elsif new.outcome <> v_was or new.currency <> old.currency or new.closed_at is distinct from old.closed_at then
+    new.closed_currency := app.dealwright_currency(new.workspace_id);
+    new.closed_rate := app.dealwright_rate(new.workspace_id, new.currency, new.closed_currency, (new.closed_at at time zone 'UTC')::date);
+  else
+    new.closed_currency := old.closed_currency;
+    new.closed_rate := old.closed_rate;
+  end if;
+  return new;
+end $$;
+
+-- The entry of a move, webhooks, rules and notices.
+create or replace function app.dealwright_follow_deal() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_was constant text := case when tg_op = 'UPDATE' then old.outcome else 'open' end;
+  v_owner constant uuid := case when tg_op = 'UPDATE' then old.owner_id end;
+  v_has_moved constant boolean := tg_op = 'UPDATE' and new.stage_id <> old.stage_id;
+  v_told constant jsonb := jsonb_build_object('id', new.id, 'title', new.title, 'value', new.value, 'currency', new.currency);
+  v_stage text;
+begin
+  if app.dealwright_is_quiet() or new.merged_into is not null then return null; end if;
+  if new.deleted_at is not null then
+    perform app.dealwright_end_runs(new.id, null);
+    return null;
+  end if;
+  if v_has_moved then
+    select name into v_stage from public.dealwright_stages where id = new.stage_id;
+    insert into public.dealwright_activities (workspace_id, deal_id, type, title, completed_at, stage_id, created_by)
+    values (new.workspace_id, new.id, 'stage_change', 'Moved to ' || v_stage, now(), new.stage_id, auth.uid());
+  end if;
+  if tg_op = 'INSERT' and new.is_imported then return null; end if;
+
+  if tg_op = 'INSERT' then
+    perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.created', jsonb_build_object('deal', v_told));
+    perform app.dealwright_start_rules(new, 'deal_created');
+  elsif v_has_moved then
+    perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.stage_changed', jsonb_build_object('deal', v_told, 'stage', v_stage));
+    perform app.dealwright_start_rules(new, 'stage_changed');
+  end if;
+  if new.outcome <> v_was and new.outcome <> 'open' then
+    perform app.dealwright_end_runs(new.id, 'sequence');
+    perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.' || new.outcome,
+      jsonb_build_object('deal', v_told || jsonb_build_object('reason', new.outcome_reason), 'outcome', new.outcome));
+    perform app.dealwright_start_rules(new, 'deal_' || new.outcome);
+  elsif new.outcome = 'open' and (tg_op = 'INSERT' or v_has_moved) then
+    perform app.dealwright_start_triggers(new);
+  end if;
+  if new.owner_id is distinct from v_owner and new.owner_id is distinct from auth.uid() then
+    perform app.dealwright_notify(new.owner_id, new.workspace_id, 'assigned', 'A deal is yours now', new.title, new.id);
+  end if;
+  return null;
+end $$;
+
+create or replace function app.dealwright_complete_activity() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if new.deal_id is not null then
+    new.deal_id := app.dealwright_current('public.dealwright_deals', new.deal_id, new.workspace_id);
+  end if;
+  return new;
+end $$;
+
+create or replace function app.dealwright_forget_activities() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.dealwright_activities a using gone where a.deal_id = gone.id and a.workspace_id = gone.workspace_id;
+  return null;
+end $$;
+
+-- Deals keep a copy of their contact's name and address. Where it was equal, a correction reaches it.
+create or replace function app.dealwright_correct_copies() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.dealwright_deals set
+    contact_name = case when coalesce(contact_name, '') = old.name then new.name else contact_name end,
+    contact_email = case when coalesce(contact_email, '') = old.email then new.email else contact_email end
+  where contact_id = new.id and workspace_id = new.workspace_id
+    and (coalesce(contact_name, '') = old.name and new.name <> old.name or coalesce(contact_email, '') = old.email and new.email <> old.email);
+  return null;
+end $$;
+
+-- People comment in their own name; only the author changes what a comment says.
+create or replace function app.dealwright_guard_comment() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if new.content <> old.content or new.user_id <> old.user_id or new.deal_id <> old.deal_id then
+    if old.user_id is distinct from auth.uid() or new.user_id <> old.user_id or new.deal_id <> old.deal_id then
+      raise exception 'Only its author can change this comment.' using errcode = '42501';
+    end if;
+    new.is_edited := true;
+  end if;
+  return new;
+end $$;
+
+create or replace function app.dealwright_notify(
+  p_user_id uuid, p_workspace_id uuid, p_type text, p_title text, p_message text, p_deal_id uuid
+) returns void language sql security definer set search_path = '' as $$
+  insert into public.dealwright_notifications (user_id, workspace_id, type, title, message, deal_id)
+  select m.user_id, m.workspace_id, p_type, p_title, coalesce(p_message, ''), p_deal_id from public.workspace_members m
+  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and not exists (
+    select from public.dealwright_notification_prefs p
+    where p.user_id = m.user_id and p.workspace_id = m.workspace_id and p_type = any (p.muted))
+$$;
+
+-- Whoever is named in a comment hears of it.
+create or replace function app.dealwright_tell_mentioned() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.dealwright_notify(m.user_id, new.workspace_id, 'mention', 'You were mentioned', left(new.content, 200), new.deal_id)
+  from public.workspace_members m join public.profiles p on p.user_id = m.user_id
+  where m.workspace_id = new.workspace_id and m.user_id <> new.user_id
+    and coalesce(p.display_name, '') <> '' and strpos(lower(new.content), '@' || lower(p.display_name)) > 0;
+  return null;
+end $$;
+
+-- Files of deals are for everyone in the workspace; who may change them, the role says.
+create or replace function app.dealwright_may_use_files(p_paths text[], p_write boolean) returns boolean
+language sql stable set search_path = '' as $$select true$$;

@@ -1,0 +1,126 @@
+-- Each merge is one transaction: it happens whole or not at all. Duplicates stay hidden for a while and hand on what
+-- is still written to them.
+
+create or replace function public.dealwright_merge_contacts(p_primary_id uuid, p_duplicate_ids uuid[]) returns int
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_primary public.dealwright_contacts;
+  v_count int;
+begin
+  select * into v_primary from public.dealwright_contacts where id = p_primary_id and deleted_at is null for update;
+  if v_primary.id is null then raise exception 'Primary contact not found' using errcode = 'PT404'; end if;
+  perform app.dealwright_require(v_primary.workspace_id, 'editor');
+  if p_primary_id = any (p_duplicate_ids) then
+    raise exception 'A contact can’t be merged into itself.' using errcode = 'PT422';
+  end if;
+  perform set_config('app.is_quiet', 'on', true);
+  update public.dealwright_deals set contact_id = v_primary.id, contact_name = v_primary.name, contact_email = v_primary.email
+  where workspace_id = v_primary.workspace_id and contact_id = any (p_duplicate_ids);
+  update public.dealwright_email_sends set contact_id = v_primary.id
+  where workspace_id = v_primary.workspace_id and contact_id = any (p_duplicate_ids);
+  update public.dealwright_contacts set merged_into = v_primary.id
+  where workspace_id = v_primary.workspace_id and merged_into = any (p_duplicate_ids);
+  update public.dealwright_contacts set deleted_at = now(), merged_into = v_primary.id
+  where workspace_id = v_primary.workspace_id and id = any (p_duplicate_ids) and deleted_at is null;
+  get diagnostics v_count = row_count;
+  perform set_config('app.is_quiet', '', true);
+  return v_count;
+end $$;
+select app.offer('public.dealwright_merge_contacts(uuid,uuid[])', 'authenticated');
+
+-- The fields are those that were chosen from the duplicates.
+create or replace function public.dealwright_merge_deals(p_primary_id uuid, p_duplicate_ids uuid[], p_fields jsonb default '{}') returns int
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_primary public.dealwright_deals;
+  v_found uuid[];
+  v_table text;
+  v_columns text;
+begin
+  select * into v_primary from public.dealwright_deals where id = p_primary_id and deleted_at is null for update;
+  if v_primary.id is null then raise exception 'Primary deal not found' using errcode = 'PT404'; end if;
+  perform app.dealwright_require(v_primary.workspace_id, 'editor');
+  if p_primary_id = any (p_duplicate_ids) then
+    raise exception 'A deal can’t be merged into itself.' using errcode = 'PT422';
+  end if;
+  select coalesce(array_agg(id), '{}') into v_found from (
+    select id from public.dealwright_deals
+    where workspace_id = v_primary.workspace_id and id = any (p_duplicate_ids) and deleted_at is null order by id for update) d;
+  perform set_config('app.is_quiet', 'on', true);
+
+  foreach v_table in array array['activities', 'deal_comments', 'deal_attachments', 'deal_shares', 'email_sends', 'runs'] loop
+    execute format('update public.%I set deal_id = $1 where workspace_id = $2 and deal_id = any ($3)', 'dealwright_' || v_table)
+    using v_primary.id, v_primary.workspace_id, v_found;
+  end loop;
+  insert into public.dealwright_deal_custom_values (deal_id, field_id, workspace_id, value)
+  select distinct on (field_id) v_primary.id, field_id, workspace_id, value from public.dealwright_deal_custom_values
+  where deal_id = any (v_found) order by field_id, updated_at desc
+  on conflict do nothing;
+  perform app.dealwright_count_engagement(id) from unnest(v_found || v_primary.id) id;
+
+  select string_agg(quote_ident(key), ', ') into v_columns from jsonb_object_keys(p_fields) key
+  where key in ('title', 'value', 'currency', 'company_name', 'company_id', 'contact_id', 'contact_name', 'contact_email', 'priority', 'probability');
+  if v_columns is not null then
+    execute format('update public.dealwright_deals set (%1$s) = (select %1$s from jsonb_populate_record(null::public.dealwright_deals, $1)) where id = $2', v_columns)
+    using p_fields, v_primary.id;
+  end if;
+  update public.dealwright_deals set merged_into = v_primary.id
+  where workspace_id = v_primary.workspace_id and merged_into = any (v_found);
+  update public.dealwright_deals set deleted_at = now(), merged_into = v_primary.id where id = any (v_found);
+  perform set_config('app.is_quiet', '', true);
+  return cardinality(v_found);
+end $$;
+select app.offer('public.dealwright_merge_deals(uuid,uuid[],jsonb)', 'authenticated');
+
+-- A company is its name, so the records that say another spelling get this one.
+create or replace function public.dealwright_merge_companies(p_workspace_id uuid, p_name text, p_company_id text, p_duplicate_names text[])
+returns int language plpgsql security definer set search_path = '' as $$
+declare
+  v_deals int;
+  v_contacts int;
+begin
+  perform app.dealwright_require(p_workspace_id, 'editor');
+  perform set_config('app.is_quiet', 'on', true);
+  update public.dealwright_deals set company_name = p_name, company_id = p_company_id
+  where workspace_id = p_workspace_id and company_name = any (p_duplicate_names);
+  get diagnostics v_deals = row_count;
+  update public.dealwright_contacts set company = p_name, company_id = p_company_id
+  where workspace_id = p_workspace_id and company = any (p_duplicate_names);
+  get diagnostics v_contacts = row_count;
+  perform set_config('app.is_quiet', '', true);
+  return v_deals + v_contacts;
+end $$;
+select app.offer('public.dealwright_merge_companies(uuid,text,text,text[])', 'authenticated');
+
+-- The mapping names a stage of the target for each stage of the source that holds deals.
+create or replace function public.dealwright_merge_pipelines(p_target_id uuid, p_source_id uuid, p_stages jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_workspace_id uuid;
+  v record;
+begin
+  select workspace_id into v_workspace_id from public.dealwright_pipelines where id = p_source_id for update;
+  perform app.dealwright_require(v_workspace_id, 'admin');
+  if p_target_id = p_source_id or not exists (select from public.dealwright_pipelines where id = p_target_id and workspace_id = v_workspace_id) then
+    raise exception 'Choose another pipeline of this workspace.' using errcode = 'PT422';
+  end if;
+  perform set_config('app.is_quiet', 'on', true);
+  for v in
+    select s.id as source, t.id as target from public.dealwright_stages s
+    join public.dealwright_stages t on t.id::text = p_stages ->> s.id::text and t.pipeline_id = p_target_id
+    where s.pipeline_id = p_source_id
+  loop
+    update public.dealwright_deals set stage_id = v.target, pipeline_id = p_target_id where stage_id = v.source;
+    update public.dealwright_activities set stage_id = v.target where workspace_id = v_workspace_id and stage_id = v.source;
+    update public.dealwright_stage_triggers set stage_id = v.target where stage_id = v.source;
+    update public.dealwright_settings set value = replace(value::text, v.source::text, v.target::text)::jsonb
+    where workspace_id = v_workspace_id and strpos(value::text, v.source::text) > 0;
+  end loop;
+  if exists (select from public.dealwright_deals where pipeline_id = p_source_id and deleted_at is null) then
+    raise exception 'A stage that holds deals has no place in the other pipeline yet. Choose one for each.' using errcode = 'PT422';
+  end if;
+  delete from public.dealwright_deals where pipeline_id = p_source_id;
+  delete from public.dealwright_pipelines where id = p_source_id;
+  perform set_config('app.is_quiet', '', true);
+end $$;
+select app.offer('public.dealwright_merge_pipelines(uuid,uuid,jsonb)', 'authenticated');

@@ -1,0 +1,125 @@
+create or replace function app.dealwright_start_run(
+  p_deal public.dealwright_deals, p_kind text, p_rule_id text, p_name text, p_flow jsonb, p_author_id uuid
+) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v_id uuid;
+  -- Rules that set each other off come to rest.
+  v_round constant int := coalesce(nullif(current_setting('app.round', true), '')::int + 1, 0);
+begin
+  if v_round > 5 then return null; end if;
+  insert into public.dealwright_runs (workspace_id, deal_id, kind, rule_id, name, flow, author_id, round)
+  values (p_deal.workspace_id, p_deal.id, p_kind, p_rule_id, coalesce(p_name, ''), p_flow, p_author_id, v_round) returning id into v_id;
+  perform app.dealwright_wake_run(v_id, p_deal.id, now());
+  return v_id;
+end $$;
+
+create or replace function app.dealwright_wake_run(p_run_id uuid, p_deal_id uuid, p_at timestamptz) returns void
+language sql security definer set search_path = '' as $$
+  select public.schedule_work('dealwright-run', jsonb_build_object('run_id', p_run_id, 'lane', p_deal_id), p_at, null)
+$$;
+
+-- The workspace's rules for something that happened to a deal.
+create or replace function app.dealwright_start_rules(p_deal public.dealwright_deals, p_trigger text) returns void
+language sql security definer set search_path = '' as $$
+  select app.dealwright_start_run(p_deal, 'rule', r ->> 'id', r ->> 'name', r, coalesce(auth.uid(), p_deal.owner_id))
+  from public.dealwright_settings s, jsonb_array_elements(app.list(s.value)) r
+  where s.workspace_id = p_deal.workspace_id and s.key = 'automations' and r ->> 'trigger' = p_trigger and r -> 'enabled' = 'true'
+$$;
+
+-- What a stage begins with each deal that enters it.
+create or replace function app.dealwright_start_triggers(p_deal public.dealwright_deals) returns void
+language sql security definer set search_path = '' as $$
+  select app.dealwright_start_run(p_deal, 'sequence', t.id::text, coalesce(t.sequence_config ->> 'name', 'Stage e-mails'),
+    t.sequence_config, coalesce(p_deal.owner_id, t.created_by))
+  from public.dealwright_stage_triggers t
+  where t.stage_id = p_deal.stage_id and t.workspace_id = p_deal.workspace_id and t.is_active and t.trigger_type = 'email_sequence'
+$$;
+
+-- A series of mails to the deal's contact, in the name of whoever starts it.
+create or replace function public.dealwright_start_sequence(p_deal_id uuid, p_sequence jsonb) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare v_deal public.dealwright_deals;
+begin
+  select * into v_deal from public.dealwright_deals where id = p_deal_id and deleted_at is null;
+  perform app.dealwright_require(v_deal.workspace_id, 'editor');
+  if v_deal.outcome <> 'open' then
+    raise exception 'This deal is closed.' using errcode = 'PT422';
+  elsif coalesce(v_deal.contact_email, '') !~ '^[^\s@]+@[^\s@]+$' then
+    raise exception 'This deal’s contact has no e-mail address yet.' using errcode = 'PT422';
+  elsif exists (select from public.dealwright_runs where deal_id = p_deal_id and kind = 'sequence' and status = 'active') then
+    raise exception 'This deal already gets a series of e-mails.' using errcode = 'PT409';
+  end if;
+  return app.dealwright_start_run(v_deal, 'sequence', p_sequence ->> 'id', p_sequence ->> 'name', p_sequence, auth.uid());
+end $$;
+select app.offer('public.dealwright_start_sequence(uuid,jsonb)', 'authenticated');
+
+create or replace function public.dealwright_stop_sequence(p_deal_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.dealwright_require((select workspace_id from public.dealwright_deals where id = p_deal_id), 'editor');
+  perform app.dealwright_end_runs(p_deal_id, 'sequence');
+end $$;
+select app.offer('public.dealwright_stop_sequence(uuid)', 'authenticated');
+
+create or replace function app.dealwright_end_runs(p_deal_id uuid, p_kind text) returns void
+language sql security definer set search_path = '' as $$
+  update public.dealwright_runs set status = 'ended'
+  where deal_id = p_deal_id and status = 'active' and (p_kind is null or kind = p_kind)
+$$;
+
+-- Writes what a step did and where its deal stands next, together. A deal that stands elsewhere by now stays there.
+create or replace function public.dealwright_settle_run(p_run_id uuid, p_stood_at text, p_act jsonb, p_move jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_run public.dealwright_runs;
+  v_deal public.dealwright_deals;
+  v_value constant text := p_act ->> 'value';
+  v_error text := p_move ->> 'error';
+  v_due timestamptz := coalesce((p_move ->> 'due_at')::timestamptz, now());
+begin
+  select * into v_run from public.dealwright_runs
+  where id = p_run_id and status = 'active' and coalesce(step, '') = p_stood_at for update;
+  if v_run.id is null then return; end if;
+  select * into v_deal from public.dealwright_deals where id = v_run.deal_id for update;
+  perform set_config('app.round', v_run.round::text, true);
+  begin
+    case p_act ->> 'type'
+      when 'change_label' then
+        update public.dealwright_deals set labels = array_remove(labels, v_value) || v_value where id = v_deal.id and v_value <> '';
+      when 'change_priority' then
+        update public.dealwright_deals set priority = v_value where id = v_deal.id;
+      when 'move_to_stage' then
+        update public.dealwright_deals set stage_id = v_value::uuid where id = v_deal.id and stage_id <> v_value::uuid;
+      when 'log_activity' then
+        insert into public.dealwright_activities (workspace_id, deal_id, type, title, completed_at, created_by)
+        values (v_deal.workspace_id, v_deal.id, 'note', v_value, now(), v_run.author_id);
+      when 'send_notification' then
+        perform app.dealwright_notify(coalesce(v_deal.owner_id, v_run.author_id), v_deal.workspace_id, 'rule', v_value, v_deal.title, v_deal.id);
+      when 'send_email' then
+        perform app.dealwright_write_mail(v_deal, v_run.author_id, v_deal.contact_email, p_act -> 'mail', v_run.name);
+      else null;
+    end case;
+  exception
+    when sqlstate 'PT429' then
+      -- Too many letters for now: this step is done later.
+      p_move := jsonb_build_object('next', coalesce(p_act ->> 'step', v_run.step), 'state', 'paused');
+      v_due := now() + interval '1 hour';
+    when others then
+      v_error := sqlerrm;
+  end;
+  perform set_config('app.round', '', true);
+
+  update public.dealwright_runs set
+    step = p_move ->> 'next', woken = case p_move ->> 'state' when 'paused' then 'time' end, due_at = v_due, error = v_error,
+    tries = case when p_move ->> 'state' = 'retrying' then tries + 1 else 0 end,
+    status = case when v_error is not null and p_move ->> 'state' <> 'retrying' then 'failed'
+      when p_move ->> 'next' is null then 'completed' else status end
+  where id = p_run_id and status = 'active' returning * into v_run;
+  if v_run.status = 'active' and v_due > now() then
+    perform app.dealwright_wake_run(v_run.id, v_run.deal_id, v_due);
+  elsif v_run.status = 'failed' then
+    perform app.dealwright_notify(coalesce(v_run.author_id, v_deal.owner_id), v_deal.workspace_id, 'failed',
+      format('“%s” stopped', v_run.name), v_error, v_deal.id);
+  end if;
+end $$;
+select app.offer('public.dealwright_settle_run(uuid,text,jsonb,jsonb)', 'service_role');
