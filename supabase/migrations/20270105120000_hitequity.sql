@@ -87,6 +87,9 @@ begin
     end if;
     if to_jsonb(new) - v_open is distinct from to_jsonb(old) - v_open then perform app.refuse_colleague(old); end if;
   end if;
+  if new.document_type <> old.document_type and app.is_held(old) and not app.is_held(new) then
+    raise exception '“%” is under a legal hold and keeps its type.', old.title using errcode = '42501';
+  end if;
   if new.status = 'voided' and old.status <> 'voided' then new.voided_at := now(); end if;
   if (new.signed_file_url, new.completed_at, new.sent_at, new.workspace_id)
       is distinct from (old.signed_file_url, old.completed_at, old.sent_at, old.workspace_id)
@@ -305,7 +308,7 @@ begin
   ) then
     raise exception 'You can''t send this document, or it no longer exists.' using errcode = '42501';
   end if;
-  update public.scrivana_documents set agreement_id = p_agreement_id where id = p_document_id;
+  update public.scrivana_documents set agreement_id = p_agreement_id, was_sent = true where id = p_document_id;
   -- What was signed in an earlier agreement stays on record.
   delete from public.scrivana_signatures s where s.document_id = p_document_id and (s.status = 'pending'
     or s.agreement_signer_id in (select id from public.inkseal_signers where document_id = p_agreement_id));

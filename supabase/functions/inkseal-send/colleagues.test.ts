@@ -135,3 +135,28 @@ it('ends what somebody began on a shared device when they are removed', async ()
   expect((await ann.client.rpc('remove_from_workspace', removal)).error).toBeNull()
   expect(await open()).toBe(404)
 })
+
+it('keeps an agreement under its legal hold, whatever type it is said to be', async () => {
+  const id = await agreement(eve)
+  const hold = {
+    name: 'Lawsuit',
+    action: 'archive',
+    document_types: ['contract'],
+    legal_hold: true,
+  }
+  await ok(
+    ann.client
+      .from('inkseal_retention_policies')
+      .insert({ workspace_id: workspaceId, retention_days: 365, ...hold })
+      .select('id'),
+  )
+  const own = () => eve.client.from('inkseal_documents')
+  expect((await own().update({ document_type: 'nda' }).eq('id', id)).error?.code).toBe('42501')
+  expect(
+    (
+      await own()
+        .update({ tags: ['mill'] })
+        .eq('id', id)
+    ).error,
+  ).toBeNull()
+})

@@ -178,6 +178,9 @@ begin
     end if;
     if to_jsonb(new) - v_open is distinct from to_jsonb(old) - v_open then perform app.refuse_colleague(old); end if;
   end if;
+  if new.document_type <> old.document_type and app.is_held(old) and not app.is_held(new) then
+    raise exception '“%” is under a legal hold and keeps its type.', old.title using errcode = '42501';
+  end if;
   if new.status = 'voided' and old.status <> 'voided' then new.voided_at := now(); end if;
   if (new.signed_file_url, new.completed_at, new.sent_at, new.workspace_id)
       is distinct from (old.signed_file_url, old.completed_at, old.sent_at, old.workspace_id)
