@@ -5,8 +5,8 @@ select app.stamp('public.inkseal_workflows');
 alter table public.inkseal_workflow_runs add column answered_by uuid references auth.users on delete set null;
 update public.inkseal_workflow_runs r set answered_by = coalesce(r.created_by, w.written_by)
 from public.inkseal_workflows w where w.id = r.workflow_id and r.status = 'running';
--- Events start runs by themselves.
-revoke insert on public.inkseal_workflow_runs from authenticated;
+-- Events start runs by themselves, and what was decided in one stays on record.
+revoke insert, delete on public.inkseal_workflow_runs from authenticated;
 grant insert (workspace_id, workflow_id, document_id, status, created_by) on public.inkseal_workflow_runs to authenticated;
 
 -- Whoever names an agreement here has it sent: only the sending itself writes them.
