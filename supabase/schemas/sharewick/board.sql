@@ -57,6 +57,14 @@ begin
   return new;
 end $$;
 
+-- What the directors agree to, without the blanks around it that a form takes away.
+create or replace function app.consent_text(p_consent public.sharewick_board_consents) returns text
+language sql immutable set search_path = '' as $$
+  select string_agg(btrim(coalesce(line, ''), E' \t\r\n'), E'\n' order by n) from unnest(array[
+    p_consent.title, p_consent.description, p_consent.body_markdown, p_consent.subject_type, p_consent.subject_id::text
+  ]) with ordinality l (line, n)
+$$;
+
 create or replace function app.is_signed_consent(p_consent public.sharewick_board_consents) returns boolean
 language sql immutable set search_path = '' as $$
   select exists (select from jsonb_array_elements(p_consent.signers) where value ->> 'signed_at' is not null)
@@ -81,9 +89,7 @@ begin
   -- A backup brings back what was on record. What only admins can record, only they bring back.
   if current_setting('app.restoring', true) = 'on' and v_is_admin then return new; end if;
   if tg_op = 'UPDATE' then
-    if (new.title, new.description, new.body_markdown, new.subject_type, new.subject_id, coalesce(old.effective_date, new.effective_date))
-      is distinct from (old.title, old.description, old.body_markdown, old.subject_type, old.subject_id, new.effective_date)
-    then
+    if app.consent_text(new) <> app.consent_text(old) or old.effective_date <> coalesce(new.effective_date, 'infinity') then
       if app.is_signed_consent(old) then
         raise exception 'Somebody has signed this text. Write a new consent instead.' using errcode = '23514';
       elsif new.signers @? '$[*].signer_id' then
