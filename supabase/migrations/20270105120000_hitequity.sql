@@ -654,3 +654,9 @@ create trigger note_changed after update on public.sharewick_vesting_events
   referencing old table as before_change new table as after_change for each statement execute function app.note_vesting_events();
 create trigger note_removed after delete on public.sharewick_vesting_events
   referencing old table as before_change for each statement execute function app.note_vesting_events();
+
+-- A notary's seal is theirs.
+create policy own_change on public.inkseal_notary_seals as restrictive for update to authenticated
+  using (created_by = (select auth.uid()) or workspace_id = any ((select app.my_workspaces('admin'))::uuid[]));
+create policy own_removal on public.inkseal_notary_seals as restrictive for delete to authenticated
+  using (created_by = (select auth.uid()) or workspace_id = any ((select app.my_workspaces('admin'))::uuid[]));

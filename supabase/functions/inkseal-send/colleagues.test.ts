@@ -113,6 +113,19 @@ it('lets nobody claim to sign in a colleague’s place, or take their words away
   )
   expect((await comments(eve).delete().eq('id', said.id)).error?.code).toBe('42501')
   expect((await comments(ann).delete().eq('id', said.id)).error).toBeNull()
+
+  const seal = {
+    workspace_id: workspaceId,
+    notary_name: 'Ann',
+    commission_number: '7',
+    state: 'CA',
+  }
+  const { id: sealId } = await ok(
+    ann.client.from('inkseal_notary_seals').insert(seal).select('id').single(),
+  )
+  const taken = { notary_name: 'Eve' }
+  const seals = eve.client.from('inkseal_notary_seals')
+  expect(await ok(seals.update(taken).eq('id', sealId).select('id'))).toEqual([])
 })
 
 it('ends what somebody began on a shared device when they are removed', async () => {
