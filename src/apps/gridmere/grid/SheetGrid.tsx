@@ -668,8 +668,10 @@ export function SheetGrid({ selection }: SheetGridProps) {
 
   const press = (event: MouseEvent) => {
     const target = event.target as Element
-    // Headers and the free space beside the cells take no keys of their own.
-    if (host.current?.contains(target) && !target.closest('[data-menu]')) focus()
+    // Headers and the free space beside the cells take no keys of their own. An editor that the press has
+    // just opened does.
+    const isOutsideMenu = host.current?.contains(target) && !target.closest('[data-menu]')
+    if (isOutsideMenu && panel === undefined) focus()
     const menuOf = target.closest<HTMLElement>('[data-menu]')?.dataset.menu
     if (menuOf) return setColumnMenu({ propertyId: menuOf, anchor: target.closest('[data-menu]')! })
     if (target.closest('[data-all]')) {
