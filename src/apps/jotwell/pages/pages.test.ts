@@ -96,6 +96,9 @@ it('finds pages by their words, and private ones for their writer alone', async 
   for (const id of [open, secret]) {
     await ann.client.from('pages').update({ content_tiptap: document }).eq('id', id)
   }
+  const trip = await addPage(ann, 'Trip')
+  const spring = { content_tiptap: text('Zürich in spring') }
+  await ann.client.from('pages').update(spring).eq('id', trip)
   const search = async (who: TestUser, ...p_words: string[]) =>
     (await who.client.rpc('search_pages', { p_workspace_id: workspaceId, p_words })).data
   expect((await search(ann, 'bohnAPFEL', 'store'))?.map(({ id }) => id).sort()).toEqual(
@@ -109,6 +112,8 @@ it('finds pages by their words, and private ones for their writer alone', async 
       excerpt: 'Pick the "Bohnapfel" late. Store it cool.',
     },
   ])
+  const [found] = (await search(ann, 'zurich')) ?? []
+  expect(found?.excerpt).toBe('Zürich in spring')
   // What every stored document is made of is no word of it.
   expect(await search(ben, 'paragraph')).toEqual([])
 })

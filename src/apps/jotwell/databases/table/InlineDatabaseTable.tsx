@@ -222,7 +222,9 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
       return
     }
     if (property && canEdit && !shiftKey && !withCommand) {
-      const rating = property.type === 'rating' ? ratingByKey(property, value, key) : undefined
+      // Arrow keys lead on along the row.
+      const isRating = property.type === 'rating' && !key.startsWith('Arrow')
+      const rating = isRating ? ratingByKey(property, value, key) : undefined
       const isKept = property.type === 'attachment' && /^Arrow(?:Left|Right)$/.test(key)
       if (rating !== undefined || isKept) {
         handled()
