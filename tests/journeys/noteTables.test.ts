@@ -138,7 +138,7 @@ it('gives a duplicated table rows of its own, and brings a deleted one back', as
   const menu = async (name: string) => {
     await page.getByRole('textbox', { name: 'Table name' }).first().hover()
     await page.locator('[data-drag-handle]').click()
-    await page.getByRole('menuitem', { name, exact: true }).click()
+    await page.getByRole('menuitem', { name }).click()
   }
   await menu('Duplicate')
   await expect.poll(async () => (await cells.allTextContents()).join()).toBe('Sprint 1,Sprint 1')
