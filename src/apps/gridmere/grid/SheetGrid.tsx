@@ -12,6 +12,7 @@ import {
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { RowSelection } from '#core/views/useRowSelection.ts'
+import { putOnClipboard } from '#lib/databases/clipboard.ts'
 import { type Cells, cellOf, isEmptyCell, optionOf, rowPlaces } from '#lib/databases/model.ts'
 import { ownWriting } from '#lib/databases/ownWriting.ts'
 import type { RowRecord } from '#lib/databases/sheetChange.ts'
@@ -420,7 +421,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     const text = typed === undefined ? copiedText() : undefined
     if (text === undefined) return
     event.preventDefault()
-    event.clipboardData.setData('text/plain', text)
+    putOnClipboard(event.clipboardData, text)
     if (event.type === 'cut' && canEdit) clearCells()
   }
   const pasteText = (text: string) => {
