@@ -276,3 +276,30 @@ it('ticks no holding that a document does not state', async () => {
   await row(known!.name).getByRole('checkbox', { checked: false }).waitFor()
   await page.getByRole('button', { name: 'Import 1 stakeholder' }).waitFor()
 })
+
+it('never mixes two people whose papers are read for one form', async () => {
+  const ann = await signUp('Ann Registrar', '/sharewick')
+  const { page } = ann
+  await openSample(ann, 'Lumen Tide')
+  const person = (shareholder: object) => ({
+    text: JSON.stringify({ doc_kind: 'passport', confidence: 'high', shareholder }),
+  })
+  model.answers.PassportA = person({ name: 'Ada Lind', email: 'ada@lind.example', id_number: 'A1' })
+  model.answers.PassportB = person({ name: 'Bo Berg', nationality: 'Norwegian' })
+  await page.getByText('Stakeholders', { exact: true }).first().click()
+  await page.getByRole('button', { name: 'Add stakeholder' }).first().click()
+  const read = async (paper: string) => {
+    await page.getByRole('button', { name: 'Paste' }).click()
+    await page.getByRole('textbox', { name: 'Pasted text' }).fill(paper)
+    await page.getByRole('button', { name: 'Extract' }).click()
+    await page.getByRole('textbox', { name: 'Pasted text' }).waitFor({ state: 'detached' })
+  }
+  await read('PassportA')
+  const mail = page.getByLabel('E-mail')
+  await expect.poll(() => mail.inputValue()).toBe('ada@lind.example')
+  await page.getByLabel('Notes').fill('Met in Oslo')
+  await read('PassportB')
+  await page.getByRole('combobox', { name: 'Name' }).getByText('Bo Berg').waitFor()
+  expect(await mail.inputValue()).toBe('')
+  expect(await page.getByLabel('Notes').inputValue()).toBe('Met in Oslo')
+})

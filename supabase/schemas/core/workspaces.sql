@@ -83,8 +83,10 @@ select app.offer('public.invite_to_workspace(uuid,text,text,text,uuid)', 'authen
 create or replace function app.place_invited_to(p_invitation public.workspace_invitations) returns text
 language sql stable set search_path = '' as $$
   select coalesce(
-    (select name from public.sharewick_companies where id = p_invitation.company_id),
-    (select name from public.ledgra_companies where id = p_invitation.company_id),
+    (select name from public.sharewick_companies
+      where id = p_invitation.company_id and workspace_id = p_invitation.workspace_id),
+    (select name from public.ledgra_companies
+      where id = p_invitation.company_id and workspace_id = p_invitation.workspace_id),
     (select min(c.name) from public.sharewick_investor_invitations s
       join public.sharewick_companies c on c.id = s.company_id
       where p_invitation.role = 'guest' and c.workspace_id = p_invitation.workspace_id and s.email = p_invitation.email),
