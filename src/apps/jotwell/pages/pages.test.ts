@@ -171,6 +171,18 @@ it('refuses to store a document over one that the writer has not seen', async ()
   expect(await save(ben, 1, 'Two')).toMatchObject({ is_saved: true, revision: 2 })
 })
 
+it('tells colleagues nothing of what was deleted before a private page became theirs', async () => {
+  const id = await addPage(ann, 'Pay', { space: 'private' })
+  const p_document = { type: 'doc', content: [{ type: 'paragraph' }] }
+  const args = { p_page_id: id, p_revision: 0, p_document, p_steps: [{ text: 'a secret' }] }
+  await ann.client.rpc('save_page_document', args)
+  const edits = async (who: TestUser) =>
+    (await who.client.from('page_edits').select('steps').eq('page_id', id)).data
+  expect([(await edits(ann))?.length, await edits(ben)]).toEqual([1, []])
+  await move(ann, id, null, 'workspace', [id])
+  expect(await edits(ben)).toEqual([])
+})
+
 it('keeps the answers of others when a comment is deleted', async () => {
   const page_id = await addPage(ann, 'Talk')
   const say = async (who: TestUser, content: string, parent_id?: string) => {
