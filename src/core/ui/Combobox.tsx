@@ -10,6 +10,8 @@ export interface SearchOption {
   value: string
   /** What the control shows and the search looks through. */
   text: string
+  /** Its number: typed whole, it is what was meant. */
+  code?: string | null
   /** Further words to find it by. */
   keywords?: string
   icon?: ReactNode
