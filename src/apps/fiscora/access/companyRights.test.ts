@@ -191,11 +191,13 @@ it("keeps each person's modules and preferences, and says in the log what was sw
   expect((await client.from('ledgra_module_prefs').select()).data).toHaveLength(2)
 })
 
-it("shows a company's files to those who see the company", async () => {
+it("shows a company's files to those who see the company, and lets those who choose its logo change them", async () => {
   const paths = [`${workspaceId}/fiscora/companies/${companyId}/logo-1.png`]
-  const may = async ({ client }: TestUser) =>
-    (await client.rpc('may_use_files', { p_paths: paths })).data
+  const may = async ({ client }: TestUser, p_write = false) =>
+    (await client.rpc('may_use_files', { p_paths: paths, p_write })).data
   expect(await Promise.all([may(people.viewer), may(people.employee)])).toEqual([true, false])
+  const changes = [may(people.owner, true), may(people.editor, true)]
+  expect(await Promise.all(changes)).toEqual([true, false])
 })
 
 it('ends a company only for an admin who types its name', async () => {

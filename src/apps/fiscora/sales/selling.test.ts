@@ -69,6 +69,23 @@ it('mails an invoice with its PDF and books it, or does neither', async () => {
   expect(await statusOf(id)).toBe('sent')
   expect(await c.trialBalance()).toEqual({ 1200: 100, 4000: -100 })
   expect(lettersTo('aster@example.com')[0]).toMatch(/Invoice\.pdf/)
+
+  // A colleague who may not post sends what was posted, and no paper of their own.
+  const seller = await c.backend.user('seller')
+  const { workspace_id } = (
+    await c.sql<{ workspace_id: string }>('select workspace_id from ledgra_companies')
+  )[0]!
+  await c.backend.service
+    .from('workspace_members')
+    .insert({ workspace_id, user_id: seller.id, role: 'editor' })
+  const role_id = await c.add('ledgra_roles', {
+    name: 'Seller',
+    permissions: { sales: ['view', 'edit'] },
+  })
+  await c.add('ledgra_members', { email: seller.email, role_id })
+  const forged = await call('ledgra-send-invoice', { ...letter, attachment }, seller)
+  expect(forged.data.attachment_filename).toMatch(/^invoice-inv-\d+\.pdf$/)
+  expect(lettersTo('aster@example.com').at(-1)).not.toMatch(attachment.content_base64)
 })
 
 it('makes, books and mails a recurring invoice on its day, and ends on time', async () => {

@@ -82,6 +82,22 @@ it('lets nobody approve what they wrote, or pass a rule with a rate of their own
   await expect(bill([line(5000)], 'awaiting_payment', odd, mallory)).rejects.toThrow(
     'Submit this bill for approval first.',
   )
+  // Nor by changing one that the company has had for days.
+  await c.sql(
+    `insert into ledgra_fx_rates (company_id, rate_date, base_currency, quote_currency, rate, created_at, updated_at)
+     select $1, current_date - days, 'USD', 'SEK', 10, now() - interval '9 days', now() - interval '9 days'
+     from unnest('{0,9}'::int[]) days`,
+    [c.companyId],
+  )
+  await mallory!.client
+    .from('ledgra_fx_rates')
+    .update({ rate: 100_000 })
+    .match({ quote_currency: 'SEK' })
+    .throwOnError()
+  const replaced = { currency: 'SEK', exchange_rate: 100_000 }
+  await expect(bill([line(5000)], 'awaiting_payment', replaced, mallory)).rejects.toThrow(
+    'Submit this bill for approval first.',
+  )
   const opened = { status: 'awaiting_payment', contact_id: vendor, currency: 'USD', ...dates }
   const amounts = { subtotal: 5000, tax_total: 0, total: 5000, amount_paid: 0 }
   const imported = await mallory!.client.rpc('ledgra_import_records', {

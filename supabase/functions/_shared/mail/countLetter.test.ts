@@ -1,5 +1,9 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { openTestBackend, type TestBackend } from '../../../../tests/ground/backend.ts'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
 
 let backend: TestBackend
 let workspaceId: string
@@ -52,4 +56,15 @@ it('reaches few people in its first days, and five hundred later', async () => {
   expect(await people('early')).toBeLessThanOrEqual(50)
   await age(10)
   expect(await people('late')).toBe(500)
+})
+
+it('counts the new workspaces of one account together, also those that it deleted', async () => {
+  const flooder = await backend.user('flooder')
+  let sent = 0
+  for (let made = 0; made < 3; made++) {
+    workspaceId = await backend.workspace(flooder)
+    sent += await send(10, (i) => ({ to: 'target@x.example', about: `invoice ${made} ${i}` }))
+    await flooder.client.from('workspaces').delete().eq('id', workspaceId).throwOnError()
+  }
+  expect(sent).toBe(10)
 })
