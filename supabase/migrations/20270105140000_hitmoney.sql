@@ -117,5 +117,137 @@ language sql stable security definer set search_path = '' as $$
       where c.workspace_id::text = split_part(path, '/', 1) and c.id::text = split_part(path, '/', 4)
         and c.id = any (app.my_finance_companies(case when p_write then 'settings.edit' end))))
 $$;
+
+create or replace function app.save_expense(p_company_id uuid, p_expense jsonb, p_submit boolean) returns public.ledgra_expenses
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_old public.ledgra_expenses;
+  v public.ledgra_expenses;
+  v_base constant text := (select base_currency from public.ledgra_companies where id = p_company_id);
+begin
+  perform app.lock_books(p_company_id);
+  -- A new expense brings its id along, so that one whose answer got lost isn't handed in twice.
+  if exists (select from public.ledgra_expenses where id = (p_expense ->> 'new_id')::uuid and submitted_by = auth.uid()) then
+    p_expense := p_expense || jsonb_build_object('id', p_expense -> 'new_id');
+  end if;
+  perform app.require_keys(p_expense, '{id,new_id,date,amount,tax_amount,currency,exchange_rate,description,category_account_id,'
+    'payment_account_id,contact_id,notes,is_billable,project_id,receipt_url,receipt_hash,payment_source,policy_violations}');
+  if p_expense ->> 'id' is not null then
+    v_old := app.expense_for_change((p_expense ->> 'id')::uuid);
+    if v_old.company_id <> p_company_id then raise exception 'Expense not found' using errcode = 'PT404'; end if;
+    if v_old.submitted_by is distinct from auth.uid() and not v_old.id = any (app.my_documents_to_approve())
+      and not p_company_id = any (app.my_finance_companies('purchases.edit') || app.my_finance_companies('expenses.approve')) then
+      raise exception 'You may only change your own expenses.' using errcode = '42501';
+    elsif v_old.status not in ('pending', 'rejected') then
+      raise exception 'This expense is %, so it stays as it is. Reject it to have it changed.', v_old.status using errcode = 'PT409';
+    end if;
+  else
+    v_old.id := coalesce((p_expense ->> 'new_id')::uuid, gen_random_uuid());
+    v_old.company_id := p_company_id;
+    v_old.created_by := auth.uid();
+    v_old.created_at := clock_timestamp();
+    v_old.submitted_by := auth.uid();
+    v_old.status := 'pending';
+    v_old.tax_amount := 0;
+    v_old.currency := v_base;
+    v_old.is_billable := false;
+    v_old.payment_source := 'personal_card';
+    v_old.policy_violations := '[]';
+  end if;
+  v := jsonb_populate_record(v_old, p_expense);
+  v.updated_at := now();
+  v.description := trim(v.description);
+  v.currency := upper(v.currency);
+  v.amount := round(v.amount, app.booked_digits(v.currency));
+  v.tax_amount := round(coalesce(v.tax_amount, 0), app.booked_digits(v.currency));
+  if v.currency = v_base then v.exchange_rate := null; end if;
+  if v.date is null or v.date not between '1900-01-01' and '2999-12-31' then
+    raise exception 'Enter the date of the expense' using errcode = '23514';
+  elsif not coalesce(v.amount > 0, false) then
+    raise exception 'Amount must be greater than zero' using errcode = '23514';
+  elsif coalesce(v.description, '') = '' then
+    raise exception 'Description is required' using errcode = '23514';
+  elsif v.tax_amount > v.amount then
+    raise exception 'Tax amount cannot exceed total amount' using errcode = '23514';
+  -- Whoever decides opens it, so it leads to a file that was handed in here and nowhere else.
+  elsif v.receipt_url is distinct from v_old.receipt_url and v.receipt_url
+    !~ format('^receipts/%s/(%s|%s)/[^/]+$', p_company_id, v.submitted_by, auth.uid())
+  then
+    raise exception 'This file isn''t a receipt of this expense.' using errcode = '22023';
+  end if;
+  if p_submit and v_old.submitted_by is not distinct from auth.uid() then
+    v.status := 'pending';
+    v.rejected_reason := null;
+    v.submitted_at := case when v_old.status = 'pending' then coalesce(v_old.submitted_at, now()) else now() end;
+  end if;
+
+  insert into public.ledgra_expenses select v.* on conflict (id) do update set
+    date = excluded.date, amount = excluded.amount, tax_amount = excluded.tax_amount, currency = excluded.currency,
+    exchange_rate = excluded.exchange_rate, description = excluded.description, category_account_id = excluded.category_account_id,
+    payment_account_id = excluded.payment_account_id, contact_id = excluded.contact_id, notes = excluded.notes,
+    is_billable = excluded.is_billable, project_id = excluded.project_id, status = excluded.status, submitted_at = excluded.submitted_at,
+    rejected_reason = excluded.rejected_reason, receipt_url = excluded.receipt_url, receipt_hash = excluded.receipt_hash,
+    payment_source = excluded.payment_source, policy_violations = excluded.policy_violations
+    -- Someone else's expense isn't written over by a new one that claims its id.
+    where p_expense ->> 'id' is not null
+  returning * into v;
+  if v.id is null then raise exception 'Expense not found' using errcode = 'PT404'; end if;
+
+  -- What was agreed to is this amount, of this kind.
+  if (v.amount, v.currency, v.exchange_rate, v.payment_source) is distinct from
+    (v_old.amount, v_old.currency, v_old.exchange_rate, v_old.payment_source) or v.status <> v_old.status
+  then
+    perform app.end_requests(v.id);
+  end if;
+  if v.status = 'pending' and v.submitted_at is not null then
+    perform app.put_up(p_company_id, 'expense', v.id, app.expense_worth(v), v.submitted_by);
+    -- Where a rule names someone, the request tells of itself.
+    if (v_old.status <> 'pending' or v_old.submitted_at is null)
+      and not exists (select from public.ledgra_approval_requests where document_id = v.id and status = 'pending')
+    then
+      perform app.tell_finance(p_company_id, 'approval.requested', jsonb_build_object('id', v.id, 'document_id', v.id, 'place', 'expenses',
+        'text', format('An expense waits for an approval: %s, %s.', v.description, app.money_text(p_company_id, v.amount, v.currency))));
+    end if;
+  end if;
+  return v;
+end $$;
+
+create or replace function public.ledgra_invite_to_portal(p_company_id uuid, p_invite jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_portal_invites := jsonb_populate_record(null::public.ledgra_portal_invites, p_invite);
+  v_days constant int := least(greatest(coalesce((p_invite ->> 'days')::int, 14), 1), 60);
+  v_link public.ledgra_portal_links;
+begin
+  perform app.require_finance(p_company_id, 'settings.edit');
+  -- Nobody opens to others, or to an address of their own, what they may not see themselves.
+  perform app.require_finance(p_company_id, case v.portal_type when 'client' then 'sales.view' when 'vendor' then 'purchases.view'
+    else 'accounting.view' end);
+  v.email := lower(trim(v.email));
+  if v.contact_id is not null and not exists (select from public.ledgra_contacts where id = v.contact_id and company_id = p_company_id) then
+    raise exception 'Contact not found' using errcode = 'PT404';
+  end if;
+  -- One link for one person: an older invitation that still waits gives way to this one.
+  update public.ledgra_portal_invites set revoked_at = now()
+  where company_id = p_company_id and email = v.email and portal_type = v.portal_type
+    and contact_id is not distinct from v.contact_id and accepted_at is null and revoked_at is null;
+  insert into public.ledgra_portal_invites (company_id, email, portal_type, contact_id, accountant_scope, expires_at)
+  values (p_company_id, v.email, v.portal_type, v.contact_id, nullif(trim(v.accountant_scope), ''), now() + make_interval(days => v_days))
+  returning * into v;
+  insert into public.ledgra_portal_links (company_id, email, portal_type, contact_id, invite_id, expires_at)
+  values (p_company_id, v.email, v.portal_type, v.contact_id, v.id, v.expires_at) returning * into v_link;
+  insert into public.ledgra_portal_settings as s (company_id, client_portal_enabled, vendor_portal_enabled, accountant_access_enabled)
+  values (p_company_id, v.portal_type = 'client', v.portal_type = 'vendor', v.portal_type = 'accountant')
+  on conflict (company_id) do update set client_portal_enabled = s.client_portal_enabled or excluded.client_portal_enabled,
+    vendor_portal_enabled = s.vendor_portal_enabled or excluded.vendor_portal_enabled,
+    accountant_access_enabled = s.accountant_access_enabled or excluded.accountant_access_enabled;
+  if v.portal_type = 'client' then
+    update public.ledgra_contacts set enable_portal = true where id = v.contact_id and not enable_portal;
+  end if;
+  perform app.log_portal(p_company_id, 'invited', v.portal_type, null, jsonb_build_object('email', v.email));
+  return jsonb_build_object('id', v_link.id, 'token', v_link.token);
+end $$;
+
+select app.offer('public.ledgra_invite_to_portal(uuid,jsonb)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
