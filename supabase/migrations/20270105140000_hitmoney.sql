@@ -212,6 +212,14 @@ begin
   return v;
 end $$;
 
+create or replace function app.withdraw_finance_member() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.ledgra_members f using public.ledgra_companies c
+  where c.id = f.company_id and c.workspace_id = old.workspace_id and f.user_id is null and f.email = old.email;
+  return null;
+end $$;
+
 create or replace function public.ledgra_invite_to_portal(p_company_id uuid, p_invite jsonb) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -249,5 +257,41 @@ begin
 end $$;
 
 select app.offer('public.ledgra_invite_to_portal(uuid,jsonb)', 'authenticated');
+
+create or replace function app.guard_recurring_journal() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_modest_lines(jsonb_array_length(app.list(new.lines)));
+  -- A schedule that posts does so in its writer's name, also when nobody looks.
+  if new.auto_post and auth.uid() is not null then perform app.require_finance(new.company_id, 'accounting.post'); end if;
+  if tg_op = 'INSERT' or new.next_run_date <> old.next_run_date and new.generated_count = old.generated_count then
+    new.anchor_day := extract(day from new.next_run_date);
+  elsif new.is_active and not old.is_active and new.next_run_date = (
+    select date from public.ledgra_journal_entries where id = new.last_journal_id
+  ) then
+    -- One that has ended names the day of its last entry, which is booked.
+    new.next_run_date := app.next_run_date(new.next_run_date, new.frequency, new.interval_count, new.anchor_day);
+  end if;
+  if new.is_active and (new.next_run_date > new.end_date or new.generated_count >= new.end_after_count) then
+    raise exception 'This schedule ends before its next entry. Give it a later end.' using errcode = '23514';
+  end if;
+  return new;
+end $$;
+
+create or replace function app.guard_recurring_document() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_modest_lines(jsonb_array_length(app.list(new.template_data -> 'lines')));
+  -- What it sends is posted in its writer's name, also when nobody looks.
+  if new.auto_send and auth.uid() is not null then
+    perform app.require_finance(new.company_id, case new.source_type when 'bill' then 'purchases.post' else 'sales.post' end);
+  end if;
+  if tg_op = 'INSERT' or new.next_date <> old.next_date and new.made_count = old.made_count then
+    new.anchor_day := extract(day from new.next_date);
+  end if;
+  return new;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+create trigger withdraw_finance_member after delete on public.workspace_invitations
+  for each row when (old.accepted_at is null) execute function app.withdraw_finance_member();

@@ -271,6 +271,8 @@ it('keeps one record from stopping the others', async () => {
   await expect(schedule('Mistyped', [line(1)], '1927-01-01')).rejects.toThrow(
     'within the last year',
   )
+  const endless = Array(5001).fill(line(1))
+  await expect(schedule('Endless', endless)).rejects.toThrow('At most 5,000 lines')
   await schedule('Broken', { not: 'a list' })
   await schedule('Whole', [line(7)])
   const { data } = await c.owner.client.functions.invoke('ledgra-recurring-runner')
