@@ -66,6 +66,20 @@ it('lets nobody approve what they wrote, or pass a rule with a rate of their own
     .throwOnError()
   expect((await ask()).data).toMatchObject([{ approver_ids: [chief!.id] }])
 
+  // What they agreed to is what is bought, not its price alone.
+  const request = (await ask()).data![0]!.id
+  await chief!.client
+    .rpc('ledgra_decide_approval', { p_request_id: request, p_decision: 'approved' })
+    .throwOnError()
+  const changed = (description: string) =>
+    c.save('bill', { id: own.id }, [line(5000, { description })], undefined, {}, mallory)
+  const statusOf = () =>
+    c.sql('select status from ledgra_approval_requests where id = $1', [request])
+  await changed('Desk lamp')
+  expect(await statusOf()).toEqual([{ status: 'approved' }])
+  await changed('A holiday')
+  expect(await statusOf()).toEqual([{ status: 'cancelled' }])
+
   await c.call('ledgra_merge_settings', {
     p_company_id: c.companyId,
     p_patch: { fx: { manual_rates: { EUR: 0.9 } } },
