@@ -195,3 +195,16 @@ it('owes a salesperson their share of what is paid, and takes it back with the p
   await c.call('ledgra_delete_payment', { p_kind: 'invoice', p_payment_id: payment!.id })
   expect(await earned()).toEqual([])
 })
+
+it('mails a stranger no code for each of many portal links', async () => {
+  const email = 'stranger@example.com'
+  const refusals: string[] = []
+  for (let i = 0; i < 15; i++) {
+    const p_invite = { email, portal_type: 'accountant' }
+    const invited = await c.call('ledgra_invite_to_portal', { p_company_id: c.companyId, p_invite })
+    const { refusal } = await call('fiscora-portal', { token: invited.token, email })
+    if (refusal) refusals.push(refusal)
+  }
+  expect(refusals.length).toBeGreaterThan(2)
+  expect(refusals[0]).toMatch('Try again in an hour')
+})
