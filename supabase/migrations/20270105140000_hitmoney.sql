@@ -125,6 +125,14 @@ language sql stable security definer set search_path = '' as $$
         and c.id = any (app.my_finance_companies(case when p_write then 'settings.edit' end))))
 $$;
 
+create or replace function app.keep_on_payroll() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if app.is_on_payroll(old.id) and not old.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then
+    raise exception '% is on the payroll. Whoever looks after pay can delete this record.', old.first_name using errcode = '42501';
+  end if;
+  return old;
+end $$;
+
 create or replace function app.save_expense(p_company_id uuid, p_expense jsonb, p_submit boolean) returns public.ledgra_expenses
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -402,3 +410,6 @@ set check_function_bodies = on;
 
 create trigger withdraw_finance_member after delete on public.workspace_invitations
   for each row when (old.accepted_at is null) execute function app.withdraw_finance_member();
+
+create trigger keep_on_payroll before delete on public.crewden_employees
+  for each row when (current_user = 'authenticated') execute function app.keep_on_payroll();
