@@ -125,6 +125,12 @@ language sql stable security definer set search_path = '' as $$
         and c.id = any (app.my_finance_companies(case when p_write then 'settings.edit' end))))
 $$;
 
+create or replace function app.keep_paid_contact() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.ledgra_contact_bank_details where id = old.id) then perform app.require_finance(old.company_id, 'purchases.edit'); end if;
+  return old;
+end $$;
+
 create or replace function app.keep_on_payroll() returns trigger language plpgsql set search_path = '' as $$
 begin
   if app.is_on_payroll(old.id) and not old.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then
@@ -413,3 +419,6 @@ create trigger withdraw_finance_member after delete on public.workspace_invitati
 
 create trigger keep_on_payroll before delete on public.crewden_employees
   for each row when (current_user = 'authenticated') execute function app.keep_on_payroll();
+
+create trigger keep_paid_contact before delete on public.ledgra_contacts
+  for each row when (current_user = 'authenticated') execute function app.keep_paid_contact();

@@ -155,6 +155,11 @@ it('keeps bank details, recurring bills and commissions with those whose work th
   expect(await outcomes(sells)).toEqual([false, false, true, false])
   expect(await outcomes(buys)).toEqual([true, true, false, false])
 
+  const paid = await c.add('ledgra_contacts', { name: 'Paid', contact_type: 'vendor' })
+  await c.add('ledgra_contact_bank_details', { id: paid, bank_iban: 'X2' })
+  const gone = await sells.client.from('ledgra_contacts').delete().eq('id', paid)
+  expect(gone.error?.code).toBe('42501')
+
   // What a contact is called is anyone's who sells; whose bills are paid isn't.
   const twin = await c.add('ledgra_contacts', { name: 'Twin', contact_type: 'customer' })
   await sells.client.from('ledgra_contacts').update({ contact_type: 'customer' }).eq('id', vendor)
