@@ -16,6 +16,7 @@ import { LogActivityDialog } from './parts/LogActivityDialog.tsx'
 import { NoticePrefsDialog } from './parts/NoticePrefsDialog.tsx'
 import { OutcomeDialog } from './parts/OutcomeDialog.tsx'
 import { PipelineSwitcher } from './parts/PipelineSwitcher.tsx'
+import { SyncChip } from './parts/SyncChip.tsx'
 import { useDealNotices } from './parts/useDealNotices.ts'
 import { useMailNews } from './parts/useMailNews.ts'
 import { useCrm } from './records/crm.ts'
@@ -122,7 +123,12 @@ export function DealwrightShell() {
             </MenuItem>
           )
         }
-        buttons={canEdit && <CommandButton command={newDeal} variant="default" size="sm" />}
+        buttons={
+          <>
+            <SyncChip />
+            {canEdit && <CommandButton command={newDeal} variant="default" size="sm" />}
+          </>
+        }
         aside={
           dealId && (
             <Suspense>
