@@ -16,6 +16,7 @@ import {
 import { countDuplicateCompanyNames } from '#lib/deals/duplicates.ts'
 import { readOneOf } from '#lib/read.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { MissingRates } from '../parts/MissingRates.tsx'
@@ -42,6 +43,7 @@ const belongs: Record<Segment, (company: CompanyRollup) => boolean> = {
   dormant: (company) => isDormant(company),
 }
 
+const companiesOf = rememberLast(rollUpCompanies)
 const rowId = ({ id }: CompanyRollup) => id
 
 /** Companies as deals and contacts name them. Search and segment stand in the address. */
@@ -63,10 +65,7 @@ export default function CompanyList() {
       { replace: true },
     )
 
-  const companies = useMemo(
-    () => rollUpCompanies(deals, contacts, activities, amountOf),
-    [deals, contacts, activities, amountOf],
-  )
+  const companies = companiesOf(deals, contacts, activities, amountOf)
   const duplicates = useMemo(
     () =>
       countDuplicateCompanyNames(

@@ -7,17 +7,18 @@ import {
   Trophy,
   UserPlus,
 } from 'lucide-react'
-import { type ReactNode, useMemo } from 'react'
+import type { ReactNode } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
-import { localToday } from '#lib/day.ts'
-import { type Deal, sumOf } from '#lib/deals/deal.ts'
+import { type Day, localToday } from '#lib/day.ts'
+import { type Activity, type AmountOf, type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
 import { findStaleDeals } from '#lib/deals/duplicates.ts'
 import { computePipelineMetrics } from '#lib/deals/metrics.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
 import { plural } from '#lib/text.ts'
 import { ActivityRows } from '../parts/ActivityRows.tsx'
 import { CrmView } from '../parts/CrmView.tsx'
@@ -30,6 +31,28 @@ import { GoalList } from './GoalList.tsx'
 
 const longDay = new Intl.DateTimeFormat('en-US', { weekday: 'long', month: 'long', day: 'numeric' })
 
+/** The figures of a day. */
+const morningOf = rememberLast(
+  (
+    _today: Day,
+    deals: readonly Deal[],
+    stages: readonly Stage[],
+    activities: readonly Activity[],
+    rotDays: number,
+    amountOf: AmountOf,
+  ) => {
+    const byId = new Map(deals.map((deal) => [deal.id, deal]))
+    const relevant = activities.filter(
+      ({ dealId, type }) => type !== 'stage_change' && (!dealId || byId.has(dealId)),
+    )
+    const stale = findStaleDeals(deals, relevant, rotDays).slice(0, 5)
+    return {
+      ...computePipelineMetrics(deals, stages, relevant, rotDays, amountOf),
+      quiet: stale.flatMap(({ id }) => byId.get(id) ?? []),
+    }
+  },
+)
+
 export default function Dashboard() {
   return <CrmView>{() => <LoadedDashboard />}</CrmView>
 }
@@ -41,20 +64,7 @@ function LoadedDashboard() {
   const { open } = useFrame()
   const money = useMoney()
   const today = localToday()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the figures are those of a day
-  const data = useMemo(() => {
-    const own = new Set(pipelineDeals.map(({ id }) => id))
-    const relevant = activities.filter(
-      ({ dealId, type }) => type !== 'stage_change' && (!dealId || own.has(dealId)),
-    )
-    const { dealRotDays } = settings
-    const stale = findStaleDeals(pipelineDeals, relevant, dealRotDays).slice(0, 5)
-    const byId = new Map(pipelineDeals.map((deal) => [deal.id, deal]))
-    return {
-      ...computePipelineMetrics(pipelineDeals, stages, relevant, dealRotDays, amountOf),
-      quiet: stale.flatMap(({ id }) => byId.get(id) ?? []),
-    }
-  }, [pipelineDeals, stages, activities, settings, amountOf, today])
+  const data = morningOf(today, pipelineDeals, stages, activities, settings.dealRotDays, amountOf)
 
   const now = new Date()
   const hour = now.getHours()

@@ -9,6 +9,7 @@ import { useSettled } from '#core/ui/useSettled.ts'
 import type { Contact } from '#lib/deals/deal.ts'
 import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
 import { matchesSearch, plural } from '#lib/text.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
@@ -19,6 +20,7 @@ import { useCrm } from '../records/crm.ts'
 import { ContactPane } from './ContactPane.tsx'
 import { computeContactStats } from './contactFigures.ts'
 
+const figuresOf = rememberLast(computeContactStats)
 const rowId = ({ id }: Contact) => id
 
 /** Everyone who buys, with what they buy and when they were last heard of. */
@@ -30,10 +32,7 @@ export default function ContactList() {
   const [openId, setOpenId] = useState<string>()
   const [dialog, setDialog] = useState<'duplicates' | 'import' | Contact[]>()
   const sought = useSettled(search, 200)
-  const figures = useMemo(
-    () => computeContactStats(contacts, deals, activities, amountOf),
-    [contacts, deals, activities, amountOf],
-  )
+  const figures = figuresOf(contacts, deals, activities, amountOf)
   const doubled = useMemo(() => {
     const held = Map.groupBy(contacts, ({ email }) => email.trim().toLowerCase())
     held.delete('')

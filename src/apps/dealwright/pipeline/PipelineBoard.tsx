@@ -8,7 +8,7 @@ import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Board, type BoardColumn } from '#core/views/Board.tsx'
-import { localToday } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import {
   filterBoardDeals,
   groupings,
@@ -17,9 +17,10 @@ import {
   sortStageDeals,
   stageSorts,
 } from '#lib/deals/board.ts'
-import { type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
+import { type Activity, type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
 import { computeDealHealth } from '#lib/deals/health.ts'
 import { readOneOf } from '#lib/read.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
 import { plural } from '#lib/text.ts'
 import { CrmView } from '../parts/CrmView.tsx'
 import { useDesk } from '../parts/desk.ts'
@@ -38,6 +39,16 @@ const laneLabels: Record<Lane, string> = {
   outcome: 'By outcome',
   engagement: 'By engagement',
 }
+
+const healthOn = rememberLast(
+  (
+    _today: Day,
+    deals: readonly Deal[],
+    stages: readonly Stage[],
+    activities: readonly Activity[],
+    rotDays: number,
+  ) => computeDealHealth(deals, stages, activities, rotDays),
+)
 
 const cardId = ({ id }: Deal) => id
 const cardName = ({ title }: Deal) => title
@@ -59,10 +70,8 @@ function LoadedBoard() {
     readOneOf(stored, lanes, 'none'),
   )
 
-  const health = useMemo(
-    () => computeDealHealth(pipelineDeals, stages, activities, settings.dealRotDays),
-    [pipelineDeals, stages, activities, settings.dealRotDays],
-  )
+  const today = localToday()
+  const health = healthOn(today, pipelineDeals, stages, activities, settings.dealRotDays)
   const shown = useMemo(() => {
     // Won and lost deals would fill the board in a year; a filter brings them back.
     const wanted = filters.outcomes.length ? filters : { ...filters, outcomes: ['open' as const] }
@@ -86,7 +95,6 @@ function LoadedBoard() {
 
   const isAiReady = useAiReady()
   const { scores, isScoring, error, scoreDeals } = useDealScores()
-  const today = localToday()
   const renderCard = useCallback(
     (deal: Deal) => (
       <DealCard
