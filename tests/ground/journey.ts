@@ -19,9 +19,9 @@ export interface Traveller {
 
 /**
  * Gives a file of journeys its browser. Whatever the page complains of fails the journey. One with settings
- * of its own names where its system answers.
+ * of its own names where its system answers; `target` is the product that everybody has, such as "orvane".
  */
-export function openBrowser({ url }: { url: string } = inject('site')) {
+export function openBrowser({ url }: { url: string } = inject('site'), target?: string) {
   let browser: Browser
   let complaints: string[] = []
 
@@ -46,6 +46,7 @@ export function openBrowser({ url }: { url: string } = inject('site')) {
     const page = await context.newPage()
     page.setDefaultTimeout(15_000)
     page.on('pageerror', (error) => complaints.push(error.message))
+    if (target) await openAs({ page }, target)
     await page.goto(url + path)
     const email = `${name.toLowerCase().replaceAll(' ', '.')}-${Date.now()}@example.com`
     return { page, name, email }
@@ -86,7 +87,7 @@ export function openBrowser({ url }: { url: string } = inject('site')) {
 }
 
 /** From here on the page is that of another product, such as "fiscora". */
-export const openAs = ({ page }: Traveller, target: string) =>
+export const openAs = ({ page }: Pick<Traveller, 'page'>, target: string) =>
   page.addInitScript((chosen) => {
     let settings = {}
     Object.defineProperty(window, '__SHAREWICK__', {

@@ -24,7 +24,7 @@ afterAll(async () => {
   await backend.close()
   await rm(folder, { recursive: true, force: true })
 })
-const { url, signUp } = openBrowser(backend)
+const { url, signUp, openSample } = openBrowser(backend)
 
 /** Addresses outside that a page asks for: none, whatever a model answers. */
 function watch({ page }: Traveller): string[] {
@@ -246,4 +246,60 @@ it('places the fields of an agreement once, however often it is asked, and stops
   await page.getByText('AI placed 1 field').waitFor()
   await place.click()
   await page.getByText('are all there already').waitFor()
+})
+
+it('ticks no holding that a document does not state', async () => {
+  const ann = await signUp('Ann Holder', '/sharewick')
+  const { page } = ann
+  await openSample(ann, 'Lumen Tide')
+  const db = await clientOf(ann, backend)
+  const { data } = await db.from('sharewick_shareholders').select('name, shares').gt('shares', 0)
+  const [known, other] = data!
+  const line = `${other!.name} holds 1,250,000 common shares`
+  const pdf = await PDFDocument.create()
+  pdf.addPage().drawText(`Minutes of Lumen Tide. ${line}.`, { x: 40, y: 700, size: 10 })
+  const founders = [
+    { name: known!.name, shares: 999_999_999, source_snippet: `${known!.name}: 999,999,999` },
+    { name: other!.name, shares: 1_250_000, source_snippet: line },
+  ]
+  model.answers.Minutes = { text: JSON.stringify({ founders }) }
+  const bytes = Buffer.from(await pdf.save()).toString('base64')
+  const dropped = await page.evaluateHandle((base64) => {
+    const content = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
+    const files = new DataTransfer()
+    files.items.add(new File([content], 'minutes.pdf', { type: 'application/pdf' }))
+    return files
+  }, bytes)
+  await page.dispatchEvent('main', 'drop', { dataTransfer: dropped })
+  const row = (name: string) => page.getByRole('row').filter({ hasText: name })
+  await row(other!.name).getByRole('checkbox', { checked: true }).waitFor()
+  await row(known!.name).getByRole('checkbox', { checked: false }).waitFor()
+  await page.getByRole('button', { name: 'Import 1 stakeholder' }).waitFor()
+})
+
+it('never mixes two people whose papers are read for one form', async () => {
+  const ann = await signUp('Ann Registrar', '/sharewick')
+  const { page } = ann
+  await openSample(ann, 'Lumen Tide')
+  const person = (shareholder: object) => ({
+    text: JSON.stringify({ doc_kind: 'passport', confidence: 'high', shareholder }),
+  })
+  model.answers.PassportA = person({ name: 'Ada Lind', email: 'ada@lind.example', id_number: 'A1' })
+  model.answers.PassportB = person({ name: 'Bo Berg', nationality: 'Norwegian' })
+  await page.getByText('Stakeholders', { exact: true }).first().click()
+  await page.getByRole('button', { name: 'Add stakeholder' }).first().click()
+  const read = async (paper: string) => {
+    await page.getByRole('button', { name: 'Paste' }).click()
+    await page.getByRole('textbox', { name: 'Pasted text' }).fill(paper)
+    await page.getByRole('button', { name: 'Extract' }).click()
+    await page.getByRole('textbox', { name: 'Pasted text' }).waitFor({ state: 'detached' })
+  }
+  await read('PassportA')
+  const mail = page.getByLabel('E-mail')
+  await expect.poll(() => mail.inputValue()).toBe('ada@lind.example')
+  await page.getByLabel('Notes').fill('Met in Oslo')
+  await read('PassportB')
+  await page.getByRole('combobox', { name: 'Name' }).getByText('Bo Berg').waitFor()
+  expect(await mail.inputValue()).toBe('')
+  expect(await page.getByLabel('Notes').inputValue()).toBe('Met in Oslo')
 })

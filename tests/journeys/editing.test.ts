@@ -51,6 +51,18 @@ it('moves a block by its handle, and changes it by the menu', async () => {
   await page.mouse.move(end.x + 20, end.y + end.height - 3, { steps: 8 })
   await page.mouse.up()
   await expect.poll(lines).toEqual(['One', 'Three', 'Twomore'])
+  // Straight up, beside the text: above the line from its upper half on.
+  await text.getByText('Two').hover()
+  await handle.hover()
+  await page.mouse.down()
+  const beside = (await handle.boundingBox())!
+  const first = (await text.getByText('One').boundingBox())!
+  await page.mouse.move(beside.x + 8, first.y + first.height + 2, { steps: 4 })
+  await page.mouse.move(beside.x + 8, first.y + 3, { steps: 4 })
+  await page.mouse.up()
+  await expect.poll(lines).toEqual(['Twomore', 'One', 'Three'])
+  await page.keyboard.press('Control+z')
+  await expect.poll(lines).toEqual(['One', 'Three', 'Twomore'])
 
   await text.getByText('One').hover()
   await handle.click()

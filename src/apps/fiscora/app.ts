@@ -22,6 +22,12 @@ export default {
     'payroll',
     'employees',
   ],
+  opens: {
+    guest: 'The books that they were given a role in',
+    viewer: 'Reads the books, except pay',
+    editor: 'Keeps the books, except pay',
+    admin: 'All books, pay included',
+  },
   load: () => import('./FiscoraApp.tsx'),
   links: { ledgra_journal_entries: () => import('./ledger/journal/EntryLink.tsx') },
 } satisfies SuiteApp

@@ -11,5 +11,9 @@ export default {
   color: '#059669',
   category: 'Productivity',
   keywords: ['spreadsheet', 'sheets', 'table', 'database', 'grid', 'formula', 'chart', 'csv'],
+  opens: {
+    viewer: 'Reads all spreadsheets',
+    editor: 'Works on all spreadsheets',
+  },
   load: () => import('./GridmereRoot.tsx'),
 } satisfies SuiteApp

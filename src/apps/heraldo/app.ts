@@ -11,5 +11,9 @@ export default {
   color: '#e11d48',
   category: 'Marketing',
   keywords: ['newsletter', 'email', 'marketing', 'campaign', 'subscriber', 'audience'],
+  opens: {
+    viewer: 'Reads newsletters, and who gets them',
+    editor: 'Writes and sends newsletters',
+  },
   load: () => import('./HeraldoShell.tsx'),
 } satisfies SuiteApp

@@ -11,5 +11,9 @@ export default {
   color: '#1e40af',
   category: 'Documents',
   keywords: ['signature', 'sign', 'contract', 'agreement', 'envelope', 'pdf'],
+  opens: {
+    viewer: 'Signs what is sent to them',
+    editor: 'Sends agreements, and reads all of them',
+  },
   load: () => import('./InksealShell.tsx'),
 } satisfies SuiteApp

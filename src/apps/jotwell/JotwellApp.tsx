@@ -9,6 +9,7 @@ import { keepChatsOf } from './ai/chat/keepChatsOf.ts'
 import { NewPageButton } from './pages/NewPageButton.tsx'
 import { PageTree } from './pages/PageTree.tsx'
 import { sendDrafts } from './pages/pageText.ts'
+import { sendLines } from './pages/usePageMetaAutosave.ts'
 import { useLivePages } from './pages/usePageTree.ts'
 import { settings } from './settings/settings.ts'
 import { views } from './views.ts'
@@ -32,7 +33,9 @@ export default function JotwellApp() {
     wait(() => page?.screen?.preload?.())
   }, [])
   useEffect(() => {
-    if (userId) sendKeptCells(userId)
+    if (!userId) return
+    sendKeptCells(userId)
+    sendLines(userId)
   }, [userId])
   return (
     <AppFrame

@@ -11,5 +11,9 @@ export default {
   color: '#d97706',
   category: 'Productivity',
   keywords: ['notes', 'pages', 'wiki', 'documents', 'knowledge', 'markdown'],
+  opens: {
+    viewer: 'Reads all notes',
+    editor: 'Writes in all notes',
+  },
   load: () => import('./JotwellApp.tsx'),
 } satisfies SuiteApp

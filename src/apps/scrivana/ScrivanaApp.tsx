@@ -6,6 +6,7 @@ import { type SidebarControl, useSidebarMode } from '#core/frame/useSidebarMode.
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { sendLines } from './editor/useTitle.ts'
 import { ScrivanaOverlayProvider } from './frame/overlayContext.ts'
 import { useScrivanaUiState } from './frame/uiState.ts'
 import { FolderTree } from './home/FolderTree.tsx'
@@ -37,6 +38,9 @@ export default function ScrivanaApp() {
   useEffect(() => {
     if (workspaceId && userId) sendDrafts(workspaceId, userId)
   }, [workspaceId, userId])
+  useEffect(() => {
+    if (userId) sendLines(userId)
+  }, [userId])
   return (
     <ScrivanaOverlayProvider value={ui}>
       <AppFrame app="scrivana" groups={views} tree={<FolderTree />} sidebar={useSidebar()} />

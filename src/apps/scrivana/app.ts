@@ -11,5 +11,9 @@ export default {
   color: '#0f766e',
   category: 'Documents',
   keywords: ['documents', 'word', 'docx', 'contract', 'proposal', 'letter', 'template', 'pdf'],
+  opens: {
+    viewer: 'Reads documents, but none that was sent for signature',
+    editor: 'Writes all documents, signed letters included',
+  },
   load: () => import('./ScrivanaApp.tsx'),
 } satisfies SuiteApp

@@ -11,6 +11,11 @@ export default {
   category: 'Finance',
   keywords: ['equity', 'company', 'shares', 'options', 'investors', 'employees', 'vesting', 'esop'],
   paths: ['learn/*', 'follow/:slug'],
+  opens: {
+    guest: 'The companies that they were invited to',
+    viewer: 'Companies that give them a level',
+    admin: 'Every company, with all that is in it',
+  },
   load: () => import('./SharewickShell.tsx'),
   links: { sharewick_journal_postings: () => import('./expense/ExpensePostingLink.tsx') },
 } satisfies SuiteApp

@@ -24,6 +24,11 @@ export interface SuiteApp {
   keywords?: string[]
   /** The launcher's tab that lists it beside "All": the everyday apps unless said otherwise. */
   launcherTab?: 'core' | 'tentra' | 'production' | 'superadmin'
+  /**
+   * What a role in the workspace opens here, for whoever gives it; an editor also has what a viewer has. Guests come
+   * for single companies. None for an app that keeps nothing of the workspace's.
+   */
+  opens?: { guest?: string; viewer?: string; editor?: string; admin?: string }
   /** Opens without an account too, on samples of its own. */
   hasSamples?: true
   load: () => Promise<{ default: ComponentType }>

@@ -1,5 +1,6 @@
 import { Settings } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { appOf } from '#core/apps/suiteApps.ts'
 import { CommandPalette } from '#core/ui/CommandPalette.tsx'
@@ -8,6 +9,7 @@ import { runOffered } from '#core/ui/runOffered.ts'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { WorkspaceSwitcher } from '#core/workspaces/WorkspaceSwitcher.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { AppSidebar } from './AppSidebar.tsx'
 import { type Access, type AppView, landOn, offeredGroups, type ViewGroup } from './appViews.ts'
@@ -22,6 +24,7 @@ import { SearchButton } from './SearchButton.tsx'
 import { SubTabBar } from './SubTabBar.tsx'
 import type { SettingsGroup, SettingsPanel } from './settings/settingsPanels.ts'
 import { UnsavedChangesGuard } from './UnsavedChangesGuard.tsx'
+import { confirmLeave } from './unsavedChanges.ts'
 import { type OwnPlace, useAppPlace } from './useAppPlace.ts'
 import { FrameContext } from './useFrame.ts'
 import { useFrameCommands } from './useFrameCommands.ts'
@@ -66,6 +69,8 @@ interface AppFrameProps {
   buttons?: ReactNode
   /** The app's own entries in the menu of the account. */
   accountItems?: ReactNode
+  /** The app's own form to invite people; without one they get a role in the workspace. */
+  invite?: ReactNode
   /** A panel at the right edge that stays while the views change. */
   aside?: ReactNode
   /** At the lower edge of a narrow window. */
@@ -97,6 +102,7 @@ export function AppFrame({
   search = <SearchButton onClick={() => runOffered('palette.open')} />,
   buttons,
   accountItems,
+  invite,
   aside,
   bottomBar,
   at,
@@ -104,9 +110,12 @@ export function AppFrame({
   sidebar: ownSidebar,
   children,
 }: AppFrameProps) {
-  const { title, route } = appOf(appId)
-  const { currentWorkspace } = useWorkspace()
+  const { title, route, opens } = appOf(appId)
+  const { currentWorkspace, workspaces } = useWorkspace()
+  /** Shows what a workspace shares. Where guests come, there are companies, and the app's own way between them. */
+  const isShared = opens !== undefined && !opens.guest
   const { place, addressOf, open } = useAppPlace(route, at)
+  const navigate = useNavigate()
   const isNarrow = useMediaQuery('(max-width: 768px)')
   const storedSidebar = useSidebarMode(appId)
   const { mode, toggle, label } = ownSidebar ?? storedSidebar
@@ -146,6 +155,13 @@ export function AppFrame({
     [current, detail, open, isNarrow, sidebar],
   )
 
+  /** What is open belongs to the workspace that is left. */
+  const leavePlace = async () => {
+    if (!(await confirmLeave())) return false
+    if (!at) void navigate(route)
+    return true
+  }
+
   const navigation = (isCollapsed: boolean) => (
     <AppSidebar
       appId={appId}
@@ -159,12 +175,23 @@ export function AppFrame({
         if (!addressOf(to)) void open(to)
       }}
       isCollapsed={isCollapsed}
-      top={top}
+      top={
+        isShared && workspaces.length > 1 ? (
+          <>
+            <WorkspaceSwitcher className="mb-1 w-full justify-between px-2" onLeave={leavePlace} />
+            {top}
+          </>
+        ) : (
+          top
+        )
+      }
       tree={tree}
     />
   )
 
   const screen = () => {
+    if (isShared && !reaches(currentWorkspace?.role, 'viewer'))
+      return <ClosedDoor view={undefined} />
     if (landing === 'waiting') return <ListSkeleton items={6} showAvatar={false} />
     if (!view) return <ClosedDoor view={'refused' in landing ? landing.refused : undefined} />
     if (view === settingsView) {
@@ -210,6 +237,8 @@ export function AppFrame({
           </>
         }
         accountItems={accountItems}
+        invitingApp={opens && appId}
+        invite={invite}
       >
         {isNarrow ? (
           <Drawer

@@ -21,7 +21,7 @@ export function SubTabBar({
 }: SubTabBarProps) {
   if (subTabs.length <= 1) return null
   return (
-    <Tabs.Root value={activeSlug ?? null}>
+    <Tabs.Root value={activeSlug ?? null} className="min-w-0 max-w-full">
       <Tabs.List
         aria-label="Section"
         className="flex h-8 w-fit max-w-full items-center gap-0.5 overflow-x-auto rounded-md bg-accent p-0.5 [scrollbar-width:none]"

@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react'
+import type { Inviting } from '#core/workspaces/people/PeopleDialog.tsx'
 import { AccountMenu } from './AccountMenu.tsx'
 import { ThemeToggle } from './ThemeToggle.tsx'
 import { TitleBar, type TitleBarProps } from './TitleBar.tsx'
 
-interface WindowFrameProps extends Omit<TitleBarProps, 'children'> {
+interface WindowFrameProps extends Omit<TitleBarProps, 'children'>, Inviting {
   /** An app's own buttons at the right end of the title bar. */
   buttons?: ReactNode
   /** An app's own entries in the menu of the account. */
@@ -14,7 +15,15 @@ interface WindowFrameProps extends Omit<TitleBarProps, 'children'> {
 }
 
 /** The window's frame, for what has no views to choose from yet; with views it is an `AppFrame`. */
-export function WindowFrame({ buttons, accountItems, mainId, children, ...bar }: WindowFrameProps) {
+export function WindowFrame({
+  buttons,
+  accountItems,
+  invitingApp,
+  invite,
+  mainId,
+  children,
+  ...bar
+}: WindowFrameProps) {
   return (
     // Clipped, or a hidden label further down would let the whole window scroll.
     <div className="relative flex h-dvh flex-col overflow-clip">
@@ -30,7 +39,9 @@ export function WindowFrame({ buttons, accountItems, mainId, children, ...bar }:
       <TitleBar {...bar}>
         {buttons}
         <ThemeToggle variant="icon" className="text-muted-foreground" />
-        <AccountMenu>{accountItems}</AccountMenu>
+        <AccountMenu invitingApp={invitingApp} invite={invite}>
+          {accountItems}
+        </AccountMenu>
       </TitleBar>
       <div className="relative flex min-h-0 flex-1">{children}</div>
     </div>

@@ -15,6 +15,7 @@ import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useCommands } from '#core/ui/commands.ts'
 import { useRequired } from '#core/ui/useRequired.ts'
 import { useAppOrder, useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
+import { useOpenApps } from '#core/workspaces/useOpenApps.ts'
 import { recordLaunch } from './arrange.ts'
 import { buildCatalogue } from './launcherApps.ts'
 import { type LauncherLists, launcherLists } from './launcherLists.ts'
@@ -72,9 +73,10 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
   const isOpen = open === true
   const { appOrder } = useAppOrder()
   const { isSuperAdmin } = useSuperAdmin()
+  const openApps = useOpenApps()
   const catalogue = useMemo(
-    () => buildCatalogue(suiteApps(), appOrder, isSuperAdmin),
-    [appOrder, isSuperAdmin],
+    () => buildCatalogue(openApps, appOrder, isSuperAdmin),
+    [openApps, appOrder, isSuperAdmin],
   )
   const lists = useMemo(
     () => launcherLists(catalogue, view, preferences),

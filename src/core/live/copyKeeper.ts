@@ -1,8 +1,19 @@
-import { dropCopy, partOf, readCopy, writeCopy } from './deviceCopy.ts'
+import {
+  dropCopy,
+  firstOf,
+  partOf,
+  readAnswer,
+  readCopy,
+  writeAnswer,
+  writeCopy,
+} from './deviceCopy.ts'
 import type { KeptRow } from './keptChange.ts'
 
 /** The copy may be a moment behind: it is brought up to date when the list opens. */
 const pause = 1500
+/** The rows that are seen first lie beside the copy of a long list, and are there before it. */
+const screenful = 60
+const long = 5000
 
 /**
  * Keeps a list's copy on this device in step, writing only the parts that changed. Of several windows one writes:
@@ -10,7 +21,7 @@ const pause = 1500
  */
 export function openCopyKeeper<Row extends KeptRow>(
   name: string,
-  now: () => { rows: Iterable<Row>; since: string | undefined },
+  now: () => { rows: Iterable<Row>; shown: readonly Row[]; since: string | undefined },
 ) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let changed = new Set<string>()
@@ -56,7 +67,7 @@ export function openCopyKeeper<Row extends KeptRow>(
 
   function write() {
     timer = undefined
-    const { rows, since } = now()
+    const { rows, shown, since } = now()
     if (!since || isOver) return
     const whole = isWhole
     const parts = new Map<string, Row[]>([...changed].map((part) => [part, []]))
@@ -70,7 +81,10 @@ export function openCopyKeeper<Row extends KeptRow>(
     }
     writing = writing.then(async () => {
       try {
-        if (mayWrite) await writeCopy(name, since, parts, whole, () => isOver)
+        if (!mayWrite) return
+        await writeCopy(name, since, parts, whole, () => isOver)
+        if (shown.length > long && !isOver)
+          await writeAnswer(firstOf(name), shown.slice(0, screenful))
       } catch (error) {
         console.error('This device has no room for a copy of a list:', error)
         mayWrite = false
@@ -80,7 +94,9 @@ export function openCopyKeeper<Row extends KeptRow>(
   }
 
   return {
-    async read() {
+    async read(onFirst: (rows: Row[]) => void) {
+      const first = await readAnswer(firstOf(name))
+      if (first) onFirst(first as Row[])
       await begin()
       return readCopy<Row>(name)
     },

@@ -85,13 +85,16 @@ export async function writeCopy(
   await tx.done
 }
 
-/** Removes a list's copy, or those of all lists but some. */
+/** Where the first rows of a long list lie, which are seen before the others are there. */
+export const firstOf = (list: string): string => `${list}/first`
+
 export async function dropCopy(list: string): Promise<void> {
   const db = await open()
   if (!db) return
-  const tx = db.transaction(['lists', 'parts'], 'readwrite')
+  const tx = db.transaction(['lists', 'parts', 'answers'], 'readwrite')
   void tx.objectStore('lists').delete(list)
   void tx.objectStore('parts').delete(partsOf(list))
+  void tx.objectStore('answers').delete(firstOf(list))
   await tx.done
 }
 

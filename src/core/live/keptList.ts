@@ -100,7 +100,11 @@ export function openKeptList<Row extends KeptRow>(
   let isOver = false
 
   const rows = openListRows(kind, queryKey, () => waiting)
-  const copy = openCopyKeeper(name, () => ({ rows: rows.stored(), since: reader.since() }))
+  const copy = openCopyKeeper(name, () => ({
+    rows: rows.stored(),
+    shown: rows.shown(),
+    since: reader.since(),
+  }))
   const reader = openListReader(kind, scope, kind.isCompletedByServer ? '' : windowId, rows, {
     onFirst: () => tell(),
     onRead(ids) {
@@ -131,7 +135,11 @@ export function openKeptList<Row extends KeptRow>(
   let opened: Promise<void> | undefined
   /** The copy on this device, and what waits here to be stored. */
   async function open() {
-    const held = await copy.read().catch((error) => {
+    const showFirst = (first: Row[]) => {
+      rows.showFirst(first)
+      tell()
+    }
+    const held = await copy.read(showFirst).catch((error) => {
       console.error('The copy of a list could not be read:', error)
       return undefined
     })

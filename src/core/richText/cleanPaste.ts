@@ -3,12 +3,18 @@ import { safeLink } from '#lib/richText/safeLink.ts'
 const rubbish =
   'script, style, meta, link, title, xml, template, noscript, iframe, object, svg, button, input, select, textarea, nav'
 
+export interface PastedPicture {
+  file: File
+  /** Stands in the text where the picture goes. */
+  mark: string
+}
+
 /**
  * What people mean when they paste from a word processor or a web page: its headings, lists, tables,
  * links and emphasis, without its fonts, colours and hidden parts. Pictures stay by their address;
  * those that stand in the HTML itself are handed to `keep`, or left out.
  */
-export function cleanPaste(html: string, keep?: (pictures: File[]) => void): string {
+export function cleanPaste(html: string, keep?: (pictures: PastedPicture[]) => void): string {
   // From one of our own texts, which holds nothing else.
   if (html.includes('data-pm-slice')) return html
   // Inert: nothing in it runs or loads.
@@ -16,11 +22,19 @@ export function cleanPaste(html: string, keep?: (pictures: File[]) => void): str
   makeToDos(body)
   for (const element of body.querySelectorAll(rubbish)) element.remove()
   makeLists(body)
+  for (const element of body.querySelectorAll<HTMLElement>('*')) raise(element)
   for (const element of body.querySelectorAll<HTMLElement>('*')) clean(element)
   const pictures = [...body.querySelectorAll('img')]
   const embedded = pictures.filter(({ src }) => src.startsWith('data:'))
-  for (const picture of keep ? embedded : pictures) picture.remove()
-  if (keep && embedded.length > 0) keep(embedded.flatMap(fileOf))
+  if (keep) {
+    const kept = embedded.flatMap((picture) => {
+      const file = fileOf(picture)
+      const mark = `\uE000${crypto.randomUUID()}\uE000`
+      picture.replaceWith(file ? mark : '')
+      return file ? [{ file, mark }] : []
+    })
+    if (kept.length > 0) keep(kept)
+  } else for (const picture of pictures) picture.remove()
   return body.innerHTML
 }
 
@@ -54,13 +68,32 @@ function makeToDos(body: HTMLElement) {
   }
 }
 
-function fileOf({ src, alt }: HTMLImageElement): File[] {
+function fileOf({ src, alt }: HTMLImageElement): File | undefined {
   const [, type = '', data = ''] = /^data:(image\/\w+);base64,(.+)$/s.exec(src) ?? []
   try {
     const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0))
-    return data ? [new File([bytes], alt || 'Picture', { type })] : []
+    return data ? new File([bytes], alt || 'Picture', { type }) : undefined
   } catch {
-    return []
+    return undefined
+  }
+}
+
+const raised = new Map(
+  [...'0123456789+-−=()n'].map((sign, i) => [sign, [...'⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ⁿ'][i]!]),
+)
+const lowered = new Map(
+  [...'0123456789+-−=()'].map((sign, i) => [sign, [...'₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎'][i]!]),
+)
+
+/** Exponents and indices become signs of their own: 10⁶ isn't 106, nor CO₂ CO2. */
+function raise(element: HTMLElement) {
+  const { localName, style } = element
+  const isRaised = localName === 'sup' || style.verticalAlign === 'super'
+  if (!isRaised && localName !== 'sub' && style.verticalAlign !== 'sub') return
+  const signs = isRaised ? raised : lowered
+  const text = element.textContent.trim()
+  if (text && [...text].every((sign) => signs.has(sign))) {
+    element.textContent = [...text].map((sign) => signs.get(sign)).join('')
   }
 }
 

@@ -4,6 +4,7 @@ import { Plugin } from '@tiptap/pm/state'
 import { parse } from 'marked'
 import { escapeHtml } from '#lib/text.ts'
 import { cleanPaste } from './cleanPaste.ts'
+import { keepPictures } from './pictures.ts'
 
 /**
  * What nobody writes by chance. A lone "1. May" or "- 5" is no list, and "# install" may be a comment. None
@@ -55,11 +56,8 @@ export const PasteText = Extension.create({
           clipboardTextParser: (text, $context, isPlain) => {
             const html = isPlain ? undefined : htmlOfText(text)
             if (!html) return null as never
-            const keepsPictures = editor.storage.pictures?.add !== undefined
-            const { body } = new DOMParser().parseFromString(
-              cleanPaste(html, keepsPictures ? () => {} : undefined),
-              'text/html',
-            )
+            const cleaned = cleanPaste(html, keepPictures(editor))
+            const { body } = new DOMParser().parseFromString(cleaned, 'text/html')
             return NodeParser.fromSchema(editor.schema).parseSlice(body, { context: $context })
           },
         },

@@ -3,7 +3,7 @@ import { NodeSelection, Plugin, PluginKey, TextSelection } from '@tiptap/pm/stat
 import { insertPoint } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { toast } from '#core/ui/toast.tsx'
-import { cleanPaste, hasWords } from './cleanPaste.ts'
+import { cleanPaste, hasWords, type PastedPicture } from './cleanPaste.ts'
 
 type Report = (percent: number) => void
 
@@ -122,6 +122,35 @@ function insertNode(editor: Editor, position: number, node: Awaited<ReturnType<A
   editor.view.dispatch(tr)
 }
 
+/** Takes the pictures out of a pasted text, and puts each where it stood once that text is there. */
+export const keepPictures = (editor: Editor) =>
+  editor.storage.pictures?.add &&
+  ((pictures: PastedPicture[]) => {
+    setTimeout(() => {
+      for (const { file, mark } of pictures) {
+        const place = editor.isDestroyed ? undefined : takeMark(editor, mark)
+        if (place !== undefined) void insertPictures(editor, [file], place)
+      }
+    })
+  })
+
+function takeMark({ state, view }: Editor, mark: string): number | undefined {
+  let range: [from: number, to: number] | undefined
+  state.doc.descendants((node, place, parent, index) => {
+    const at = node.isText ? node.text!.indexOf(mark) : -1
+    if (at < 0) return
+    const isAlone = parent!.childCount === 1 && node.text!.trim() === mark
+    const $place = state.doc.resolve(place)
+    // A line that held nothing else goes with it.
+    range =
+      isAlone && index === 0 && $place.node(-1).childCount > 1
+        ? [$place.before(), $place.after()]
+        : [place + at, place + at + mark.length]
+  })
+  if (range) view.dispatch(state.tr.delete(...range))
+  return range?.[0]
+}
+
 /** Stands for a file on its way: how far it is, and what to do when it fails. */
 function waitingSign(name: string) {
   const element = document.createElement('span')
@@ -164,10 +193,7 @@ export const Pictures = Extension.create<
   name: 'pictures',
   addStorage: () => ({}),
   transformPastedHTML(html) {
-    const { editor } = this
-    // They follow the pasted text, which is not there yet.
-    const keep = (files: File[]) => setTimeout(() => insertPictures(editor, files))
-    return cleanPaste(html, editor.storage.pictures.add && keep)
+    return cleanPaste(html, keepPictures(this.editor))
   },
   addProseMirrorPlugins() {
     const { editor } = this

@@ -5,7 +5,7 @@ import { type Editor, generateJSON } from '@tiptap/core'
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { docText } from '#lib/richText/docText.ts'
 import type { RichDocument, RichNode } from '#lib/richText/document.ts'
-import { cleanPaste } from './cleanPaste.ts'
+import { cleanPaste, type PastedPicture } from './cleanPaste.ts'
 import { extensionsOf } from './extensions.ts'
 import { findText } from './find.ts'
 import { htmlOfText } from './pasteText.ts'
@@ -161,6 +161,11 @@ describe('what is pasted', () => {
       [p('Terms'), p('Read')],
     ],
     [
+      'exponents and indices',
+      '<p>10<sup>6</sup> EUR, 5 m<span style="vertical-align:super">2</span>, CO<sub>2</sub>, 1<sup>st</sup></p>',
+      [p('10⁶ EUR, 5 m², CO₂, 1st')],
+    ],
+    [
       'a list with boxes to tick among its points',
       '<ul><li><input type="checkbox" checked> Ship</li><li>Point</li></ul>',
       [
@@ -198,11 +203,10 @@ describe('what is pasted', () => {
 
   it('hands over the pictures that stand in it, and drops them where a text takes none', () => {
     const html = '<p>Seal <img alt="Seal" src="data:image/png;base64,iVBORw0="></p>'
-    const kept: File[] = []
-    const cleaned = cleanPaste(html, (files) => kept.push(...files))
-    expect([cleaned, cleanPaste(html)]).toEqual(['<p>Seal </p>', '<p>Seal </p>'])
-    expect(kept.map(({ name, type, size }) => [name, type, size])).toEqual([
-      ['Seal', 'image/png', 5],
-    ])
+    const kept: PastedPicture[] = []
+    const cleaned = cleanPaste(html, (pictures) => kept.push(...pictures))
+    const [{ file, mark }] = kept as [PastedPicture]
+    expect([cleaned, cleanPaste(html)]).toEqual([`<p>Seal ${mark}</p>`, '<p>Seal </p>'])
+    expect([file.name, file.type, file.size]).toEqual(['Seal', 'image/png', 5])
   })
 })

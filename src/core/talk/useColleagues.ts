@@ -5,6 +5,8 @@ import { tableQuery } from '#core/data/queries.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 
 export interface Colleague {
+  /** Of their membership, by which it is changed. */
+  memberId: string
   userId: string
   name: string
   email: string
@@ -14,7 +16,7 @@ export interface Colleague {
 
 const none: Colleague[] = []
 
-const colleaguesOf = (workspaceId: string | undefined) =>
+export const colleaguesOf = (workspaceId: string | undefined) =>
   tableQuery<Colleague[]>({
     key: ['colleagues', workspaceId ?? null],
     tables: ['workspace_members', 'profiles'],
@@ -25,13 +27,14 @@ const colleaguesOf = (workspaceId: string | undefined) =>
         await supabase
           .from('workspace_members')
           .select(
-            'user_id, role, profiles!workspace_members_profile_user_id_fkey (display_name, email, avatar_url)',
+            'id, user_id, role, profiles!workspace_members_profile_user_id_fkey (display_name, email, avatar_url)',
           )
           .eq('workspace_id', workspaceId ?? '')
           .abortSignal(signal),
       )
       return (members ?? [])
-        .map(({ user_id, role, profiles }) => ({
+        .map(({ id, user_id, role, profiles }) => ({
+          memberId: id,
           userId: user_id,
           name: profiles?.display_name || profiles?.email?.split('@')[0] || user_id.slice(0, 8),
           email: profiles?.email ?? '',

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 
 /**
  * Stands in a dialog and keeps the keyboard where the user is. What had the focus may be replaced, as by a form
@@ -8,20 +8,30 @@ import { useEffect, useRef } from 'react'
  */
 export function KeepFocus() {
   const here = useRef<HTMLSpanElement>(null)
+  const [opener] = useState(() => document.activeElement)
   useEffect(() => {
     const page = document
+    const isLost = () => page.activeElement === page.body || page.activeElement === null
     const dialog = here.current?.closest<HTMLElement>('[role=dialog], [role=alertdialog]')
-    const observer = new MutationObserver(() => {
-      if (page.activeElement === page.body) dialog?.focus({ preventScroll: true })
-    })
+    const takeLost = () => {
+      if (!dialog || !isLost()) return
+      if (!dialog.hasAttribute('tabindex')) dialog.tabIndex = -1
+      dialog.focus({ preventScroll: true })
+    }
+    const observer = new MutationObserver(takeLost)
     if (dialog) observer.observe(dialog, { childList: true, subtree: true })
+    const opened = setTimeout(takeLost, 100)
     return () => {
       observer.disconnect()
+      clearTimeout(opened)
       setTimeout(() => {
-        if (page.activeElement !== page.body) return
-        page.querySelector<HTMLElement>('main [role=grid]')?.focus({ preventScroll: true })
+        if (!isLost()) return
+        const list = page.querySelector<HTMLElement>('main [role=grid]')
+        const isThere = opener instanceof HTMLElement && opener.isConnected && opener !== page.body
+        const next = isThere ? opener : list
+        next?.focus({ preventScroll: true })
       }, 50)
     }
-  }, [])
+  }, [opener])
   return <span ref={here} hidden />
 }

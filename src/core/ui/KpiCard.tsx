@@ -56,7 +56,7 @@ export function KpiCard({
         </span>
       </div>
       {value > 0 ? (
-        <p className="mt-1 font-semibold @[10rem]:text-2xl text-xl tabular-nums tracking-tight">
+        <p className="mt-1 wrap-anywhere font-semibold @[10rem]:text-2xl @max-[9rem]:text-base text-xl tabular-nums tracking-tight">
           {exact && formattedValue ? (
             formattedValue
           ) : (

@@ -1,12 +1,13 @@
 import { useEffect, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
+import { suiteApps } from '#core/apps/suiteApps.ts'
 import { toBackendError } from '#core/data/errors.ts'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { ProblemPage } from '#core/ui/ProblemPage.tsx'
 import { useAcceptWorkspaceInvitation } from './invitations.ts'
 import { useWorkspace } from './WorkspaceProvider.tsx'
 
-/** Uses up an invitation and opens the workspace it leads to. */
+/** Uses up an invitation and opens what it was for: an app, and a company in it. */
 export function JoinWorkspace({ token, home }: { token: string; home: string }) {
   const accept = useAcceptWorkspaceInvitation()
   const { refreshWorkspaces, switchWorkspace } = useWorkspace()
@@ -19,10 +20,12 @@ export function JoinWorkspace({ token, home }: { token: string; home: string }) 
     started.current = true
     const join = async () => {
       try {
-        const { workspaceId } = await accept(token)
+        const { workspaceId, app, companyId } = await accept(token)
         await refreshWorkspaces()
         if (workspaceId) switchWorkspace(workspaceId)
-        navigate(home, { replace: true })
+        const route = suiteApps().find(({ id }) => id === app)?.route
+        const company = route && companyId ? `?company=${companyId}` : ''
+        navigate((route ?? home) + company, { replace: true })
       } catch (error) {
         const failure = toBackendError(error)
         failure.isShown = true

@@ -70,7 +70,12 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
       if (!userId) throw new Error('Sign in to create a workspace.')
       // The database makes the creator its owner.
       const row = dataOf(
-        await supabase.from('workspaces').insert({ name, created_by: userId }).select().single(),
+        await supabase
+          .from('workspaces')
+          // Nobody chose the name: the first company brings its own.
+          .insert({ name, created_by: userId, is_named: false })
+          .select()
+          .single(),
       )
       if (!row) throw new Error('Could not create a workspace.')
       const workspace: Workspace = { ...row, role: 'owner' }

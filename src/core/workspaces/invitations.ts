@@ -61,7 +61,11 @@ const acceptInvitation = (token: string) =>
       if (result.success !== true)
         throw new Error(readFilled(result.error) ?? 'Failed to accept invitation')
       toast.success(`Joined ${readFilled(result.workspace_name) ?? 'the workspace'}`)
-      return { workspaceId: readFilled(result.workspace_id) }
+      return {
+        workspaceId: readFilled(result.workspace_id),
+        app: readFilled(result.app),
+        companyId: readFilled(result.company_id),
+      }
     },
     changes: ['workspace_invitations'],
   })

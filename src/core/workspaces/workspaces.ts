@@ -1,14 +1,19 @@
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 
-export type WorkspaceRole = 'owner' | 'admin' | 'editor' | 'viewer'
+/** A guest is here for single companies, and reaches nothing that the workspace shares. */
+export type WorkspaceRole = 'owner' | 'admin' | 'editor' | 'viewer' | 'guest'
 export type Workspace = Row<'workspaces'> & { role: WorkspaceRole }
 
-const ranks: Record<string, number> = { viewer: 1, editor: 2, admin: 3, owner: 4 }
+const ranks: Record<string, number> = { guest: 0, viewer: 1, editor: 2, admin: 3, owner: 4 }
 
 /** Whether a role reaches at least the other; an unknown one counts as viewer. */
 export const reaches = (role: string | undefined, least: WorkspaceRole): boolean =>
   (ranks[role ?? ''] ?? 1) >= (ranks[least] ?? 1)
+
+/** Whose workspace it is, to begin a form with; empty while it only has the name that an app gave it. */
+export const companyNameOf = (workspace: Workspace | undefined): string =>
+  !workspace || (!workspace.is_named && workspace.name.endsWith(' Workspace')) ? '' : workspace.name
 
 const storageKey = 'orvane-current-workspace-id'
 

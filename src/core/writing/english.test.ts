@@ -21,6 +21,7 @@ it.each([
     "The numbers were wrong, and I think it's fine.",
   ],
   ["I don't know weather it will rain.", "I don't know whether it will rain."],
+  ["He don't know weather.", "He doesn't know whether."],
   ['We meet on monday in paris.', 'We meet on Monday in Paris.'],
   quiet('Priya Raman joined Acme Robotics GmbH as CFO. Tomasz Wójcik and Mei-Ling Chen stay.'),
   quiet('The organisation’s new programme is grey. We analysed the behaviour of customers.'),

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { isFormulaError } from '#lib/formula/values.ts'
-import { openCalculation } from './calculation.ts'
+import { calculateShown, openCalculation } from './calculation.ts'
 import type { DatabaseProperty, DatabaseRow, LinkedTables } from './model.ts'
 
 const formula = (name: string, text: string): DatabaseProperty => ({
@@ -73,11 +73,11 @@ it('reads linked tables in rollups and titles, and invents nothing while they lo
   ])
   const calculate = openCalculation()
   const loading = calculate({ properties, rows, vocabulary: 'notes' })
-  expect(cells(loading, 'Cost')).toEqual(['The linked table is not loaded', expect.anything()])
+  expect(cells(loading, 'Cost')).toEqual(['The linked table is not loaded', null])
   const results = calculate({ properties, rows, vocabulary: 'notes', linked })
   // A cleared cell is no zero.
   expect(cells(results, 'Hours')).toEqual([3, null])
-  expect(cells(results, 'Cost')).toEqual([30, 0])
+  expect(cells(results, 'Cost')).toEqual([30, null])
   expect(cells(results, 'Names')).toEqual(['Build, Draw, Build, Untitled', null])
 })
 
@@ -136,4 +136,41 @@ it('gives up on a column that would hold the window for long, and works the othe
   expect(cells(results, 'Slow')[0]).toBe(0)
   expect(cells(results, 'Slow').at(-1)).toBe('The formula takes too long')
   expect(cells(results, 'Fast').at(-1)).toBe(16)
+})
+
+it('works out for a few shown rows what it does for all', async () => {
+  const properties = [
+    column('Price', 'number'),
+    formula('Net', '{Price} - 1'),
+    formula('Double', '{Net} * 2'),
+    formula('Rank', '{Price} / SUM(B1:B9)'),
+  ]
+  const rows = [4, 9, 7].map((Price, id) => ({ id: `${id}`, data: { Price } }))
+  const input = { properties, rows, vocabulary: 'sheet' as const }
+  const all = openCalculation()(input)
+  const choose = (from: readonly DatabaseRow[]) => [from[2]!, from[0]!]
+  const shown = await calculateShown(input, { reads: new Set(['Double']), choose }, async () => {})
+  expect(shown).toEqual(choose(all))
+})
+
+it('has no results in rows that nobody has begun, until something is typed there', () => {
+  const properties = [
+    column('Price', 'number'),
+    formula('Net', '{Price} + 1'),
+    formula('Sum', 'SUM(B:B)'),
+  ]
+  const rows = [
+    { id: '1', data: { Price: 21 } },
+    { id: '2', data: {} },
+    { id: '3', data: {} },
+  ]
+  const calculate = openCalculation()
+  const input = { properties, rows, vocabulary: 'sheet' as const }
+  expect(cells(calculate(input), 'Net')).toEqual([22, null, null])
+  const begun = [rows[0]!, { id: '2', data: { Price: 3 } }, rows[2]!]
+  const next = calculate({ ...input, rows: begun })
+  expect([cells(next, 'Net'), cells(next, 'Sum')]).toEqual([
+    [22, 4, null],
+    [26, 26, null],
+  ])
 })

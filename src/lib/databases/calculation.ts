@@ -16,8 +16,10 @@ import {
   cellOf,
   type DatabaseProperty,
   type DatabaseRow,
+  isBlankRow,
   type LinkedTables,
   optionOf,
+  rowPlaces,
 } from './model.ts'
 import { cellValue, notLoaded } from './propertyTypes.ts'
 
@@ -59,7 +61,17 @@ interface ComputedColumn {
 const columnTime = 4000
 const wholeTime = 12_000
 
+/** How long whoever else waits for this process may be held up. */
+const turn = 12
+
 const always = (result: FormulaError | null) => () => result
+
+function finish<T>(steps: Generator<void, T>): T {
+  for (;;) {
+    const { done, value } = steps.next()
+    if (done) return value
+  }
+}
 
 function formulaColumn(
   property: DatabaseProperty,
@@ -168,8 +180,10 @@ class Calculation<Row extends DatabaseRow> {
   readonly #cells = new Map<number, unknown[]>()
   #rows: readonly Row[]
   #now: Date
+  #blanks: boolean[] = []
   #results: Row[] = []
 
+  /** Nothing is worked out yet; `work` does that. */
   constructor(input: CalculationInput<Row>) {
     const { properties, rows, linked, vocabulary, now = new Date() } = input
     this.#input = input
@@ -199,9 +213,21 @@ class Calculation<Row extends DatabaseRow> {
       this.#cells.set(index, new Array(rows.length).fill(null))
       this.#context.columns[index] = new Array<FormulaValue>(rows.length).fill(null)
     }
+  }
+
+  /** Works some columns out, for all rows or for some, in steps between which others have their turn. */
+  *work(columns: ComputedColumn[], some?: readonly number[]): Generator<void, void> {
     const end = performance.now() + wholeTime
-    for (const column of this.#columns) this.#compute(column, rows.keys(), this.#context, end)
-    this.#results = rows.map((row, index) => this.#withResults(row, index))
+    const rows = this.#rows
+    for (const column of columns) {
+      yield* this.#compute(column, some ?? rows.keys(), this.#context, end)
+    }
+    if (some) for (const row of some) this.#results[row] = this.#withResults(rows[row]!, row)
+    else this.#results = rows.map((row, index) => this.#withResults(row, index, columns))
+  }
+
+  get columns(): ComputedColumn[] {
+    return this.#columns
   }
 
   get rows(): readonly Row[] {
@@ -226,8 +252,10 @@ class Calculation<Row extends DatabaseRow> {
     const changed = [...rows.keys()].filter((index) => rows[index] !== this.#rows[index])
     const hasNewTime = now.getTime() !== this.#now.getTime()
     if (!changed.length && !hasNewTime) return true
+    const begun = changed.filter((row) => this.#isBlank(row) !== isBlankRow(rows[row]!))
     this.#rows = rows
     this.#now = now
+    for (const row of changed) this.#blanks[row] = isBlankRow(rows[row]!)
     // What was worked out once for all rows belongs to the context before.
     const context: TableContext = { ...this.#context, now }
     const dirty = this.#takeCells(changed)
@@ -236,8 +264,11 @@ class Calculation<Row extends DatabaseRow> {
     for (const column of this.#columns) {
       const isAll =
         (column.usesClock && hasNewTime) || column.areas.some((area) => isTouched(area, dirty))
-      const some = new Set(column.sameRow.flatMap((index) => [...(dirty.get(index) ?? [])]))
-      const different = this.#compute(column, isAll ? rows.keys() : some, context, end)
+      const some = new Set([
+        ...begun,
+        ...column.sameRow.flatMap((index) => [...(dirty.get(index) ?? [])]),
+      ])
+      const different = finish(this.#compute(column, isAll ? rows.keys() : some, context, end))
       if (different.size) dirty.set(column.index, different)
       for (const row of different) touched.add(row)
     }
@@ -267,20 +298,32 @@ class Calculation<Row extends DatabaseRow> {
     return dirty
   }
 
+  #isBlank(row: number): boolean {
+    this.#blanks[row] ??= isBlankRow(this.#rows[row]!)
+    return this.#blanks[row]
+  }
+
   /** Computes some of a column's cells and gives the rows in which the result is another one. */
-  #compute(
+  *#compute(
     column: ComputedColumn,
     rows: Iterable<number>,
     context: TableContext,
     end: number,
-  ): Set<number> {
-    context.endsAt = Math.min(end, performance.now() + columnTime)
+  ): Generator<void, Set<number>> {
+    let since = performance.now()
+    context.endsAt = Math.min(end, since + columnTime)
     const cells = this.#cells.get(column.index)!
     const values = this.#context.columns[column.index]!
     const different = new Set<number>()
+    let count = 0
     for (const row of rows) {
+      if (++count % 16 === 0 && performance.now() - since > turn) {
+        yield
+        since = performance.now()
+      }
       context.currentRowIndex = row
-      const cell = column.compute(context)
+      // In a row that nobody has begun yet, a result would count among the others.
+      const cell = this.#isBlank(row) ? null : column.compute(context)
       if (isSame(cell, cells[row])) continue
       cells[row] = cell
       values[row] = cellValue(column.property, cell)
@@ -289,10 +332,10 @@ class Calculation<Row extends DatabaseRow> {
     return different
   }
 
-  #withResults(row: Row, index: number): Row {
-    if (!this.#columns.length) return row
+  #withResults(row: Row, index: number, columns = this.#columns): Row {
+    if (!columns.length) return row
     const data: Record<string, unknown> = { ...(row.data as object) }
-    for (const { index: column, property } of this.#columns) {
+    for (const { index: column, property } of columns) {
       data[property.id] = this.#cells.get(column)![index]
     }
     return { ...row, data }
@@ -312,8 +355,8 @@ export function circleOf(
   propertyId: string,
   properties: readonly DatabaseProperty[],
 ): string | undefined {
-  const rows = [{ id: '', data: {} }]
-  const [row] = new Calculation({ properties, rows, vocabulary: 'sheet' }).rows
+  const rows = [{ id: '', data: { begun: true } }]
+  const [row] = openCalculation()({ properties, rows, vocabulary: 'sheet' })
   const result = cellOf(row!, propertyId)
   const isCircle = isFormulaError(result) && result.message.startsWith(circular)
   return isCircle ? result.message : undefined
@@ -328,7 +371,46 @@ export function circleOf(
 export function openCalculation<Row extends DatabaseRow>() {
   let calculation: Calculation<Row> | undefined
   return (input: CalculationInput<Row>): readonly Row[] => {
-    if (!calculation?.update(input)) calculation = new Calculation(input)
+    if (!calculation?.update(input)) {
+      calculation = new Calculation(input)
+      finish(calculation.work(calculation.columns))
+    }
     return calculation.rows
   }
+}
+
+export interface ShownRows<Row> {
+  /** The columns by whose cells the rows are chosen. */
+  reads: ReadonlySet<string>
+  /** Chooses the rows that are shown, in their order. */
+  choose: (rows: readonly Row[]) => readonly Row[]
+}
+
+/**
+ * The rows that somebody sees, with their results: what only shows in others isn't worked out. `rest` lets
+ * those have their turn who wait for the same process.
+ */
+export async function calculateShown<Row extends DatabaseRow>(
+  input: CalculationInput<Row>,
+  { reads, choose }: ShownRows<Row>,
+  rest: () => Promise<void>,
+): Promise<readonly Row[]> {
+  const calculation = new Calculation(input)
+  const { columns } = calculation
+  const isRead = ({ index, property }: ComputedColumn) =>
+    reads.has(property.id) ||
+    columns.some(
+      ({ sameRow, areas }) =>
+        sameRow.includes(index) ||
+        areas.some(({ columns: [first, last] }) => index >= first && index <= last),
+    )
+  for (const _ of calculation.work(columns.filter(isRead))) await rest()
+  const places = rowPlaces(input.rows)
+  const shown = choose(calculation.rows).map(({ id }) => places.get(id)!)
+  for (const _ of calculation.work(
+    columns.filter((each) => !isRead(each)),
+    shown,
+  ))
+    await rest()
+  return shown.map((row) => calculation.rows[row]!)
 }

@@ -103,7 +103,11 @@ declare global {
 
 async function askForFile(name: string): Promise<Uint8Array> {
   const response = await fetch(`/fonts/${name}`)
-  if (!response.ok) throw new Error("A font for this document can't be reached. Try again.")
+  const type = response.headers.get('content-type') ?? ''
+  // The page itself answers for whatever is no file.
+  if (!response.ok || type.startsWith('text/html')) {
+    throw new Error("A font for this document can't be reached. Try again.")
+  }
   return new Uint8Array(await response.arrayBuffer())
 }
 

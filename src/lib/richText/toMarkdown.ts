@@ -86,17 +86,35 @@ function itemOf(list: RichNode, item: RichNode, at: number, words: MarkdownWords
 }
 
 function tableOf(rows: readonly RichNode[], words: MarkdownWords): string {
-  const lines = rows.map(({ content = [] }) =>
-    content.map((cell) =>
-      blocksOf(cell.content ?? [], words)
+  /** How many more rows a merged cell takes of each column. */
+  const taken: number[] = []
+  const lines = rows.map(({ content = [] }) => {
+    const line: string[] = []
+    const skipTaken = () => {
+      while ((taken[line.length] ?? 0) > 0) {
+        taken[line.length]!--
+        line.push('')
+      }
+    }
+    for (const { content: held = [], attrs } of content) {
+      skipTaken()
+      const text = blocksOf(held, words)
         .join(' ')
         .replace(/\s*\n\s*/g, ' ')
-        .replaceAll('|', '\\|'),
-    ),
-  )
-  const written = (cells: readonly string[]) => `| ${cells.join(' | ')} |`
+        .replaceAll('|', '\\|')
+      for (let column = 0; column < (Number(attrs?.colspan) || 1); column++) {
+        taken[line.length] = (Number(attrs?.rowspan) || 1) - 1
+        line.push(column === 0 ? text : '')
+      }
+    }
+    skipTaken()
+    return line
+  })
+  const width = Math.max(...lines.map((line) => line.length))
+  const written = (cells: readonly string[]) =>
+    `| ${Array.from({ length: width }, (_, column) => cells[column] ?? '').join(' | ')} |`
   const [head = [], ...others] = lines
-  return [written(head), written(head.map(() => '---')), ...others.map(written)].join('\n')
+  return [written(head), written(Array(width).fill('---')), ...others.map(written)].join('\n')
 }
 
 const signs: [mark: string, sign: string][] = [

@@ -92,7 +92,19 @@ function readCell(cell: StoredCell | undefined, date1904: boolean): Cell {
   const { y, m, d, H, M, S } = SSF.parse_date_code(cell.v, { date1904 })
   const two = (part: number) => String(Math.floor(part)).padStart(2, '0')
   const day = `${String(y).padStart(4, '0')}-${two(m)}-${two(d)}`
-  return { text, date: H || M || S ? `${day}T${two(H)}:${two(M)}:${two(S)}` : day }
+  return {
+    text: text === String(cell.v) ? dateText(cell.v, cell.z as string, day) : text,
+    date: H || M || S ? `${day}T${two(H)}:${two(M)}:${two(S)}` : day,
+  }
+}
+
+/** The library takes the points of "dd.mm.yyyy" for decimal ones, and gives up. */
+function dateText(value: number, format: string, day: string): string {
+  try {
+    return SSF.format(format.replace(/(?<=[dmy])\./gi, '\\.'), value)
+  } catch {
+    return day
+  }
 }
 
 /** Formatted but empty rows may go on to the millionth one. */

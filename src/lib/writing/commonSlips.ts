@@ -40,6 +40,16 @@ const slips: Slip[] = [
     reason: '“Weather” is rain and sun; a choice takes “whether”.',
   },
   {
+    pattern: /(?<=(?:n[’']t|\bnot) know )weather(?=\s*(?:[.,;?!]|$))/g,
+    correction: 'whether',
+    reason: '“Weather” is rain and sun; a choice takes “whether”.',
+  },
+  {
+    pattern: /(?<=\b(?:[Hh]e|[Ss]he|[Ii]t) )don([’'])t\b/g,
+    correction: 'doesn$1t',
+    reason: 'One person or thing “doesn’t”; several “don’t”.',
+  },
+  {
     pattern:
       /(?<=\b(?:not|might|may|could|will|would|can|to) )loose(?= (?:the|our|your|my|their|his|her|money|a|an|it|them|this|any)\b)/g,
     correction: 'lose',

@@ -7,6 +7,12 @@ export async function readBody<T>(request: Request, schema: z.ZodType<T>): Promi
   const result = schema.safeParse(body)
   if (result.success) return result.data
   const [issue] = result.error.issues
+  // Its name would say nothing to whoever marked or pasted it.
+  if (issue?.code === 'too_big' && issue.origin === 'string') {
+    const most = Number(issue.maximum).toLocaleString('en')
+    const detail = `This text is too long: ${most} characters can be worked on at once.`
+    throw new Refusal(400, 'text_too_long', detail)
+  }
   const place = issue?.path.join('.')
   throw new Refusal(
     400,

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { capitalize } from '../../../src/lib/text.ts'
 import type { Client } from '../_shared/clients.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { mailInvitation, refuseInvitation } from '../_shared/mail/mailInvitation.ts'
@@ -10,7 +11,13 @@ import { caller } from '../_shared/rights/caller.ts'
 const email = z.string().trim().toLowerCase().pipe(z.email())
 const financeRole = z.enum(['ledgra_admin', 'ledgra_bookkeeper', 'ledgra_viewer'])
 export const body = z.union([
-  z.object({ workspaceId: z.uuid(), email, role: z.enum(['admin', 'editor', 'viewer']) }),
+  z.object({
+    workspaceId: z.uuid(),
+    email,
+    role: z.enum(['admin', 'editor', 'viewer']),
+    /** The app that they are invited from, and land in. */
+    app: z.stringFormat('app', /^[a-z]{1,20}$/).optional(),
+  }),
   z.object({ companyId: z.uuid(), email, level: z.enum(['admin', 'editor', 'auditor']) }),
   // With one of the roles that all books know, or one of their own.
   z.object({ booksId: z.uuid(), email, role: z.union([financeRole, z.uuid()]) }),
@@ -59,6 +66,7 @@ function invite(db: Client, asked: Invitation) {
         p_workspace_id: asked.workspaceId,
         p_email: asked.email,
         p_role: asked.role,
+        p_app: asked.app,
       })
 }
 
@@ -69,5 +77,5 @@ function purpose(asked: Invitation, product: string): string {
   if ('booksId' in asked) return 'its books in Fiscora'
   return 'level' in asked
     ? `work together in Sharewick, as ${levels[asked.level]}`
-    : `work together in ${product}, as ${roles[asked.role]}`
+    : `work together in ${asked.app ? capitalize(asked.app) : product}, as ${roles[asked.role]}`
 }

@@ -67,12 +67,37 @@ it('lets someone into the books of one company, with a role there and nothing be
 
   const fay = await backend.user('fay')
   const token = new URL(data.link).searchParams.get('invitation')!
-  await fay.client.rpc('accept_workspace_invitation', { p_token: token })
+  const accepted = await fay.client.rpc('accept_workspace_invitation', { p_token: token })
+  expect(accepted.data).toMatchObject({ app: 'fiscora', company_id: booksId })
+  const open = await fay.client.rpc('my_guest_apps', { p_workspace_id: workspaceId })
+  expect(open.data).toEqual(['fiscora'])
   const place = await fay.client.from('workspace_members').select('role').eq('user_id', fay.id)
   expect(place.data).toEqual([{ role: 'guest' }])
   expect((await fay.client.rpc('ledgra_user_role', { p_company_id: booksId })).data).toBe(role)
   const account = { company_id: booksId, code: '1000', name: 'Cash', account_type: 'asset' }
   expect((await fay.client.from('ledgra_accounts').insert(account)).error).toBeNull()
+})
+
+it('calls a workspace that nobody has named by its first company', async () => {
+  const row = { name: 'Orvane Workspace', created_by: ann.id, is_named: false }
+  const { data } = await ann.client.from('workspaces').insert(row).select('id').single()
+  const { id } = data!
+  const name = async () =>
+    (await ann.client.from('workspaces').select('name').eq('id', id).single()).data?.name
+  await ann.client.rpc('sharewick_add_company', {
+    p_workspace_id: id,
+    p_company: { name: 'Sample Robotics' },
+    p_settings: { demo: { key: 'sample' } },
+  })
+  expect(await name()).toBe('Orvane Workspace')
+  const company = await backend.company(ann, id, 'Lindenhof')
+  await backend.company(ann, id, 'Second')
+  expect(await name()).toBe('Lindenhof')
+  await ann.client.from('sharewick_companies').update({ name: 'Linden' }).eq('id', company)
+  expect(await name()).toBe('Linden')
+  await ann.client.from('workspaces').update({ name: 'Linden Group' }).eq('id', id)
+  await ann.client.from('sharewick_companies').update({ name: 'Linden AG' }).eq('id', company)
+  expect(await name()).toBe('Linden Group')
 })
 
 it('gives its link to nobody who only claims the address', async () => {

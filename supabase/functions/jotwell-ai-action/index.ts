@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { askForText } from '../_shared/ai/askModel.ts'
 import { readPage } from '../_shared/ai/readPage.ts'
-import { cutOff, namesStay, requireShort, unusable } from '../_shared/ai/service.ts'
+import { cutOff, namesStay, unusable } from '../_shared/ai/service.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -10,7 +10,7 @@ import { type Action, tasks } from './actions.ts'
 
 export const body = z.object({
   action: z.enum(Object.keys(tasks) as [Action, ...Action[]]),
-  text: z.string().default(''),
+  text: z.string().max(50_000).default(''),
   pageId: z.uuid(),
   /** Into which "translate" translates. */
   language: z.string().max(50).default('English'),
@@ -25,7 +25,6 @@ export default async function aiAction(request: Request, host: FunctionHost) {
   if (!text.trim() && action !== 'brainstorm') {
     throw new Refusal(400, 'invalid_request', 'There is no text to work on.')
   }
-  requireShort(text, 50_000)
   const page = await readPage(person, pageId)
   const wishes = [
     action === 'translate' && `Translate it into ${language}.`,

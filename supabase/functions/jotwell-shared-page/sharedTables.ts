@@ -1,4 +1,5 @@
-import { openCalculation } from '#lib/databases/calculation.ts'
+import type { Json } from '#lib/database.generated.ts'
+import { calculateShown } from '#lib/databases/calculation.ts'
 import { filledConditions } from '#lib/databases/filledConditions.ts'
 import type { FilterGroup } from '#lib/databases/filters.ts'
 import { cellOf, type LinkedTables, optionOf } from '#lib/databases/model.ts'
@@ -15,9 +16,9 @@ import type { FunctionHost } from '../_shared/host.ts'
 
 /** More tables, or longer ones, than anyone reads in a page would keep others waiting. */
 const mostTables = 20
-const mostRead = 5000
+const mostRead = 100_000
 const mostShown = 500
-const step = 1000
+const step = 5000
 
 function tablesIn(document: RichDocument | null): string[] {
   const ids = new Set<string>()
@@ -29,26 +30,30 @@ function tablesIn(document: RichDocument | null): string[] {
   return [...ids].filter((id) => /^[\da-f-]{36}$/i.test(id)).slice(0, mostTables)
 }
 
-async function readTable(db: Client, id: string) {
-  const read = async () => {
-    const rows = []
-    for (let from = 0; from < mostRead; from += step) {
-      const data = dataOf(
-        await db
-          .from('database_rows')
-          .select('id, data')
-          .eq('database_id', id)
-          .order('position')
-          .order('id')
-          .range(from, from + step - 1),
-      )
-      rows.push(...data)
-      if (data.length < step) break
-    }
-    return rows
+/** As `read_table_rows` gives them; long rows end an answer before its time. */
+type ReadRow = [id: string, position: number, data: Json, stamps: unknown, isCut: boolean]
+
+async function readRows(db: Client, id: string) {
+  const rows: { id: string; data: Json }[] = []
+  let last: ReadRow | undefined
+  while (rows.length < mostRead) {
+    const part = dataOf(
+      await db.rpc('read_table_rows', {
+        p_database_id: id,
+        p_count: step,
+        ...(last && { p_after_id: last[0], p_after_position: last[1] }),
+      }),
+    ) as unknown as ReadRow[]
+    for (const [rowId, , cells] of part) rows.push({ id: rowId, data: cells })
+    last = part.at(-1)
+    if (!last || (part.length < step && !last[4])) break
   }
+  return rows
+}
+
+async function readTable(db: Client, id: string) {
   const [rows, properties, view] = await Promise.all([
-    read(),
+    readRows(db, id),
     db.from('database_properties').select().eq('database_id', id).order('position').order('id'),
     db.from('database_views').select().eq('id', id).maybeSingle(),
   ])
@@ -57,28 +62,62 @@ async function readTable(db: Client, id: string) {
   return { rows, properties: properties.data ?? [], view: view.data }
 }
 
+type Tables = Record<string, SharedTable>
+
+/** What takes long is worked out once for all who ask at the same time, or shortly after. */
+const recent = new Map<string, { tables: Promise<Tables>; endsAt: number }>()
+const long = 1000
+const keptFor = 30_000
+
+export function readSharedTables(
+  host: FunctionHost,
+  page: { id: string; document: RichDocument | null },
+): Promise<Tables> {
+  const ids = tablesIn(page.document)
+  const key = [page.id, ...ids].join(' ')
+  const now = performance.now()
+  for (const [each, { endsAt }] of recent) if (endsAt < now) recent.delete(each)
+  const known = recent.get(key)
+  if (known) return known.tables
+  const entry = { tables: readTables(host, page.id, ids), endsAt: Number.POSITIVE_INFINITY }
+  recent.set(key, entry)
+  entry.tables.then(
+    () => {
+      const end = performance.now()
+      entry.endsAt = end - now > long ? end + keptFor : 0
+    },
+    () => recent.delete(key),
+  )
+  return entry.tables
+}
+
 /**
  * The tables that a page shows and owns, as their views show them. Hidden columns and rows stay behind,
  * and so do columns that draw on tables of other pages, which nobody shared.
  */
-export async function readSharedTables(
+async function readTables(
   host: FunctionHost,
-  page: { id: string; document: RichDocument | null },
-): Promise<Record<string, SharedTable>> {
-  const ids = tablesIn(page.document)
+  pageId: string,
+  ids: readonly string[],
+): Promise<Tables> {
   if (ids.length === 0) return {}
   const db = asService(host)
   const databases = dataOf(
-    await db.from('databases').select('id, name').eq('page_id', page.id).in('id', ids),
+    await db.from('databases').select('id, name').eq('page_id', pageId).in('id', ids),
   )
   const tables = new Map(
     await Promise.all(databases.map(async ({ id }) => [id, await readTable(db, id)] as const)),
   )
   const linked: LinkedTables = tables
-  return Object.fromEntries(
-    databases.map(({ id, name }) => [id, { name, ...showTable(tables.get(id)!, linked) }]),
-  )
+  const shown: Tables = {}
+  for (const { id, name } of databases) {
+    shown[id] = { name, ...(await showTable(tables.get(id)!, linked)) }
+  }
+  return shown
 }
+
+/** Others who wait for this process have their turn. */
+const rest = () => new Promise<void>((resolve) => setTimeout(resolve))
 
 const isFigures = (cells: readonly unknown[]) => {
   const filled = cells.filter((cell) => cell !== null && cell !== undefined && cell !== '')
@@ -87,16 +126,10 @@ const isFigures = (cells: readonly unknown[]) => {
 
 type StoredTable = Awaited<ReturnType<typeof readTable>>
 
-function showTable(
-  { rows: stored, properties, view }: StoredTable,
+async function showTable(
+  { rows, properties, view }: StoredTable,
   linked: LinkedTables,
-): Omit<SharedTable, 'name'> {
-  const rows = openCalculation<StoredTable['rows'][number]>()({
-    properties,
-    rows: stored,
-    vocabulary: 'notes',
-    linked,
-  })
+): Promise<Omit<SharedTable, 'name'>> {
   const filter = filledConditions({
     id: 'root',
     operator: 'and',
@@ -104,7 +137,21 @@ function showTable(
     ...readObject(view?.filter),
   } as FilterGroup)
   const sorts = readList(view?.sorts) as ViewSort[]
-  const shown = viewRows(rows, { filter, sorts }, properties, linked)
+  const chosenBy = JSON.stringify([filter, sorts])
+  const reads = new Set(properties.flatMap(({ id }) => (chosenBy.includes(id) ? id : [])))
+  let rowCount = 0
+  const shown = await calculateShown<StoredTable['rows'][number]>(
+    { properties, rows, vocabulary: 'notes', linked },
+    {
+      reads,
+      choose: (all) => {
+        const passed = viewRows(all, { filter, sorts }, properties, linked)
+        rowCount = passed.length
+        return passed.slice(0, mostShown)
+      },
+    },
+    rest,
+  )
 
   const isShared = (relationId: unknown) => {
     const relation = properties.find(({ id }) => id === relationId)
@@ -122,9 +169,9 @@ function showTable(
       // Computed figures as well.
       isNumber: isFigures(shown.map((row) => cellOf(row, id))),
     })),
-    rows: shown
-      .slice(0, mostShown)
-      .map((row) => columns.map((column) => cellText(column, cellOf(row, column.id), linked))),
-    rowCount: shown.length,
+    rows: shown.map((row) =>
+      columns.map((column) => cellText(column, cellOf(row, column.id), linked)),
+    ),
+    rowCount,
   }
 }

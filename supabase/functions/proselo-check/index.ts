@@ -4,7 +4,6 @@ import { proseloLanguages } from '#lib/writing/proselo.ts'
 import { type CheckRules, keepWanted } from '#lib/writing/settings.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
 import { modelsOf } from '../_shared/ai/models.ts'
-import { requireShort } from '../_shared/ai/service.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -14,7 +13,7 @@ import { caller } from '../_shared/rights/caller.ts'
 const word = z.string().max(40)
 export const body = z.object({
   workspaceId: z.uuid(),
-  text: z.string(),
+  text: z.string().max(50_000),
   language: word,
   model: z.string().max(100),
   settings: z.object({
@@ -80,7 +79,6 @@ export default async function check(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { workspaceId, text, language, model: wanted, settings } = await readBody(request, body)
   await requireWorkspaceRole(person, workspaceId)
-  requireShort(text, 50_000)
   if (!text.trim()) throw new Refusal(400, 'invalid_request', 'There is no text to check.')
   const model = modelFor(host, wanted)
   if (!Object.values(settings.enabledChecks).includes(true)) {

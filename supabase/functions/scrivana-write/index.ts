@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { type WritingAction, writingActions } from '#lib/documents/writingActions.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
-import { namesStay, requireShort } from '../_shared/ai/service.ts'
+import { namesStay } from '../_shared/ai/service.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { reply } from '../_shared/reply.ts'
@@ -16,7 +16,7 @@ export const body = z
     action: z.enum(actions).optional(),
     /** In the writer's own words, in place of an action. */
     instruction: z.string().trim().max(2000).optional(),
-    text: z.string(),
+    text: z.string().max(40_000),
   })
   .refine(({ action, instruction }) => action || instruction, 'Say what to do with the text.')
 
@@ -37,7 +37,6 @@ const tasks: Record<WritingAction, string> = {
 export default async function write(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { workspaceId, action, instruction, text } = await readBody(request, body)
-  requireShort(text, 40_000)
   // A guest is here for single companies, and spends nothing of the workspace's.
   await requireWorkspaceRole(person, workspaceId)
   const wanted = action ? tasks[action] : 'Do with the text what the writer asks for.'

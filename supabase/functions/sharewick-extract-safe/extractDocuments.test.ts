@@ -9,11 +9,15 @@ let companyId: string
 let model: ReturnType<typeof serve>
 /** What the model says, one answer after the other. */
 let answers: object[] = []
+/** What happens when it is asked. */
+let onAsked = () => {}
 
 beforeAll(async () => {
   const port = await new Promise<number>((listening) => {
-    const fetch = () =>
-      Response.json({ choices: [{ message: { content: JSON.stringify(answers.shift()) } }] })
+    const fetch = () => {
+      onAsked()
+      return Response.json({ choices: [{ message: { content: JSON.stringify(answers.shift()) } }] })
+    }
     model = serve({ fetch, port: 0, hostname: '127.0.0.1' }, (info) => listening(info.port))
   })
   backend = await openTestBackend({ AI_BASE_URL: `http://127.0.0.1:${port}`, AI_MODEL: 'small' })
@@ -74,6 +78,26 @@ it('keeps the quotations that stand in the document, with their page, and doubts
     instrument_count: 1,
     cleaned_text_truncated: false,
   })
+})
+
+it('asks no further once nobody waits for the answer', async () => {
+  const leaving = new AbortController()
+  let count = 0
+  onAsked = () => {
+    count += 1
+    leaving.abort()
+  }
+  answers = [{ doc_kind: 'funding_round', doc_kind_confidence: 'high' }, { records: [] }]
+  const body = { companyId, shape: 'text', text: 'Series A', mimeType: '', fileName: 'a.txt' }
+  const asked = ann.client.functions.invoke('sharewick-extract-document', {
+    body,
+    signal: leaving.signal,
+  })
+  expect((await asked).error).not.toBeNull()
+  const calls = async () => (await ann.client.from('ai_calls').select('status')).data
+  await expect.poll(calls).toContainEqual({ status: 'cancelled' })
+  expect(count).toBe(1)
+  onAsked = () => {}
 })
 
 it('leaves SAFEs to their own reader, and reads the records of other documents', async () => {

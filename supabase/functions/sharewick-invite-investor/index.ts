@@ -39,7 +39,7 @@ export default async function inviteInvestor(request: Request, host: FunctionHos
       heading: `Your view of ${company}`,
       line: `${inviter} opened ${company} to you as an investor.`,
       button: `Open ${company}`,
-      path: '/sharewick',
+      path: `/sharewick?company=${companyId}`,
     }),
   )
 }

@@ -46,9 +46,11 @@ begin
   return coalesce(new, old);
 end $$;
 
--- Invites an address to a workspace, or renews its open invitation, and gives what the mail says.
-create or replace function public.invite_to_workspace(p_workspace_id uuid, p_email text, p_role text) returns jsonb
-language plpgsql security definer set search_path = '' as $$
+-- Invites an address to a workspace, or renews its open invitation, and gives what the mail says. The app that
+-- they are invited from, and the company in it, is where they land.
+create or replace function public.invite_to_workspace(
+  p_workspace_id uuid, p_email text, p_role text, p_app text default null, p_company_id uuid default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
 declare
   v_email text := lower(trim(p_email));
   v_token text;
@@ -62,9 +64,11 @@ begin
   ) then
     raise exception '% is already a member of this workspace.', v_email using errcode = '23505';
   end if;
-  insert into public.workspace_invitations (workspace_id, email, role) values (p_workspace_id, v_email, p_role)
+  insert into public.workspace_invitations (workspace_id, email, role, app, company_id)
+  values (p_workspace_id, v_email, p_role, p_app, p_company_id)
   on conflict (workspace_id, email) where accepted_at is null do update
-    set role = excluded.role, invited_by = excluded.invited_by, expires_at = excluded.expires_at
+    set role = excluded.role, invited_by = excluded.invited_by, expires_at = excluded.expires_at,
+      app = excluded.app, company_id = excluded.company_id
   returning token into v_token;
   return jsonb_build_object(
     'token', v_token,
@@ -72,7 +76,22 @@ begin
     'inviter', (select coalesce(display_name, email) from public.profiles where user_id = auth.uid())
   );
 end $$;
-select app.offer('public.invite_to_workspace(uuid,text,text)', 'authenticated');
+select app.offer('public.invite_to_workspace(uuid,text,text,text,uuid)', 'authenticated');
+
+-- What someone was invited to: the company, where it was one; else the workspace. Investors know the company,
+-- and the workspace around it means nothing to them.
+create or replace function app.place_invited_to(p_invitation public.workspace_invitations) returns text
+language sql stable set search_path = '' as $$
+  select coalesce(
+    (select name from public.sharewick_companies
+      where id = p_invitation.company_id and workspace_id = p_invitation.workspace_id),
+    (select name from public.ledgra_companies
+      where id = p_invitation.company_id and workspace_id = p_invitation.workspace_id),
+    (select min(c.name) from public.sharewick_investor_invitations s
+      join public.sharewick_companies c on c.id = s.company_id
+      where p_invitation.role = 'guest' and c.workspace_id = p_invitation.workspace_id and s.email = p_invitation.email),
+    (select name from public.workspaces where id = p_invitation.workspace_id))
+$$;
 
 create or replace function public.accept_workspace_invitation(p_token text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
@@ -97,7 +116,8 @@ begin
   update public.workspace_invitations set accepted_at = now() where id = v_invitation.id;
   return jsonb_build_object(
     'success', true, 'workspace_id', v_invitation.workspace_id,
-    'workspace_name', (select name from public.workspaces where id = v_invitation.workspace_id)
+    'workspace_name', app.place_invited_to(v_invitation),
+    'app', v_invitation.app, 'company_id', v_invitation.company_id
   );
 end $$;
 select app.offer('public.accept_workspace_invitation(text)', 'authenticated');
@@ -107,29 +127,35 @@ create or replace function app.topic_workspace() returns uuid language sql stabl
   select substring(realtime.topic() from '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}')::uuid
 $$;
 
+-- Companies that the caller has no part in, though they work in the workspace: they were given no level there.
+-- That closes the company, and takes nothing from what they do elsewhere. It is not so for someone who was
+-- given a part of a company: they are held back all over its workspace.
+create or replace function app.my_closed_companies() returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(c.id), '{}')
+  from public.workspace_members m
+  join public.sharewick_companies c on c.workspace_id = m.workspace_id
+  join public.sharewick_settings s on s.company_id = c.id
+  where m.user_id = auth.uid() and m.role in ('viewer', 'editor')
+    and app.access_level(s.settings -> 'access', (select app.my_email())) = 'none'
+$$;
+
 -- Whoever is held back in a company must not read its agreements through the workspace either.
 create or replace function app.my_reduced_workspaces() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
   where id = any (app.my_member_companies()) and id <> all (app.my_companies('people', true))
+    and not (id = any (app.my_closed_companies()) and workspace_id = any (app.my_workspaces('editor')))
 $$;
 
 -- Whoever has the link was sent it, so they may know who invites them to what, and at which address.
--- Investors know the company; the workspace around it means nothing to them.
 create or replace function public.read_workspace_invitation(p_token text)
 returns table (email text, place text, inviter_name text, has_account boolean)
 language sql stable security definer set search_path = '' as $$
-  select i.email,
-    coalesce((
-      select min(c.name) from public.sharewick_investor_invitations s
-      join public.sharewick_companies c on c.id = s.company_id
-      where i.role = 'guest' and c.workspace_id = i.workspace_id and s.email = i.email
-    ), w.name),
+  select i.email, app.place_invited_to(i),
     coalesce(p.display_name, p.email, 'Someone'),
     exists (select from auth.users u where lower(u.email) = i.email)
-  from public.workspace_invitations i
-  join public.workspaces w on w.id = i.workspace_id
-  left join public.profiles p on p.user_id = i.invited_by
+  from public.workspace_invitations i left join public.profiles p on p.user_id = i.invited_by
   where i.token = p_token and i.accepted_at is null and i.expires_at > now()
 $$;
 select app.offer('public.read_workspace_invitation(text)', 'anon', 'authenticated');
@@ -141,10 +167,9 @@ create or replace function public.my_workspace_invitations() returns table (
   created_at timestamptz, expires_at timestamptz
 ) language sql volatile security definer set search_path = '' as $$
   select app.invite_by_domain();
-  select i.id, case when app.has_proven_address() then i.token end, w.name,
+  select i.id, case when app.has_proven_address() then i.token end, app.place_invited_to(i),
     coalesce(p.display_name, p.email, 'Someone'), i.role, i.created_at, i.expires_at
   from public.workspace_invitations i
-  join public.workspaces w on w.id = i.workspace_id
   left join public.profiles p on p.user_id = i.invited_by
   where i.accepted_at is null and i.email = (select lower(u.email) from auth.users u where u.id = auth.uid())
   order by i.created_at desc
@@ -176,8 +201,8 @@ begin
     and not exists (
       select from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
       where c.workspace_id = i.workspace_id and p.allowed_domains @> array[split_part(v_email, '@', 2)]);
-  insert into public.workspace_invitations (workspace_id, email, role, invited_by, by_domain)
-  select distinct on (c.workspace_id) c.workspace_id, v_email, 'guest', c.created_by, true
+  insert into public.workspace_invitations (workspace_id, email, role, invited_by, by_domain, app)
+  select distinct on (c.workspace_id) c.workspace_id, v_email, 'guest', c.created_by, true, 'sharewick'
   from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
   where p.allowed_domains @> array[split_part(v_email, '@', 2)]
     and not exists (
@@ -219,21 +244,22 @@ select app.offer('public.remove_from_workspace(uuid,uuid)', 'authenticated');
 create or replace function app.my_partly_seen_workspaces() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where id = any (app.my_member_companies()) and id <> all (app.my_companies('records'))
+  where id = any (app.my_member_companies()) and id <> all (app.my_companies('records') || app.my_closed_companies())
 $$;
 
 -- The workspaces in which a company keeps some of its records from the caller.
 create or replace function app.my_partly_closed_workspaces() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where workspace_id = any (app.my_workspaces()) and id <> all (app.my_companies('records'))
+  where workspace_id = any (app.my_workspaces()) and id <> all (app.my_companies('records') || app.my_closed_companies())
 $$;
 
 -- Workspaces whose every company holds the caller to the lowest level. There they know those who run it.
 create or replace function app.my_narrow_workspaces() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where workspace_id = any ((select app.my_workspaces())::uuid[]) and workspace_id not in (
+  where workspace_id = any ((select app.my_workspaces())::uuid[]) and id <> all (app.my_closed_companies())
+    and workspace_id not in (
     select workspace_id from public.sharewick_companies where id = any ((select app.my_companies('ownership'))::uuid[]))
 $$;
 
@@ -244,3 +270,49 @@ language sql stable security definer set search_path = '' as $$
     and (role <> 'guest' or workspace_id <> all ((select app.my_partly_closed_workspaces())::uuid[]))
     and (role in ('owner', 'admin') or workspace_id <> all ((select app.my_narrow_workspaces())::uuid[]))
 $$;
+
+-- A workspace that nobody has named goes by the name of its first company, samples aside, and follows it.
+create or replace function app.name_workspace(p_workspace_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  update public.workspaces w set name = named.name
+  from (
+    select trim(name) as name from (
+      select c.name, c.created_at, c.id from public.sharewick_companies c
+      left join public.sharewick_settings s on s.company_id = c.id
+      where c.workspace_id = p_workspace_id and not coalesce(s.settings ? 'demo', false)
+      union all
+      select name, created_at, id from public.ledgra_companies
+      where workspace_id = p_workspace_id and not coalesce(settings ? 'demo', false)
+    ) companies
+    where trim(name) <> '' order by created_at, id limit 1
+  ) named
+  where w.id = p_workspace_id and not w.is_named and w.name <> named.name
+$$;
+
+create or replace function app.name_workspace_of_company() returns trigger language plpgsql set search_path = '' as $$
+begin
+  perform app.name_workspace(new.workspace_id);
+  return null;
+end $$;
+
+-- What people call their workspace stays.
+create or replace function app.keep_workspace_name() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.is_named := true;
+  return new;
+end $$;
+
+-- The apps that hold something for the caller as a guest: the companies and books that they were let into.
+create or replace function public.my_guest_apps(p_workspace_id uuid) returns text[]
+language sql stable security definer set search_path = '' as $$
+  select array_remove(array[
+    case when exists (
+      select from public.sharewick_companies where workspace_id = p_workspace_id and id = any (app.my_guest_companies())
+    ) then 'sharewick' end,
+    case when exists (
+      select from app.my_finance_roles() r join public.ledgra_companies c on c.id = r.company_id
+      where c.workspace_id = p_workspace_id and r.role is not null
+    ) then 'fiscora' end
+  ], null)
+$$;
+select app.offer('public.my_guest_apps(uuid)', 'authenticated');

@@ -227,8 +227,11 @@ declare
   v_count bigint;
 begin
   perform app.require_finance(p_company_id, 'banking.view');
-  execute 'select count(*) from public.ledgra_bank_transactions where ' || v_where
-  into v_count using p_company_id, v_account, v_from, v_to, v_statuses, v_type, v_search;
+  -- The first part tells how many there are; whoever scrolls on knows it.
+  if p_offset = 0 then
+    execute 'select count(*) from public.ledgra_bank_transactions where ' || v_where
+    into v_count using p_company_id, v_account, v_from, v_to, v_statuses, v_type, v_search;
+  end if;
   execute 'select coalesce(jsonb_agg(to_jsonb(t) || jsonb_build_object(
       ''is_matched'', exists (select from public.ledgra_bank_transactions m where m.matched_to = t.id),
       ''rule'', case when classification_source = ''rule'' then (
@@ -280,8 +283,10 @@ language plpgsql security definer set search_path = '' as $$
 declare
   b public.ledgra_bank_accounts;
   v_first record;
+  v_last record;
   v_bad bigint;
   v_goes_on boolean;
+  v_leads_on boolean;
   v_result jsonb;
 begin
   -- Who brings the same file at the same moment waits here.
@@ -305,6 +310,11 @@ begin
   select date, balance - app.signed_sum(txn_type, amount) as balance into v_first from pg_temp.given_bank_lines order by date, n limit 1;
   v_goes_on := exists (select from public.ledgra_bank_transactions t
     where t.bank_account_id = b.id and t.date = v_first.date and t.told_balance = v_first.balance and not t.from_books);
+  -- Or it ends there where a later one began.
+  select date, balance into v_last from pg_temp.given_bank_lines order by date desc, n desc limit 1;
+  v_leads_on := exists (select from public.ledgra_bank_transactions t
+    where t.bank_account_id = b.id and t.date = v_last.date and t.told_balance - app.signed_sum(t.txn_type, t.amount) = v_last.balance
+      and not t.from_books);
   with known as materialized (
     select id, date, txn_type, amount, told_balance, description, feed_imported,
       app.bank_line_key(date, txn_type, amount, description, reference) as key,
@@ -320,6 +330,7 @@ begin
   ), others as materialized (
     select k.*, row_number() over (partition by key order by nth, id) as of_key from known k
     where not exists (select from by_balance m where m.id = k.id) and not (v_goes_on and k.date = v_first.date)
+      and not (v_leads_on and k.date = v_last.date)
   ), unknown as materialized (
     select u.*, row_number() over (partition by key order by n) as of_key from given u
     where not exists (select from by_balance m where m.n = u.n)
@@ -543,8 +554,6 @@ declare
   c record;
   v public.ledgra_bank_transactions;
   e public.ledgra_journal_entries;
-  v_invoices uuid[];
-  v_bills uuid[];
 begin
   perform app.require_finance((select company_id from public.ledgra_bank_transactions where id = p_txn_id), 'banking.post');
   v := app.take_bank_line(p_txn_id);
@@ -575,14 +584,7 @@ begin
   if exists (select from public.ledgra_bank_transactions where journal_entry_id = e.id and is_reconciled) then
     raise exception 'The other line of this transfer is reconciled — unreconcile it first' using errcode = 'PT409', detail = 'status';
   end if;
-  perform app.reverse_entry(e.id, case when app.closed_because(e.company_id, e.date,
-    (select array_agg(account_id) from public.ledgra_journal_lines where journal_entry_id = e.id)) is null then e.date end, p_reason);
-  with gone as (delete from public.ledgra_invoice_payments where journal_entry_id = e.id returning invoice_id)
-  select array_agg(distinct invoice_id) into v_invoices from gone;
-  with gone as (delete from public.ledgra_bill_payments where journal_entry_id = e.id returning bill_id)
-  select array_agg(distinct bill_id) into v_bills from gone;
-  perform app.settle('invoice', id) from unnest(v_invoices) id;
-  perform app.settle('bill', id) from unnest(v_bills) id;
+  perform app.take_payments_back(e.id, p_reason);
 end $$;
 select app.offer('public.ledgra_unpost_bank_txn(uuid,text)', 'authenticated');
 

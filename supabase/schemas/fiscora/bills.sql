@@ -107,9 +107,7 @@ begin
   when 'payment_run processed' then
     v := jsonb_build_object('journal_entry_id', app.process_payment_run(p_id), 'processed_at', now());
   when 'payment_run void' then
-    perform app.unpay((d ->> 'journal_entry_id')::uuid, p_details ->> 'reason');
-    delete from public.ledgra_bill_payments where payment_run_id = p_id;
-    perform app.settle('bill', bill_id) from public.ledgra_payment_run_lines where run_id = p_id;
+    perform app.take_payments_back((d ->> 'journal_entry_id')::uuid, p_details ->> 'reason');
   else null;
   end case;
   perform app.write_row((select table_name from app.numbered where sequence_type = p_kind), v || jsonb_build_object('id', p_id, 'status', p_status));

@@ -516,15 +516,21 @@ begin
   select coalesce(sum(base_credit - base_debit), 0) into v_moved
   from public.ledgra_journal_lines where journal_entry_id = p_entry_id and account_id = p_account_id;
   v_rest := v_moved - sign(v_moved) * app.booked_part(v_company, (d ->> 'exchange_rate')::numeric, p_after, p_before - p_after);
-  if v_rest = 0 then return; end if;
-  perform app.post_entry(v_company, jsonb_build_object('date', (now() at time zone 'utc')::date, 'reference', d ->> 'number',
+  if v_rest <> 0 then perform app.book_rounding(d, p_account_id, p_entry_id, v_rest); end if;
+end $$;
+
+-- Books the cents that taking an entry back left on the account that holds what a document owes.
+create or replace function app.book_rounding(d jsonb, p_account_id uuid, p_entry_id uuid, p_rest numeric) returns void
+language sql security definer set search_path = '' as $$
+  select app.post_entry((d ->> 'company_id')::uuid, jsonb_build_object('date', (now() at time zone 'utc')::date, 'reference', d ->> 'number',
       'description', format('Rounding of %s', d ->> 'number'), 'source_type', 'exchange_rounding', 'source_id', p_entry_id,
       -- A credit and what it was used on can each leave a cent.
       'source_step', d ->> 'id'),
     jsonb_build_array(
-      jsonb_build_object('account_id', p_account_id, 'contact_id', d ->> 'contact_id', case when v_rest > 0 then 'credit' else 'debit' end, abs(v_rest)),
-      jsonb_build_object('account_id', app.default_account(v_company, 'rounding'), case when v_rest > 0 then 'debit' else 'credit' end, abs(v_rest))));
-end $$;
+      jsonb_build_object('account_id', p_account_id, 'contact_id', d ->> 'contact_id', case when p_rest > 0 then 'credit' else 'debit' end, abs(p_rest)),
+      jsonb_build_object('account_id', app.default_account((d ->> 'company_id')::uuid, 'rounding'),
+        case when p_rest > 0 then 'debit' else 'credit' end, abs(p_rest))))
+$$;
 
 -- True while two contacts are being merged. Whom a paper or a line concerns is then the only thing that changes.
 create or replace function app.is_merging() returns boolean language sql stable set search_path = '' as $$

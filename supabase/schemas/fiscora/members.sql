@@ -90,7 +90,7 @@ begin
   perform app.require_finance(p_company_id, 'admin');
   v_letter := public.invite_to_workspace(v_workspace, v_email, coalesce((
     select role from public.workspace_invitations
-    where workspace_id = v_workspace and email = v_email and accepted_at is null and expires_at > now()), 'guest'));
+    where workspace_id = v_workspace and email = v_email and accepted_at is null and expires_at > now()), 'guest'), 'fiscora', p_company_id);
   insert into public.ledgra_members as m (company_id, email, role, role_id) values (p_company_id, v_email, p_role, p_role_id)
   on conflict (company_id, email) do update set role = excluded.role, role_id = excluded.role_id;
   return v_letter || jsonb_build_object('company', (select name from public.ledgra_companies where id = p_company_id));

@@ -63,6 +63,41 @@ language sql security definer set search_path = '' as $$
   from public.ledgra_journal_entries e where e.id = p_entry_id
 $$;
 
+-- Takes back an entry that paid any number of documents. They owe again what they did, each at its own rate:
+-- cents between that and what was booked for all of them are rounding.
+create or replace function app.take_payments_back(p_entry_id uuid, p_reason text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_paid constant jsonb[] := array(
+    select app.take_document(kind, id) || jsonb_build_object('kind', kind) from (
+      select 'invoice' as kind, invoice_id as id from public.ledgra_invoice_payments where journal_entry_id = p_entry_id
+      union select 'bill', bill_id from public.ledgra_bill_payments where journal_entry_id = p_entry_id) paid order by id);
+  v record;
+begin
+  perform app.unpay(p_entry_id, p_reason);
+  delete from public.ledgra_invoice_payments where journal_entry_id = p_entry_id;
+  delete from public.ledgra_bill_payments where journal_entry_id = p_entry_id;
+  perform app.settle(d ->> 'kind', (d ->> 'id')::uuid) from unnest(v_paid) d;
+  for v in
+    select min(d::text)::jsonb as document, account_id, count(*) as count, (
+      select coalesce(sum(base_credit - base_debit), 0) from public.ledgra_journal_lines l
+      where l.journal_entry_id = p_entry_id and l.account_id = owed.account_id and l.contact_id::text is not distinct from owed.contact_id
+    ) - sum(amount) as rest
+    from (
+      select d, d ->> 'contact_id' as contact_id, app.control_account(d ->> 'kind', d) as account_id,
+        case d ->> 'kind' when 'invoice' then 1 else -1 end * app.booked_part((d ->> 'company_id')::uuid,
+          coalesce((d ->> 'exchange_rate')::numeric, 1), now.paid, (d ->> 'amount_paid')::numeric - now.paid) as amount
+      from unnest(v_paid) d
+      cross join lateral (select (app.document_row(d ->> 'kind', (d ->> 'id')::uuid) ->> 'amount_paid')::numeric as paid) now
+    ) owed group by account_id, contact_id
+  loop
+    -- Whatever else the entry moved there isn't theirs.
+    if v.rest <> 0 and abs(v.rest) <= v.count * 0.01 then
+      perform app.book_rounding(v.document, v.account_id, p_entry_id, v.rest);
+    end if;
+  end loop;
+end $$;
+
 create or replace function public.ledgra_delete_payment(p_kind text, p_payment_id uuid, p_reason text default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare

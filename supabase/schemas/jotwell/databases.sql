@@ -526,3 +526,93 @@ begin
   return v_answer;
 end $$;
 select app.offer('public.read_table_rows(uuid,double precision,uuid,integer,uuid[],double precision,uuid,uuid[])', 'authenticated');
+
+-- The same value with other ids in it, given by the ones that they take the place of.
+create or replace function app.with_ids(p_value jsonb, p_ids jsonb) returns jsonb
+language plpgsql immutable set search_path = '' as $$
+declare
+  v_value text := p_value::text;
+  v record;
+begin
+  for v in select key, value from jsonb_each_text(p_ids) loop v_value := replace(v_value, v.key, v.value); end loop;
+  return v_value::jsonb;
+end $$;
+
+-- A second table with the same columns, views and rows, which goes its own way from then on.
+create or replace function app.copy_table(p_database_id uuid, p_page_id uuid) returns uuid
+language plpgsql set search_path = '' as $$
+declare
+  v_copy uuid;
+  v_ids jsonb;
+begin
+  insert into public.databases (page_id, name) select p_page_id, name from public.databases where id = p_database_id
+  returning id into v_copy;
+  select jsonb_object_agg(id, gen_random_uuid()) into v_ids from public.database_properties where database_id = p_database_id;
+  insert into public.database_properties (id, database_id, name, type, is_title, position, options)
+  select (v_ids ->> id::text)::uuid, v_copy, name, type, is_title, position,
+    -- The other side of a relation belongs to the table that was there first.
+    app.with_ids(options - '{backRelationPropertyId,sourceRelationPropertyId,isBackRelation,isBidirectional}'::text[], v_ids)
+  from public.database_properties where database_id = p_database_id;
+  insert into public.database_views
+  select c.* from public.database_views v, jsonb_populate_record(null::public.database_views,
+    app.with_ids(to_jsonb(v), v_ids) || jsonb_build_object('id', gen_random_uuid(), 'database_id', v_copy)) c
+  where v.database_id = p_database_id;
+  with copied as materialized (
+    select id, parent_row_id, position, data, gen_random_uuid() as copy_id
+    from public.database_rows where database_id = p_database_id
+  )
+  insert into public.database_rows (id, database_id, parent_row_id, position, data)
+  select c.copy_id, v_copy, above.copy_id, c.position,
+    (select coalesce(jsonb_object_agg(coalesce(v_ids ->> key, key), value), '{}') from jsonb_each(c.data))
+  from copied c left join copied above on above.id = c.parent_row_id;
+  return v_copy;
+end $$;
+
+create or replace function app.shows_table(p_document jsonb, p_database_id uuid) returns boolean
+language sql immutable set search_path = '' as $$
+  select jsonb_path_exists(p_document, '$.**.databaseId ? (@ == $id)', jsonb_build_object('id', p_database_id))
+$$;
+
+-- Gives a table that was put into a page's text its place there, and answers with the one to show: the same, moved
+-- with its rows from the page that it was cut from, or a copy where it is still shown elsewhere.
+create or replace function public.place_table(p_database_id uuid, p_page_id uuid, p_is_second boolean) returns uuid
+language plpgsql set search_path = '' as $$
+declare v_page public.pages;
+begin
+  select p.* into v_page from public.databases d join public.pages p on p.id = d.page_id where d.id = p_database_id;
+  if v_page.id is null then
+    raise exception 'This table isn''t there any more, or you can''t see it.' using errcode = '42501';
+  end if;
+  if not p_is_second and v_page.id = p_page_id then return p_database_id; end if;
+  if not p_is_second and v_page.title <> '__gridmere_databases__'
+    and not coalesce(app.shows_table(v_page.content_tiptap, p_database_id), false)
+  then
+    begin
+      update public.databases set page_id = p_page_id where id = p_database_id;
+      if found then
+        update public.pages set parent_id = p_page_id where parent_id = v_page.id and is_database_row
+          and id in (select page_id from public.database_rows where database_id = p_database_id);
+        return p_database_id;
+      end if;
+    exception when insufficient_privilege then
+      -- A colleague's table isn't taken out of everyone's sight; its content is copied.
+      null;
+    end;
+  end if;
+  return app.copy_table(p_database_id, p_page_id);
+end $$;
+select app.offer('public.place_table(uuid,uuid,boolean)', 'authenticated');
+
+-- The tables of a page that its text doesn't show any more, and that somebody has written in.
+create or replace function public.tables_off_page(p_page_id uuid) returns table (id uuid, name text, row_count bigint)
+language sql stable set search_path = '' as $$
+  select d.id, d.name, r.row_count
+  from public.databases d join public.pages p on p.id = d.page_id
+  cross join lateral (
+    select count(*) as row_count from public.database_rows r where r.database_id = d.id and r.data <> '{}'
+  ) r
+  where d.page_id = p_page_id and p.title <> '__gridmere_databases__' and r.row_count > 0
+    and not coalesce(app.shows_table(p.content_tiptap, d.id), false)
+  order by d.created_at, d.id
+$$;
+select app.offer('public.tables_off_page(uuid)', 'authenticated');

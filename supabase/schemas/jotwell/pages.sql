@@ -39,25 +39,46 @@ begin
   return new;
 end $$;
 
+-- A page's document, with the steps that led to it from an earlier revision where all of them are known.
+create or replace function public.page_document(p_page_id uuid, p_since integer default null)
+returns table (revision integer, document jsonb, steps jsonb)
+language sql stable set search_path = '' as $$
+  select p.content_revision, p.content_tiptap, s.steps
+  from public.pages p left join lateral (
+    select jsonb_path_query_array(jsonb_agg(e.steps order by e.revision), '$[*][*]') as steps
+    from public.page_edits e where e.page_id = p.id and e.revision > p_since
+    having count(*) = p.content_revision - p_since
+  ) s on true
+  where p.id = p_page_id
+$$;
+select app.offer('public.page_document(uuid,integer)', 'authenticated');
+
 -- Stores a page's document if it is still the one that the writer began from; else answers with what
 -- others stored meanwhile, for the writer to take in first.
-create or replace function public.save_page_document(p_page_id uuid, p_revision integer, p_document jsonb)
-returns table (is_saved boolean, revision integer, document jsonb)
+create or replace function public.save_page_document(p_page_id uuid, p_revision integer, p_document jsonb, p_steps jsonb default null)
+returns table (is_saved boolean, revision integer, document jsonb, steps jsonb)
 language plpgsql set search_path = '' as $$
+#variable_conflict use_column
+declare v_revision integer;
 begin
   update public.pages set content_tiptap = p_document
-  where id = p_page_id and content_revision = p_revision returning true, content_revision, null::jsonb
-  into is_saved, revision, document;
-  if is_saved then return next; return; end if;
-  select false, content_revision, content_tiptap into is_saved, revision, document
-  from public.pages where id = p_page_id;
-  -- The same revision again: the row is there to read and not to change.
-  if not found or revision = p_revision then
+  where id = p_page_id and content_revision = p_revision returning content_revision into v_revision;
+  if found then
+    if v_revision > p_revision and p_steps is not null then
+      insert into public.page_edits (page_id, revision, steps) values (p_page_id, v_revision, p_steps);
+      delete from public.page_edits where page_id = p_page_id and revision <= v_revision - 1000;
+    end if;
+    return query select true, v_revision, null::jsonb, null::jsonb;
+    return;
+  end if;
+  return query select false, d.revision, d.document, d.steps from public.page_document(p_page_id, p_revision) d
+    -- The same revision again: the row is there to read and not to change.
+    where d.revision <> p_revision;
+  if not found then
     raise exception 'You can''t change this page, or it no longer exists.' using errcode = '42501';
   end if;
-  return next;
 end $$;
-select app.offer('public.save_page_document(uuid,integer,jsonb)', 'authenticated');
+select app.offer('public.save_page_document(uuid,integer,jsonb,jsonb)', 'authenticated');
 
 -- Puts a page among others, below a page or at the top of a space, and numbers them all in the order given.
 create or replace function public.move_page(p_page_id uuid, p_parent_id uuid, p_space text, p_order uuid[]) returns void

@@ -9,28 +9,47 @@ begin
   return old;
 end $$;
 
+-- A document's text, with the steps that led to it from an earlier revision where all of them are known.
+create or replace function public.scrivana_text(p_document_id uuid, p_since integer default null)
+returns table (revision integer, content jsonb, steps jsonb)
+language sql stable set search_path = '' as $$
+  select d.content_revision, d.content, s.steps
+  from public.scrivana_documents d left join lateral (
+    select jsonb_path_query_array(jsonb_agg(e.steps order by e.revision), '$[*][*]') as steps
+    from public.scrivana_edits e where e.document_id = d.id and e.revision > p_since
+    having count(*) = d.content_revision - p_since
+  ) s on true
+  where d.id = p_document_id
+$$;
+select app.offer('public.scrivana_text(uuid,integer)', 'authenticated');
+
 -- Stores a text if it is still the one that the writer began from; else answers with what others stored
 -- meanwhile, for the writer to take in first.
-create or replace function public.save_scrivana_text(p_document_id uuid, p_revision integer, p_content jsonb, p_word_count integer)
-returns table (is_saved boolean, revision integer, content jsonb)
+create or replace function public.save_scrivana_text(
+  p_document_id uuid, p_revision integer, p_content jsonb, p_word_count integer, p_steps jsonb default null)
+returns table (is_saved boolean, revision integer, content jsonb, steps jsonb)
 language plpgsql set search_path = '' as $$
 #variable_conflict use_column
-declare v_document public.scrivana_documents;
+declare v_revision integer;
 begin
   update public.scrivana_documents set content = p_content, word_count = p_word_count
-  where id = p_document_id and content_revision = p_revision returning * into v_document;
+  where id = p_document_id and content_revision = p_revision returning content_revision into v_revision;
   if found then
-    return query select true, v_document.content_revision, null::jsonb;
+    if v_revision > p_revision and p_steps is not null then
+      insert into public.scrivana_edits (document_id, revision, steps) values (p_document_id, v_revision, p_steps);
+      delete from public.scrivana_edits where document_id = p_document_id and revision <= v_revision - 1000;
+    end if;
+    return query select true, v_revision, null::jsonb, null::jsonb;
     return;
   end if;
-  select * into v_document from public.scrivana_documents where id = p_document_id;
-  -- The same revision again: the row is there to read and not to change.
-  if not found or v_document.content_revision = p_revision then
+  return query select false, t.revision, t.content, t.steps from public.scrivana_text(p_document_id, p_revision) t
+    -- The same revision again: the row is there to read and not to change.
+    where t.revision <> p_revision;
+  if not found then
     raise exception 'You can''t change this document, or it no longer exists.' using errcode = '42501';
   end if;
-  return query select false, v_document.content_revision, v_document.content;
 end $$;
-select app.offer('public.save_scrivana_text(uuid,integer,jsonb,integer)', 'authenticated');
+select app.offer('public.save_scrivana_text(uuid,integer,jsonb,integer,jsonb)', 'authenticated');
 
 -- Some of a document's variables, and those that go. Others may be filling in the rest.
 create or replace function public.change_scrivana_variables(p_document_id uuid, p_patch jsonb, p_removed text[] default '{}')
@@ -79,6 +98,13 @@ language plpgsql security definer set search_path = '' as $$
 begin
   new.content_revision := old.content_revision
     + ((new.content, new.variables) is distinct from (old.content, old.variables))::int;
+  if new.content_revision > old.content_revision and old.is_locked and new.is_locked then
+    raise exception 'This document is locked. Unlock it to change its text.' using errcode = 'PT409', detail = 'locked';
+  end if;
+  if new.content_revision > old.content_revision and new.content is not distinct from old.content then
+    -- Who is writing meanwhile has nothing to take in.
+    insert into public.scrivana_edits (document_id, revision, steps) values (new.id, new.content_revision, '[]');
+  end if;
   if new.content_revision > old.content_revision and old.status = 'approved' and new.status = 'approved'
     and app.approved_status(new.id, new.content_revision) <> 'approved' then
     new.status := 'draft';

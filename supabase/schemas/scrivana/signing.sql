@@ -8,7 +8,7 @@ begin
   ) then
     raise exception 'You can''t send this document, or it no longer exists.' using errcode = '42501';
   end if;
-  update public.scrivana_documents set agreement_id = p_agreement_id where id = p_document_id;
+  update public.scrivana_documents set agreement_id = p_agreement_id, was_sent = true where id = p_document_id;
   -- What was signed in an earlier agreement stays on record.
   delete from public.scrivana_signatures s where s.document_id = p_document_id and (s.status = 'pending'
     or s.agreement_signer_id in (select id from public.inkseal_signers where document_id = p_agreement_id));
@@ -62,3 +62,25 @@ begin
   end if;
 end $$;
 select app.offer('public.remove_scrivana_recipient(uuid)', 'authenticated');
+
+-- Until it is sent, a request is that of the recipient as they are listed now.
+create or replace function app.follow_recipient() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_request constant uuid := (
+    select id from public.scrivana_signatures
+    where document_id = new.document_id and status = 'pending' and agreement_signer_id is null
+      and (signer_email = old.email and old.email <> '' or signer_email = '' and signer_name = old.name)
+    order by position limit 1);
+begin
+  if new.role <> 'signer' then
+    delete from public.scrivana_signatures where id = v_request;
+  elsif old.role = 'signer' then
+    update public.scrivana_signatures set signer_name = new.name, signer_email = new.email where id = v_request;
+  else
+    insert into public.scrivana_signatures (document_id, signer_id, signer_email, signer_name, position)
+    select new.document_id, auth.uid(), new.email, new.name, coalesce(max(position), -1) + 1
+    from public.scrivana_signatures where document_id = new.document_id;
+  end if;
+  return null;
+end $$;

@@ -213,7 +213,7 @@ begin
     select from public.workspace_members m join auth.users u on u.id = m.user_id
     where m.workspace_id = v_company.workspace_id and m.role = 'guest' and lower(u.email) = v_email
   ) then
-    v_letter := public.invite_to_workspace(v_company.workspace_id, v_email, 'guest');
+    v_letter := public.invite_to_workspace(v_company.workspace_id, v_email, 'guest', 'sharewick', p_company_id);
   end if;
   perform app.admit_investor(p_company_id, v_email, p_permission, p_shareholder_id, p_portal_id);
   return jsonb_build_object(
@@ -296,7 +296,9 @@ begin
   if p_level not in ('admin', 'editor', 'auditor') then
     raise exception 'Invite investors and employees to look into the company.' using errcode = '22023';
   end if;
-  select public.invite_to_workspace(workspace_id, v_email, case p_level when 'auditor' then 'viewer' else 'editor' end)
+  select public.invite_to_workspace(
+    workspace_id, v_email, case p_level when 'auditor' then 'viewer' else 'editor' end, 'sharewick', id)
+    || jsonb_build_object('company', name)
   into strict v_letter from public.sharewick_companies where id = p_company_id;
   perform app.set_level(p_company_id, v_email, p_level);
   if p_level = 'auditor' then perform app.hold_elsewhere(p_company_id, v_email, 'employee'); end if;
@@ -358,6 +360,20 @@ begin
 end $$;
 select app.offer('public.sharewick_warn_of_expiry()', 'service_role');
 
+-- A new company is open to those who are given a level, and to no one else in the workspace. Whoever sets it up
+-- without running the workspace has the first one.
+create or replace function app.open_by_level(p_company_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if not app.is_new_company(p_company_id) then return; end if;
+  if not p_company_id = any (app.my_managed_companies()) then
+    perform app.set_level(p_company_id, app.my_email(), 'admin');
+  end if;
+  insert into public.sharewick_settings as s (company_id, settings) values (p_company_id, '{"access": {"defaultRole": "none"}}')
+  on conflict (company_id) do update set settings = s.settings || jsonb_build_object(
+    'access', '{"defaultRole": "none"}' || coalesce(s.settings -> 'access', '{}'));
+end $$;
+
 create or replace function public.sharewick_create_company(
   p_company jsonb, p_settings jsonb, p_workspace_id uuid default null, p_records jsonb default '{}'
 ) returns public.sharewick_companies language plpgsql set search_path = '' as $$
@@ -366,12 +382,13 @@ declare
   v_company public.sharewick_companies;
 begin
   if p_workspace_id is null then
-    insert into public.workspaces (name) values (p_company ->> 'name') returning id into p_workspace_id;
+    insert into public.workspaces (name, is_named) values (p_company ->> 'name', false) returning id into p_workspace_id;
   end if;
   v_id := public.sharewick_add_company(p_workspace_id, p_company, p_records, p_settings);
   if p_company ->> 'description' <> '' then
     update public.sharewick_companies set description = p_company ->> 'description' where id = v_id;
   end if;
+  perform app.open_by_level(v_id);
   select * into v_company from public.sharewick_companies where id = v_id;
   return v_company;
 end $$;

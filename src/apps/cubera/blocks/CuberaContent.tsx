@@ -60,7 +60,7 @@ export default function CuberaContent() {
     <div className="@container flex min-h-0 flex-1">
       <div className="flex min-h-0 min-w-0 flex-1 @max-2xl:flex-col">
         <nav
-          aria-label="Sections"
+          aria-label="Sections of blocks"
           className="flex w-64 shrink-0 flex-col overflow-y-auto border-r p-3 @max-2xl:max-h-44 @max-2xl:w-full @max-2xl:border-r-0 @max-2xl:border-b"
         >
           <div className="mb-1 flex h-7 items-center justify-between pl-1">

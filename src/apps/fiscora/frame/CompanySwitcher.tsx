@@ -37,7 +37,9 @@ export function CompanySwitcher() {
               {activeCompany.name}
             </span>
             <span className="truncate text-muted-foreground text-xs">
-              {workspace?.name ?? activeCompany.base_currency}
+              {workspace && workspace.name !== activeCompany.name
+                ? workspace.name
+                : activeCompany.base_currency}
             </span>
           </span>
           <ChevronsUpDown aria-hidden className="size-4 shrink-0 text-muted-foreground" />

@@ -9,6 +9,7 @@ import { DayWriterContext, MonthFirstContext, WeekStartContext } from '#core/ui/
 import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { runOffered } from '#core/ui/runOffered.ts'
+import { useWorkspaceOf } from '#core/workspaces/useWorkspaceOf.ts'
 import { fullCapability } from '../access/capabilities.ts'
 import { useFinanceRole } from '../access/financeRole.ts'
 import { FinanceLoadingState } from '../kit/states.tsx'
@@ -16,6 +17,7 @@ import { useLoanLink } from '../lending/useLoanLink.ts'
 import { useModulePrefs } from '../modules/modulePrefs.ts'
 import { useListDensity } from '../modules/uiPreferences.ts'
 import { FinanceNotices } from '../notices/FinanceNotices.tsx'
+import { InviteToBooks } from '../security/InviteToBooks.tsx'
 import { settingsGroups } from '../settings/FinancePanel.ts'
 import { scoreSettingsSearch } from '../settings/scoreSettingsSearch.ts'
 import { useSettingsFragment } from '../settings/settingsFragment.ts'
@@ -30,7 +32,7 @@ import { useFinanceFormats } from './formats.ts'
 import { readAhead } from './readAhead.ts'
 import { sectionGroups } from './sectionGroups.ts'
 import { appKeys, useFinanceShortcuts } from './shortcuts.ts'
-import { useCompanies } from './useCompanies.ts'
+import { useActiveCompany, useCompanies } from './useCompanies.ts'
 import { useWaiting } from './waiting.ts'
 
 const liveCompanies = ['ledgra_companies'] as const
@@ -95,6 +97,8 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
   const waiting = useWaiting()
   const groups = useMemo(() => sectionGroups(isVisible), [isVisible])
   useFinanceShortcuts()
+  // Colleagues and rights are those of the company's own workspace.
+  useWorkspaceOf(useActiveCompany()?.workspace_id)
   useLoanLink()
   const timesheets = useWaitingTimesheets()
   return (
@@ -116,6 +120,7 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
               badges={appearance.sidebar_show_numbers ? { ...waiting, ...timesheets } : undefined}
               keys={appKeys}
               top={<CompanySwitcher />}
+              invite={<InviteToBooks />}
               buttons={
                 <>
                   <span

@@ -64,13 +64,13 @@ export default function NotificationsPanel() {
             {noticeChannels.map(({ key, label, target, placeholder, isSilent, isSecret }) => {
               const channel = channels[key]
               return (
-                <div key={key} className="flex min-h-9 items-center gap-4">
+                <div key={key} className="flex min-h-9 flex-wrap items-center gap-x-4 gap-y-1">
                   <Switch
                     aria-label={label}
                     checked={channel?.enabled ?? false}
                     onCheckedChange={(enabled) => changeChannel(key, { enabled })}
                   />
-                  <div className="min-w-0 flex-1">
+                  <div className="min-w-0 flex-1 basis-40">
                     <p className="font-medium">{label}</p>
                     {isSilent && (
                       <p className="text-muted-foreground text-xs">Nothing is sent this way yet.</p>

@@ -5,27 +5,10 @@ import { Avatar } from '#core/ui/Avatar.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { InviteForm } from '#core/workspaces/InviteForm.tsx'
 import { useActiveCompany } from '../frame/useCompanies.ts'
-import { colleaguesOf, type FinanceMember, invite, members, roles } from './members.ts'
+import { commonRoles, InviteToBooks } from './InviteToBooks.tsx'
+import { colleaguesOf, type FinanceMember, members, roles } from './members.ts'
 
-const commonRoles = [
-  {
-    value: 'ledgra_admin',
-    label: 'Admin',
-    description: 'Does everything in these books, and decides who else may.',
-  },
-  {
-    value: 'ledgra_bookkeeper',
-    label: 'Bookkeeper',
-    description: 'Writes and posts everything but pay and settings.',
-  },
-  {
-    value: 'ledgra_viewer',
-    label: 'Viewer',
-    description: 'Reads the books and changes nothing. Pay stays hidden.',
-  },
-]
 /** What a place in the workspace gives, where a company says nothing else. */
 const byPlace: Record<string, string> = {
   editor: 'Bookkeeper',
@@ -53,14 +36,6 @@ export function People() {
     ...commonRoles.map(({ value, label }) => ({ value, label })),
     ...own.map(({ id, name }) => ({ value: `own:${id}`, label: name })),
   ]
-  const invited = [
-    ...commonRoles,
-    ...own.map(({ id, name }) => ({
-      value: id,
-      label: name,
-      description: 'One of your own roles.',
-    })),
-  ]
   const give = (email: string, member: FinanceMember | undefined, chosen: string) => {
     if (chosen === inherited) return member && void members.remove(member.id)
     if (member) return void members.update({ id: member.id, ...columnsOf(chosen) })
@@ -74,11 +49,7 @@ export function People() {
         <QueryView query={colleagues} failure="Your colleagues could not be loaded.">
           {(people) => (
             <>
-              <InviteForm
-                roles={invited}
-                defaultRole="ledgra_viewer"
-                onInvite={(email, role) => invite(company.id, email, role)}
-              />
+              <InviteToBooks />
               <SettingList title="In the workspace">
                 {people.map(({ userId, name, email, avatarUrl, place }) => {
                   const member = rows.find(({ user_id }) => user_id === userId)

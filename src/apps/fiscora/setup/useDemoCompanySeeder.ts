@@ -18,11 +18,13 @@ export function useDemoCompanySeeder() {
       if (!user) throw new Error('Not authenticated')
       const demo = demoCompanies.find(({ key }) => key === demoKey)
       if (!demo) throw new Error(`Unknown demo company "${demoKey}"`)
+      const plan = planCompany(demo.entries)
+      const settings = { ...plan.company.settings, demo: { key: demoKey } }
       const { id, name } = await setUpCompany({
         id: crypto.randomUUID(),
         workspaceId,
         userId: user.id,
-        plan: planCompany(demo.entries),
+        plan: { ...plan, company: { ...plan.company, settings } },
         entries: demo.books(localToday()),
       })
       return { companyId: id, name }

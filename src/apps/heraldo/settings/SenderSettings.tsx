@@ -5,6 +5,8 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { companyNameOf } from '#core/workspaces/workspaces.ts'
 import { isEmail } from '#lib/email.ts'
 import { MailStateNotice } from '../parts/MailStateNotice.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
@@ -33,11 +35,12 @@ interface SenderFormProps {
 }
 
 function SenderForm({ workspaceId, stored, canEdit }: SenderFormProps) {
+  const { currentWorkspace } = useWorkspace()
   const { values, changed, edit, settle } = useEdits('heraldo sender', {
     sender_name: stored.sender_name ?? '',
     sender_email: stored.sender_email ?? '',
     reply_to: stored.reply_to ?? '',
-    company_name: stored.company_name ?? '',
+    company_name: stored.company_name ?? companyNameOf(currentWorkspace),
     company_address: stored.company_address ?? '',
   })
   const save = async () => {

@@ -56,8 +56,7 @@ export default function InksealAISuite() {
           icon={Sparkles}
           title="No agreement to read yet"
           description="Upload a contract, and its risks are explained here from its own text."
-          actionLabel="New agreement"
-          onAction={newAgreement}
+          command={newAgreement}
         />
       )}
     </div>

@@ -69,8 +69,7 @@ export default function InksealAnalytics() {
             icon={ChartNoAxesCombined}
             title="No figures yet"
             description="Once agreements are sent, you see here how long they take and where they wait."
-            actionLabel="New agreement"
-            onAction={newAgreement}
+            command={newAgreement}
           />
         }
       >

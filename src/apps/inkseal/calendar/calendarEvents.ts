@@ -26,7 +26,7 @@ export const CALENDAR_EVENT_TYPES: Record<
   completed: { label: 'Completed', color: 'bg-success-tint text-success', icon: CircleCheck },
   created: {
     label: 'Created',
-    color: 'bg-sky-500/15 text-sky-700 dark:text-sky-300',
+    color: 'bg-sky-500/15 text-sky-800 dark:text-sky-300',
     icon: FilePlus,
   },
   reminder: {

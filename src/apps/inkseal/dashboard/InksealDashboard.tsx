@@ -35,9 +35,12 @@ export default function InksealDashboard() {
         icon={FileSignature}
         title="Nothing to sign yet"
         description="Once agreements are out, this shows what waits for whom."
-        actionLabel="New agreement"
-        onAction={newAgreement}
-        secondaryAction={{ label: 'Browse templates', onClick: () => open('templates') }}
+        command={newAgreement}
+        secondaryAction={
+          newAgreement.available
+            ? { label: 'Browse templates', onClick: () => open('templates') }
+            : undefined
+        }
         className="m-auto"
       />
     )

@@ -112,8 +112,7 @@ export default function InksealDocuments() {
                     icon={FileSignature}
                     title="No agreements yet"
                     description="Each one shows here with whom it waits for."
-                    actionLabel="New agreement"
-                    onAction={newAgreement}
+                    command={newAgreement}
                   />
                 )
               }

@@ -34,8 +34,11 @@ export function MobileBottomNav() {
       <button
         type="button"
         aria-label="Create new agreement"
-        onClick={newAgreement}
-        className="flex min-h-12 items-center justify-center"
+        onClick={newAgreement.run}
+        className={cn(
+          'flex min-h-12 items-center justify-center',
+          !newAgreement.available && 'invisible',
+        )}
       >
         <span className="-mt-4 flex size-12 items-center justify-center rounded-full bg-primary-fill text-primary-foreground shadow-md">
           <Plus aria-hidden className="size-5" />

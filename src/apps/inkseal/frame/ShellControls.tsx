@@ -1,4 +1,4 @@
-import { FilePlus2, FileText, Plus } from 'lucide-react'
+import { FileText, Plus } from 'lucide-react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useGoKeys } from '#core/frame/useGoKeys.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -15,11 +15,16 @@ export function ShellControls() {
   useOnlineStatus()
   useGoKeys(goKeyMap, open)
   const group = 'Inkseal'
-  const add = { label: 'New agreement', icon: FilePlus2, run: newAgreement }
   useCommands([
-    { id: 'agreement.add', group, shortcut: '⌘N', ...add },
+    { ...newAgreement, id: 'agreement.add', group, shortcut: '⌘N' },
     // Browsers keep ⌘N for themselves.
-    { id: 'agreement.upload', group, shortcut: '⌘U', ...add, label: 'Upload a document' },
+    {
+      ...newAgreement,
+      id: 'agreement.upload',
+      label: 'Upload a document',
+      group,
+      shortcut: '⌘U',
+    },
     {
       id: 'agreements.open',
       label: 'All agreements',
@@ -31,8 +36,8 @@ export function ShellControls() {
   ])
   return (
     <>
-      {!isNarrow && (
-        <Button size="sm" onClick={newAgreement}>
+      {!isNarrow && newAgreement.available && (
+        <Button size="sm" onClick={newAgreement.run}>
           <Plus aria-hidden /> New agreement
         </Button>
       )}

@@ -27,7 +27,12 @@ export function WelcomeDialog() {
   }
   return (
     <Dialog
-      open={!isDismissed && agreements !== undefined && Object.keys(agreements).length === 0}
+      open={
+        newAgreement.available &&
+        !isDismissed &&
+        agreements !== undefined &&
+        Object.keys(agreements).length === 0
+      }
       onOpenChange={dismiss()}
       size="sm"
       title={
@@ -67,7 +72,7 @@ export function WelcomeDialog() {
         <Button variant="outline" onClick={dismiss(() => open('templates'))}>
           Browse templates
         </Button>
-        <Button onClick={dismiss(newAgreement)}>Create agreement</Button>
+        <Button onClick={dismiss(newAgreement.run)}>Create agreement</Button>
       </DialogFooter>
     </Dialog>
   )

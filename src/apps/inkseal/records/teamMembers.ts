@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
-import { type RowChange, supabase } from '#core/data/client.ts'
+import { supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
+import { changeRole } from '#core/workspaces/people/changeRole.tsx'
 
 export interface TeamMember {
   /** Of the membership, not the person. */
@@ -54,20 +55,6 @@ async function onlyChanged(answer: PromiseLike<{ data: unknown[] | null; error: 
   const rows = dataOf((await answer) as never) as unknown[] | null
   if (!rows?.length) throw new BackendError('refused', 'Only an admin can change the team.')
 }
-
-const changeRole = ({ memberId, newRole }: { memberId: string; newRole: string }) =>
-  write<void>({
-    run: () =>
-      onlyChanged(
-        supabase
-          .from('workspace_members')
-          .update({ role: newRole } as RowChange<'workspace_members'>)
-          .eq('id', memberId)
-          .select('id'),
-      ),
-    changes: ['workspace_members'],
-    success: 'Role changed',
-  })
 
 const removeMember = (memberId: string) =>
   write<void>({

@@ -7,6 +7,8 @@ import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { runOffered } from '#core/ui/runOffered.ts'
+import { askAndChangeRole } from '#core/workspaces/people/changeRole.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { type TeamMember, useInksealTeamMembers } from '../records/teamMembers.ts'
@@ -24,7 +26,7 @@ const places = [
 export default function InksealSettings() {
   const { currentWorkspace } = useWorkspace()
   const { open } = useFrame()
-  const { members, query, changeRole, removeMember } = useInksealTeamMembers(currentWorkspace?.id)
+  const { members, query, removeMember } = useInksealTeamMembers(currentWorkspace?.id)
   const [chosenId, setChosenId] = useState<string>()
   const chosen = members.find(({ id }) => id === chosenId) ?? members[0]
   const canManage = reaches(currentWorkspace?.role, 'admin')
@@ -75,7 +77,9 @@ export default function InksealSettings() {
                         role={member.role}
                         canManage={canManage}
                         isOwner={isOwner}
-                        onRoleChange={(newRole) => changeRole({ memberId: member.id, newRole })}
+                        onRoleChange={(newRole) =>
+                          askAndChangeRole(member.display_name, { memberId: member.id, newRole })
+                        }
                       />
                       {canManage && !isOwner && (
                         <IconButton
@@ -93,6 +97,16 @@ export default function InksealSettings() {
           </QueryView>
         </SettingsSection>
         <SettingsSection title="General" icon={Settings2}>
+          {canManage && (
+            <SettingsRow
+              label="People"
+              description="Who works in the workspace, with which role in all of its apps."
+            >
+              <Button variant="outline" size="sm" onClick={() => runOffered('people.open')}>
+                Open
+              </Button>
+            </SettingsRow>
+          )}
           {places.map(([place, label, description]) => (
             <SettingsRow key={place} label={label} description={description}>
               <Button variant="outline" size="sm" onClick={() => open(place)}>

@@ -1,13 +1,14 @@
 import { ChevronDown } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
+import type { MemberRole } from '#core/workspaces/people/memberRoles.ts'
 import { roleLook } from './memberRoles.ts'
 
 interface MemberRoleBadgeProps {
   role: string
   canManage: boolean
   isOwner: boolean
-  onRoleChange?: (role: string) => void
+  onRoleChange?: (role: MemberRole) => void
 }
 
 /** A member's role; whoever manages members changes it here. */
@@ -32,7 +33,7 @@ export function MemberRoleBadge({ role, canManage, isOwner, onRoleChange }: Memb
         </button>
       }
     >
-      {['admin', 'editor', 'viewer']
+      {(['admin', 'editor', 'viewer'] as const)
         .filter((other) => other !== role)
         .map((other) => (
           <MenuItem key={other} icon={roleLook(other).icon} onClick={() => onRoleChange(other)}>

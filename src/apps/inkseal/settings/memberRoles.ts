@@ -1,4 +1,4 @@
-import { Crown, Eye, PenLine, ShieldCheck } from 'lucide-react'
+import { Crown, DoorOpen, Eye, PenLine, ShieldCheck } from 'lucide-react'
 import type { Tone } from '#core/ui/Badge.tsx'
 import type { Icon } from '#core/ui/icon.ts'
 
@@ -33,6 +33,13 @@ const roles: Record<string, RoleLook> = {
     icon: Eye,
     tone: 'neutral',
     description: 'Signs what is sent to them. Agreements of others are closed to them.',
+  },
+  guest: {
+    label: 'Guest',
+    icon: DoorOpen,
+    tone: 'neutral',
+    description:
+      'Is here for single companies. The agreements of the workspace are closed to them.',
   },
 }
 

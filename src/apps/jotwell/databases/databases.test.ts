@@ -297,3 +297,51 @@ it('writes a cell in each of 10,000 rows at once, also where relations have two 
   const cells = Object.fromEntries(ids.map((id) => [id, { note: 'x' }]))
   expect(await write(cells)).toHaveLength(10_000)
 }, 30_000)
+
+it('moves a table with the page that it is pasted into, and copies one that is still shown', async () => {
+  const { client } = ann
+  const { id, rows } = await addDatabase('Sprint 1', 2)
+  const size = await addProperty(id, 'Size')
+  const double = await addProperty(id, 'Double', 'rollup', { relationPropertyId: size })
+  await write({ [rows[0]!]: { [size]: 'L' } })
+  await client.from('database_views').insert({ database_id: id, hidden_property_ids: [size] })
+  const workspace_id = (await client.from('pages').select().eq('id', pageId).single()).data!
+    .workspace_id
+  const other = (await client.from('pages').insert({ workspace_id }).select().single()).data!.id
+  const place = async (isSecond: boolean) => {
+    const args = { p_database_id: id, p_page_id: other, p_is_second: isSecond }
+    return (await client.rpc('place_table', args)).data
+  }
+  const show = (databaseId?: string) =>
+    client
+      .from('pages')
+      .update({ content_tiptap: { type: 'doc', content: [{ attrs: { databaseId } }] } })
+      .eq('id', pageId)
+  const off = async (p_page_id: string) =>
+    (await client.rpc('tables_off_page', { p_page_id })).data?.map((table) => table.id)
+
+  await show(id)
+  expect(await off(pageId)).not.toContain(id)
+  const copy = (await place(false))!
+  expect(copy).not.toBe(id)
+  const columns = await client.from('database_properties').select().eq('database_id', copy)
+  const [newSize, newDouble] = ['Size', 'Double'].map(
+    (name) => columns.data!.find((column) => column.name === name)!,
+  )
+  expect(newDouble!.options).toEqual({ relationPropertyId: newSize!.id })
+  const views = await client.from('database_views').select().eq('database_id', copy).single()
+  expect(views.data!.hidden_property_ids).toEqual([newSize!.id])
+  const copied = await client
+    .from('database_rows')
+    .select()
+    .eq('database_id', copy)
+    .order('position')
+  expect(copied.data!.map(({ data }) => data)).toEqual([{ [newSize!.id]: 'L' }, {}])
+  expect([double, size]).not.toContain(newSize!.id)
+
+  await show()
+  expect(await off(pageId)).toContain(id)
+  expect(await place(false)).toBe(id)
+  expect(await off(pageId)).not.toContain(id)
+  expect((await off(other))!.sort()).toEqual([copy, id].sort())
+})

@@ -4,6 +4,7 @@ import {
   Ellipsis,
   FileDown,
   FileUp,
+  FolderUp,
   MessageSquare,
   Search,
   Share2,
@@ -11,14 +12,18 @@ import {
 } from 'lucide-react'
 import { Fragment, type ReactNode, useState, useSyncExternalStore } from 'react'
 import { Link } from 'react-router'
+import { messageOf } from '#core/data/errors.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import * as actions from '#core/richText/actions.ts'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { withPlainTables } from '../databases/tableAsText.ts'
 import { PageShareDialog } from '../sharing/PageShareDialog.tsx'
 import type { MetaSaveStatus } from './keepMeta.ts'
 import { MovePageDialog } from './MovePageDialog.tsx'
@@ -51,12 +56,23 @@ export function PageBar({
   children,
 }: PageBarProps) {
   const { tree, canEdit } = useJotwell()
-  const { chooseFiles, fileField } = useMarkdownImport(page.id)
+  const { chooseFiles, chooseFolder, fileField } = useMarkdownImport(page.id)
+  const { user } = useAuth()
   const [isSharing, setSharing] = useState(false)
   const [isMoving, setMoving] = useState(false)
   // The tree doesn't list the page of a table's row, which has one above it all the same.
   const above = pathTo([...tree.pages, page], page.id)
   const isPrivate = page.private_to !== null
+
+  const exportMarkdown = async () => {
+    try {
+      const document = await withPlainTables(keeper.content(), user?.id ?? '')
+      const text = pageMarkdown(page, document, tree.pages)
+      saveTextFile(`${page.title}.md`, text, 'text/markdown;charset=utf-8')
+    } catch (error) {
+      toast.error('The page was not exported', { description: messageOf(error) })
+    }
+  }
 
   return (
     <div className="sticky top-0 z-20 flex h-11 shrink-0 items-center gap-2 border-b bg-background px-4">
@@ -118,13 +134,10 @@ export function PageBar({
             <MenuItem icon={FileUp} onClick={chooseFiles}>
               Import Markdown…
             </MenuItem>
-            <MenuItem
-              icon={FileDown}
-              onClick={() => {
-                const text = pageMarkdown(page, keeper.content(), tree.pages)
-                saveTextFile(`${page.title}.md`, text, 'text/markdown;charset=utf-8')
-              }}
-            >
+            <MenuItem icon={FolderUp} onClick={chooseFolder}>
+              Import folder…
+            </MenuItem>
+            <MenuItem icon={FileDown} onClick={exportMarkdown}>
               Export as Markdown
             </MenuItem>
             <MenuSeparator />

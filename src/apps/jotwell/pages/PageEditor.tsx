@@ -7,6 +7,7 @@ import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
 import { useCommands } from '#core/ui/commands.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { AskAi } from '../ai/actions/AskAi.tsx'
+import { RemovedTables } from '../databases/RemovedTables.tsx'
 import { RowPageProperties } from '../databases/row/RowPageProperties.tsx'
 import { CommentsPanel } from './comments/CommentsPanel.tsx'
 import { offerEditor } from './openEditor.ts'
@@ -123,6 +124,9 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
               }}
             />
             {editor && isEditable && <AskAi editor={editor} pageId={page.id} />}
+            {editor && isEditable && (
+              <RemovedTables pageId={page.id} revision={page.content_revision} editor={editor} />
+            )}
             <BacklinksSection pageId={page.id} onOpenPage={open} />
           </PageColumn>
         </div>

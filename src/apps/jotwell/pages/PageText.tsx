@@ -1,11 +1,13 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useState } from 'react'
 import { mediaStore } from '#core/richText/blocks/media/uploads.ts'
+import { changeTo } from '#core/richText/keeping/changes.ts'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
 import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
 import { ownLine } from '#core/richText/ownLine.ts'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { createDatabase } from '../databases/createDatabase.ts'
+import { placeTables } from '../databases/placeTables.ts'
 import { mentionsOf } from '../editor/mentions.ts'
 import { notesKit } from '../editor/notesKit.ts'
 import { noteViews } from '../editor/noteViews.tsx'
@@ -45,10 +47,12 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
           await Promise.all([keeper.flush(), flushMeta()])
         },
         read: keeper.content,
-        replace: (document) => void editor.commands.setContent(document),
+        replace: (document) => changeTo(editor, document),
       }),
     [editor, page.id, keeper, flushMeta],
   )
+
+  useEffect(() => (editor ? placeTables(editor, page.id) : undefined), [editor, page.id])
 
   const { custom: shortcuts } = useEditorShortcuts()
   const { isOn: wantsSuggestions } = useSuggestions()

@@ -1,4 +1,4 @@
-import { FileUp, Plus } from 'lucide-react'
+import { FileUp, FolderUp, Plus } from 'lucide-react'
 import { motion } from 'motion/react'
 import { Button } from '#core/ui/Button.tsx'
 import { Kbd } from '#core/ui/Kbd.tsx'
@@ -11,13 +11,21 @@ interface WelcomeScreenProps {
   onCreatePage?: () => unknown
   /** Chooses Markdown files to begin with. */
   onImport?: () => void
+  /** The same for a folder with all that is in it. */
+  onImportFolder?: () => void
   onOpenPage: (pageId: string) => void
 }
 
 const dateOf = (time: string) =>
   new Date(time).toLocaleDateString(undefined, { month: 'short', day: 'numeric' })
 
-export function WelcomeScreen({ pages, onCreatePage, onImport, onOpenPage }: WelcomeScreenProps) {
+export function WelcomeScreen({
+  pages,
+  onCreatePage,
+  onImport,
+  onImportFolder,
+  onOpenPage,
+}: WelcomeScreenProps) {
   const recent = pages
     .filter(({ deleted_at }) => !deleted_at)
     .sort((a, b) => b.updated_at.localeCompare(a.updated_at))
@@ -44,6 +52,11 @@ export function WelcomeScreen({ pages, onCreatePage, onImport, onOpenPage }: Wel
             {onImport && (
               <Button variant="ghost" className="w-full" onClick={onImport}>
                 <FileUp aria-hidden /> Import Markdown files
+              </Button>
+            )}
+            {onImportFolder && (
+              <Button variant="ghost" className="w-full" onClick={onImportFolder}>
+                <FolderUp aria-hidden /> Import a folder
               </Button>
             )}
           </div>

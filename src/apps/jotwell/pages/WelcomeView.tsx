@@ -6,7 +6,7 @@ import { WelcomeScreen } from './WelcomeScreen.tsx'
 
 export default function WelcomeView() {
   const { tree, canEdit, open, addPage } = useJotwell()
-  const { chooseFiles, fileField } = useMarkdownImport()
+  const { chooseFiles, chooseFolder, fileField } = useMarkdownImport()
   return (
     <QueryView
       query={tree.query}
@@ -19,6 +19,7 @@ export default function WelcomeView() {
             pages={pages.filter(({ archived_at }) => !archived_at)}
             onCreatePage={canEdit ? () => addPage() : undefined}
             onImport={canEdit ? chooseFiles : undefined}
+            onImportFolder={canEdit ? chooseFolder : undefined}
             onOpenPage={open}
           />
           {fileField}

@@ -32,6 +32,7 @@ export function keepMeta(
   const typed = { ...first }
   const sent = { ...first }
   const received = { ...first }
+  const kept = { ...first }
   const pending = new Set<MetaField>()
   const timers: Partial<Record<MetaField | 'idle', ReturnType<typeof setTimeout>>> = {}
   let status: MetaSaveStatus = 'idle'
@@ -71,7 +72,10 @@ export function keepMeta(
       if (error) {
         // Not sent after all, unless a later save took it along.
         if (sent[field] === values[field]) sent[field] = before[field]
-      } else if (typed[field] === values[field]) settle(field)
+        continue
+      }
+      kept[field] = values[field]
+      if (typed[field] === values[field]) settle(field)
     }
     failures = error ? failures + 1 : 0
     const isRefused = error && 'kind' in error && error.kind === 'refused'
@@ -107,6 +111,7 @@ export function keepMeta(
       for (const field of ['title', 'description'] as const) {
         if (values[field] === received[field]) continue
         received[field] = values[field]
+        kept[field] = values[field]
         // The title that stands for an empty one is no text to put into the field.
         if (stored(field, typed[field]) === (values[field] || null)) continue
         typed[field] = values[field]
@@ -123,6 +128,13 @@ export function keepMeta(
     },
     come() {
       isGone = false
+    },
+    /** What a window that closes now would lose. */
+    unsaved() {
+      if (pending.size === 0) return undefined
+      const valuesOf = (from: Record<MetaField, string>) =>
+        Object.fromEntries([...pending].map((field) => [field, stored(field, from[field])]))
+      return { values: valuesOf(typed), before: [valuesOf(kept), valuesOf(sent)] }
     },
   }
 }

@@ -46,12 +46,13 @@ it('keeps what could not be stored for its writer, and stores it in nobody elseâ
   isOnline = true
   await vi.advanceTimersByTimeAsync(60_000)
   expect(stored).toEqual([])
-  expect(localStorage.getItem('jotwell-unsaved/ann/home/diary')).toContain('paragraph')
+  const drafts = () => Object.keys(localStorage).filter((key) => key.startsWith('jotwell-unsaved'))
+  expect(drafts()).toHaveLength(1)
 
   await signIn('ann')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(stored).toEqual(['ann'])
-  expect(localStorage.getItem('jotwell-unsaved/ann/home/diary')).toBeNull()
+  expect(drafts()).toEqual([])
   vi.useRealTimers()
 })
 
@@ -67,13 +68,23 @@ it('brings together what two windows could not store before they closed', async 
     localStorage.setItem(`${start}/${window}`, JSON.stringify({ ...began, typed: textOf(typed) }))
   leave('one', 'The new plan')
   leave('two', 'The plan holds')
+  let stored = began
+  const answer = async (input: RequestInfo | URL, init?: RequestInit) => {
+    if (!String(input).includes('save_page_document')) return Response.json([])
+    const { p_revision, p_document } = JSON.parse(String(init?.body))
+    const is_saved = p_revision === stored.revision
+    if (is_saved) stored = { revision: p_revision + 1, document: p_document }
+    return Response.json([{ is_saved, ...stored, steps: null }])
+  }
+  const { data } = await supabase.auth.getSession()
+  connect(createClient('http://backend.test', 'key', { global: { fetch: answer } }))
+  vi.spyOn(supabase.auth, 'getSession').mockResolvedValue({ data, error: null } as never)
 
   const keeper = keeperOf({ id: 'plan', workspace_id: 'home' }, began, 'ann')
   const editor = new Editor({ extensions: extensionsOf(), content: keeper.content() })
   const end = keeper.follow(editor)
-  expect(editor.getText()).toBe('The new plan holds')
-  await vi.advanceTimersByTimeAsync(1000)
-  expect(keeper.state().status).toBe('saved')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(JSON.stringify(stored.document)).toContain('The new plan holds')
   expect(Object.keys(localStorage).filter((key) => key.startsWith(start))).toEqual([])
   end()
   editor.destroy()

@@ -1,9 +1,7 @@
-import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { openKeepers } from '#core/richText/keeping/keepers.ts'
-import type { StoredText } from '#core/richText/keeping/keepText.ts'
+import type { NewerText } from '#core/richText/keeping/keepText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import { normalizeToggles } from '#lib/richText/storedDocument.ts'
 import { readTablesAhead } from '../databases/readTablesAhead.ts'
@@ -11,15 +9,10 @@ import { syncPageReferences } from './references/pageReferences.ts'
 
 const documentIn = (stored: unknown) => normalizeToggles(stored) as RichDocument | null
 
-const readPageText = async (pageId: string): Promise<StoredText> => {
-  const row = dataOf(
-    await supabase
-      .from('pages')
-      .select('content_revision, content_tiptap')
-      .eq('id', pageId)
-      .single(),
-  )!
-  return { revision: row.content_revision, document: documentIn(row.content_tiptap) }
+const readPageText = async (pageId: string, since?: number): Promise<NewerText> => {
+  const [text] = await callDatabase('page_document', { p_page_id: pageId, p_since: since })
+  if (!text) throw new Error('This page no longer exists, or you can’t see it.')
+  return { ...text, document: documentIn(text.document), steps: text.steps as never }
 }
 
 /** A page's document. What others store meanwhile comes in through the keeper, which merges it. */
@@ -34,23 +27,18 @@ export const pageText = (pageId: string) =>
     },
   })
 
-async function savePageText(p_page_id: string, p_revision: number, document: RichDocument) {
-  const [answer] = await callDatabase('save_page_document', {
-    p_page_id,
-    p_revision,
-    p_document: document as never,
-  })
-  const { is_saved, revision, document: theirs } = answer!
-  return { isSaved: is_saved, revision, document: documentIn(theirs) }
-}
-
 export const { keeperOf, sendDrafts } = openKeepers('jotwell-unsaved', ({ id, workspace_id }) => ({
-  read: () => readPageText(id),
-  save: async (revision, document) => {
-    const answer = await savePageText(id, revision, document)
-    const text = { revision: answer.revision, document }
-    if (answer.isSaved) queryClient.setQueryData(pageText(id).queryKey, text)
-    return answer
+  read: (since) => readPageText(id, since),
+  save: async (p_revision, document, steps) => {
+    const [answer] = await callDatabase('save_page_document', {
+      p_page_id: id,
+      p_revision,
+      p_document: document as never,
+      p_steps: steps as never,
+    })
+    const { is_saved, revision, document: theirs, steps: others } = answer!
+    if (is_saved) queryClient.setQueryData(pageText(id).queryKey, { revision, document })
+    return { isSaved: is_saved, revision, document: documentIn(theirs), steps: others as never }
   },
   onSaved: (document) => void syncPageReferences(id, workspace_id, document),
 }))

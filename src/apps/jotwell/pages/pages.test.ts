@@ -152,17 +152,16 @@ it('refuses to store a document over one that the writer has not seen', async ()
     type: 'doc',
     content: [{ type: 'paragraph', content: [{ type: 'text', text: words }] }],
   })
-  const save = async (who: TestUser, p_revision: number, words: string) =>
-    (
-      await who.client
-        .rpc('save_page_document', { p_page_id: id, p_revision, p_document: text(words) })
-        .single()
-    ).data
+  const save = async (who: TestUser, p_revision: number, words: string) => {
+    const args = { p_page_id: id, p_revision, p_document: text(words), p_steps: [{ id: words }] }
+    return (await who.client.rpc('save_page_document', args).single()).data
+  }
   expect(await save(ann, 0, 'One')).toMatchObject({ is_saved: true, revision: 1 })
   expect(await save(ben, 0, 'Two')).toEqual({
     is_saved: false,
     revision: 1,
     document: text('One'),
+    steps: [{ id: 'One' }],
   })
   expect(await save(ben, 1, 'Two')).toMatchObject({ is_saved: true, revision: 2 })
 })

@@ -1,8 +1,11 @@
 import { useEffect, useState } from 'react'
+import { openLineDrafts } from '#core/richText/keeping/lineDrafts.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { requireWriter } from '#core/session/requireWriter.ts'
 import { keepMeta, type MetaState } from './keepMeta.ts'
 import { usePageTree } from './usePageTree.ts'
+
+export const { watch, sendLines } = openLineDrafts('pages')
 
 /** The title and description of one page while they are typed. Another page needs another `key`. */
 export function usePageMetaAutosave(
@@ -20,7 +23,9 @@ export function usePageMetaAutosave(
       await requireWriter(user!.id)
       return tree.updatePage(...change)
     }
-    return keepMeta(pageId, { title, description }, { ...tree, updatePage }, setState)
+    const keeper = keepMeta(pageId, { title, description }, { ...tree, updatePage }, setState)
+    watch(user!.id, pageId, keeper.unsaved)
+    return keeper
   })
 
   useEffect(() => keeper.receive({ title, description }), [keeper, title, description])

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useMemo } from 'react'
-import { type Json, type NewRow, type RowChange, supabase } from '#core/data/client.ts'
+import { type NewRow, type RowChange, supabase } from '#core/data/client.ts'
 import { type BackendError, dataOf, toBackendError } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, refreshTables, tableQuery } from '#core/data/queries.ts'
@@ -23,6 +23,8 @@ interface NewPageOptions {
   space?: Space
   sidebar_section?: string
 }
+
+type NewPage = Pick<NewRow<'pages'>, 'id' | 'title' | 'icon' | 'content_tiptap'>
 
 // Without the documents, which would be all that the workspace ever wrote.
 const columns =
@@ -192,30 +194,55 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
     return Math.max(0, ...favorites.map(({ favorite_position }) => favorite_position ?? 0)) + 1
   }
 
-  async function createPage(
-    title = 'Untitled',
-    parentId: string | null = null,
-    icon?: string | null,
-    options: NewPageOptions & { content_tiptap?: Json } = {},
-  ): Promise<Page | null> {
-    if (!workspaceId || !userId) return null
+  /** Rows for new pages, below a page or at the top, after those that are there. */
+  function newRows(
+    pages: readonly NewPage[],
+    parentId: string | null,
+    options: NewPageOptions = {},
+  ): NewRow<'pages'>[] {
     const siblings = listed().filter(({ parent_id }) => parent_id === parentId)
     const parent = listed().find(({ id }) => id === parentId)
     const space = options.space ?? (parent ? spaceOf(parent) : 'workspace')
     const section = options.sidebar_section ?? (space === 'private' ? 'private' : undefined)
-    const row: NewRow<'pages'> = {
-      workspace_id: workspaceId,
+    const last = siblings.reduce((most, { position }) => Math.max(most, position), 0)
+    return pages.map((page, index) => ({
+      ...page,
+      workspace_id: workspaceId!,
       parent_id: parentId,
-      title,
-      icon,
-      position: Math.max(0, ...siblings.map(({ position }) => position)) + 1,
+      position: last + 1 + index,
       created_by: userId,
       space,
       ...(section && { sidebar_section: section }),
-      ...(options.content_tiptap && { content_tiptap: options.content_tiptap }),
-    }
+    }))
+  }
+
+  /** Makes many pages at once. False where that failed, which is said. */
+  async function createPages(pages: readonly NewPage[], parentId: string | null): Promise<boolean> {
+    if (!workspaceId || !userId) return false
     try {
-      const page = dataOf(await supabase.from('pages').insert(row).select(columns).single()) as Page
+      const rows = newRows(pages, parentId)
+      const made = dataOf(await supabase.from('pages').insert(rows).select(columns)) as Page[]
+      const ids = new Set(made.map(({ id }) => id))
+      change((held) => [...held.filter(({ id }) => !ids.has(id)), ...made])
+      return true
+    } catch (error) {
+      fail('Error creating pages:', error, () => 'Failed to create pages')
+      return false
+    }
+  }
+
+  async function createPage(
+    title = 'Untitled',
+    parentId: string | null = null,
+    icon?: string | null,
+    options: NewPageOptions = {},
+  ): Promise<Page | null> {
+    if (!workspaceId || !userId) return null
+    const [row] = newRows([{ title, icon }], parentId, options)
+    try {
+      const page = dataOf(
+        await supabase.from('pages').insert(row!).select(columns).single(),
+      ) as Page
       change((pages) => (pages.some(({ id }) => id === page.id) ? pages : [...pages, page]))
       return page
     } catch (error) {
@@ -346,6 +373,7 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
 
   return {
     createPage,
+    createPages,
     updatePage,
     /** Changes the cached row only, for what is typed and not saved yet. */
     updatePageLocal(pageId: string, changes: Partial<Page>) {

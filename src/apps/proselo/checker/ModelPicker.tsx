@@ -1,4 +1,5 @@
 import { Gauge, Rabbit, Turtle } from 'lucide-react'
+import { useAiModels } from '#core/ai/useAiReady.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { type ProseloModel, proseloModels } from '#lib/writing/proselo.ts'
@@ -25,30 +26,47 @@ function optionOf({ id, name, description, speed, disabled, comingSoon }: Prosel
   }
 }
 
-const options = [
-  {
-    label: 'Orvane Models',
-    options: proseloModels.filter(({ isPremium }) => isPremium).map(optionOf),
-  },
-  {
-    label: 'Standard Models',
-    options: proseloModels.filter(({ isPremium }) => !isPremium).map(optionOf),
-  },
-]
+/** Services may leave out who makes a model. */
+const isSame = (name: string, id: string) => name === id || name === id.split('/').at(-1)
+
+/** The models that can answer, those without a description of ours by their own names. */
+function optionsOf(names: readonly string[]) {
+  const usual = proseloModels.filter(({ isPremium }) => !isPremium)
+  const known = usual.filter(({ id }) => names.some((name) => isSame(name, id)))
+  const others = names.filter((name) => !usual.some(({ id }) => isSame(name, id)))
+  return [
+    {
+      label: 'Orvane Models',
+      options: proseloModels.filter(({ isPremium }) => isPremium).map(optionOf),
+    },
+    {
+      label: 'Standard Models',
+      options:
+        names.length > 0
+          ? [...known.map(optionOf), ...others.map((name) => ({ value: name, label: name }))]
+          : usual.map(optionOf),
+    },
+  ]
+}
 
 interface ModelPickerProps {
   value: string
   onChange: (value: string) => void
 }
 
-export const ModelPicker = ({ value, onChange }: ModelPickerProps) => (
-  <Select
-    aria-label="Model"
-    options={options}
-    value={value}
-    onValueChange={onChange}
-    // For a model that is gone: the usual one checks in its place.
-    placeholder={proseloModels.some(({ id }) => id === value) ? 'Select model' : 'Gemini Flash'}
-    className="w-44"
-  />
-)
+export function ModelPicker({ value, onChange }: ModelPickerProps) {
+  const names = useAiModels()
+  const options = optionsOf(names)
+  const usual = options[1]!.options.find(({ value: id }) => names[0] && isSame(names[0], id))
+  return (
+    <Select
+      aria-label="Model"
+      options={options}
+      value={value}
+      onValueChange={onChange}
+      // For a model that isn't set up: the usual one checks in its place.
+      placeholder={usual?.label ?? 'Gemini Flash'}
+      className="w-44"
+    />
+  )
+}

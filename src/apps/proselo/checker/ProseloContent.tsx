@@ -93,6 +93,7 @@ export default function ProseloContent() {
               analysis={analysis}
               issues={issues}
               summary={checked && !checked.isRecalled && <CheckedBy {...checked} />}
+              isRough={checked !== undefined && !checked.isRecalled && !checked.model}
               selectedIssueId={selectedIssueId}
               onSelectIssue={check.selectIssue}
               onApplyFix={check.fix}

@@ -17,6 +17,8 @@ interface ResultsPanelProps extends IssueActions {
   issues: readonly CheckIssue[]
   /** Who has checked the text. */
   summary: ReactNode
+  /** Whether no model has read the text. */
+  isRough: boolean
   onFixAll: () => void
   textDirection: Direction
 }
@@ -27,6 +29,7 @@ export function ResultsPanel({
   analysis,
   issues,
   summary,
+  isRough,
   onFixAll,
   textDirection,
   ...actions
@@ -43,13 +46,17 @@ export function ResultsPanel({
   }
   return (
     <div className="flex flex-col gap-4">
-      {settings.showScoreRing && <ScoreRing score={analysis?.score ?? 100} />}
+      {settings.showScoreRing && <ScoreRing score={analysis?.score ?? 100} isRough={isRough} />}
       {!analysis && <CheckReadyState />}
       {analysis && issues.length === 0 && (
         <EmptyHint
           icon={CircleCheckBig}
           title="Nothing to mend"
-          hint="Your text is fine as it stands."
+          hint={
+            isRough
+              ? 'It was checked by rules alone, which don’t catch everything.'
+              : 'Your text is fine as it stands.'
+          }
         />
       )}
       {analysis && issues.length > 0 && (

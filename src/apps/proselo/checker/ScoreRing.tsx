@@ -2,8 +2,14 @@ import { Ring } from '#core/ui/Ring.tsx'
 import { useProseloSettings } from '#core/writing/useProseloSettings.ts'
 import { getScoreGrade } from './grades.ts'
 
+interface ScoreRingProps {
+  score: number
+  /** Checked by rules alone, which overlook what takes understanding. */
+  isRough?: boolean
+}
+
 /** How good a text is, as a ring in the colours of its grade. */
-export function ScoreRing({ score }: { score: number }) {
+export function ScoreRing({ score, isRough }: ScoreRingProps) {
   const { settings } = useProseloSettings()
   const { label, icon: Icon, colors } = getScoreGrade(score)
   return (
@@ -34,7 +40,7 @@ export function ScoreRing({ score }: { score: number }) {
       <div>
         <p className="flex items-center gap-1.5 font-semibold text-lg">
           <Icon aria-hidden className="size-4" style={{ color: colors[0] }} />
-          {label}
+          {isRough && score === 100 ? 'No mistakes found' : label}
         </p>
         <p className="text-muted-foreground text-xs">out of 100</p>
       </div>

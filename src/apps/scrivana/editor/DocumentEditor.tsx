@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { useMemo, useState } from 'react'
+import { changeTo } from '#core/richText/keeping/changes.ts'
 import type { StoredText } from '#core/richText/keeping/keepText.ts'
 import { usePresence } from '#core/talk/presence.ts'
 import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
@@ -45,7 +46,7 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
   const [keeper] = useState(() => keeperOf(document, text, userId))
   const [editor, setEditor] = useState<Editor>()
   const { people } = usePresence('scrivana-presence-', document.id, facts)
-  const title = useTitle(document.title ?? untitled, (next) =>
+  const title = useTitle(document.id, userId, document.title ?? untitled, (next) =>
     updateDocuments([document], { title: next }, { failure: false }),
   )
   useAskedApproval(document.id, userId)
@@ -86,7 +87,7 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
       changeStatus: (status: DocumentStatus) => updateDocuments([document], { status }),
       async replaceText(content, reason) {
         await keepVersion(document.id, keeper.content(), reason)
-        editor?.commands.setContent(content)
+        if (editor) changeTo(editor, content)
         await keeper.flush()
       },
     }),

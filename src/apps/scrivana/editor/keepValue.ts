@@ -14,6 +14,7 @@ export function keepValue(
 ) {
   let typed = first
   let stored = first
+  let sent = first
   let timer: ReturnType<typeof setTimeout> | undefined
   let running: Promise<void> | undefined
   let failures = 0
@@ -25,6 +26,7 @@ export function keepValue(
   async function store() {
     while (typed !== stored) {
       const value = typed
+      sent = value
       show(typed, 'saving')
       try {
         await save(value)
@@ -59,5 +61,7 @@ export function keepValue(
     },
     /** Stores at once what is typed. */
     flush,
+    /** What a window that closes now would lose, with what is stored in its place. */
+    unsaved: () => (typed === stored ? undefined : { typed, stored, sent }),
   }
 }

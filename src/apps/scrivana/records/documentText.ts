@@ -1,24 +1,18 @@
-import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { openKeepers } from '#core/richText/keeping/keepers.ts'
-import type { StoredText } from '#core/richText/keeping/keepText.ts'
+import type { NewerText } from '#core/richText/keeping/keepText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import { normalizeToggles } from '#lib/richText/storedDocument.ts'
 import { wordCount } from '../text/words.ts'
 
 const documentIn = (stored: unknown) => normalizeToggles(stored) as RichDocument | null
 
-const readText = async (id: string): Promise<StoredText> => {
-  const row = dataOf(
-    await supabase
-      .from('scrivana_documents')
-      .select('content_revision, content')
-      .eq('id', id)
-      .single(),
-  )!
-  return { revision: row.content_revision, document: documentIn(row.content) }
+const readText = async (id: string, since?: number): Promise<NewerText> => {
+  const [text] = await callDatabase('scrivana_text', { p_document_id: id, p_since: since })
+  if (!text) throw new Error('This document no longer exists, or you can’t see it.')
+  const { revision, content, steps } = text
+  return { revision, document: documentIn(content), steps: steps as never }
 }
 
 /** A document's text. What others store meanwhile comes in through the keeper, which merges it. */
@@ -26,16 +20,17 @@ export const documentText = (id: string) =>
   tableQuery({ key: ['scrivana-text', id], tables: [], read: () => readText(id) })
 
 export const { keeperOf, sendDrafts } = openKeepers('scrivana-unsaved', ({ id }) => ({
-  read: () => readText(id),
-  save: async (p_revision, document) => {
+  read: (since) => readText(id, since),
+  save: async (p_revision, document, steps) => {
     const [answer] = await callDatabase('save_scrivana_text', {
       p_document_id: id,
       p_revision,
       p_content: document as never,
       p_word_count: wordCount(document),
+      p_steps: steps as never,
     })
-    const { is_saved, revision, content } = answer!
+    const { is_saved, revision, content, steps: others } = answer!
     if (is_saved) queryClient.setQueryData(documentText(id).queryKey, { revision, document })
-    return { isSaved: is_saved, revision, document: documentIn(content) }
+    return { isSaved: is_saved, revision, document: documentIn(content), steps: others as never }
   },
 }))

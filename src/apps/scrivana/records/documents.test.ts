@@ -148,6 +148,25 @@ it('adds recipients with their requests whole or not at all, and removes both to
   ])
 })
 
+it('asks a recipient to sign as they are listed, until the letter is sent', async () => {
+  const id = await addDocument()
+  const [recipient] = await ok(
+    ann.client.rpc('add_scrivana_recipients', {
+      p_document_id: id,
+      p_recipients: [{ name: 'Dee', email: 'dee@example.com', role: 'signer', color: '#059669' }],
+    }),
+  )
+  const asked = async (change: { name?: string; email?: string; role?: string }) => {
+    await ok(ann.client.from('scrivana_recipients').update(change).eq('id', recipient!.id).select())
+    const requests = ann.client.from('scrivana_signatures').select('signer_name, signer_email')
+    return (await ok(requests.eq('document_id', id))).map((each) => Object.values(each).join())
+  }
+  const corrected = { name: 'Dee Lam', email: 'dee.lam@example.com' }
+  expect(await asked(corrected)).toEqual(['Dee Lam,dee.lam@example.com'])
+  expect(await asked({ role: 'cc' })).toEqual([])
+  expect(await asked({ role: 'signer' })).toEqual(['Dee Lam,dee.lam@example.com'])
+})
+
 it('follows the signers of the agreement that a document was sent as', async () => {
   const id = await addDocument()
   const request = {
@@ -164,7 +183,16 @@ it('follows the signers of the agreement that a document was sent as', async () 
     }),
   )) as { id: string; signers: { id: string }[] }
   const sent = { p_document_id: id, p_agreement_id: agreement.id }
+  const vic = await backend.user('vic')
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id: workspaceId, user_id: vic.id, role: 'viewer' })
+  const seenByViewer = async () =>
+    (await vic.client.from('scrivana_documents').select('id').eq('id', id)).data?.length
+  expect(await seenByViewer()).toBe(1)
   expect((await ann.client.rpc('link_scrivana_agreement', sent)).error).toBeNull()
+  // What is closed as an agreement is closed as a document, too.
+  expect(await seenByViewer()).toBe(0)
   const requests = () =>
     ok(ann.client.from('scrivana_signatures').select('signer_name, status').eq('document_id', id))
   expect(await requests()).toEqual([{ signer_name: 'Piet', status: 'pending' }])
@@ -208,4 +236,19 @@ it('finds a document by the words of its text, and not by how it is stored', asy
   }
   expect(await find('halden')).toEqual([id])
   expect(await find('tableCell')).toEqual([])
+})
+
+it('takes no text for a locked document, also from someone who has it open', async () => {
+  const id = await addDocument()
+  const lock = (is_locked: boolean) =>
+    ok(ann.client.from('scrivana_documents').update({ is_locked }).eq('id', id).select('id'))
+  const save = async () => {
+    const p_content = { type: 'doc', content: [{ type: 'paragraph' }] }
+    const args = { p_document_id: id, p_revision: 0, p_content, p_word_count: 0, p_steps: [] }
+    return (await ann.client.rpc('save_scrivana_text', args)).error?.message
+  }
+  await lock(true)
+  expect(await save()).toContain('locked')
+  await lock(false)
+  expect(await save()).toBeUndefined()
 })

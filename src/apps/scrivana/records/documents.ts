@@ -10,7 +10,10 @@ import { containing } from '#lib/searchPattern.ts'
 import { documentText } from './documentText.ts'
 
 /** A document as lists show it, without its text. */
-export type ScrivanaDocument = Omit<Row<'scrivana_documents'>, 'content' | 'search_text'>
+export type ScrivanaDocument = Omit<
+  Row<'scrivana_documents'>,
+  'content' | 'search_text' | 'was_sent'
+>
 
 export type PageSetup = Pick<
   ScrivanaDocument,

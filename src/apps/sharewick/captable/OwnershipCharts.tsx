@@ -67,7 +67,7 @@ function BothCharts({ capital, groupBy, onOpen }: BothChartsProps) {
   const ids = [...new Set([...diluted, ...issued].map(({ id }) => id))]
   const colorOf = (slice: Slice) => sliceColor(slice, ids.indexOf(slice.id))
   return (
-    <div className="grid auto-cols-fr grid-flow-col gap-4">
+    <div className="grid grid-cols-1 gap-4 lg:auto-cols-fr lg:grid-flow-col lg:grid-cols-none">
       <Card>
         <OwnershipChart
           label="issued"

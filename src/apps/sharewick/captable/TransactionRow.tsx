@@ -35,7 +35,7 @@ export function TransactionRow({ transaction, nameOf, onOpen }: TransactionRowPr
         </span>
         <span
           title={transaction.description ?? undefined}
-          className="block truncate text-muted-foreground"
+          className="block truncate text-muted-foreground max-sm:whitespace-normal"
         >
           {format.formatDate(transaction.created_at)}
           {transaction.description && ` · ${transaction.description}`}

@@ -1,4 +1,5 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { confirmLeave } from '#core/frame/unsavedChanges.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import type { EquityCompany } from '../records/companies.ts'
@@ -16,6 +17,15 @@ export function useChosenCompany(companies: EquityCompany[]) {
   const openPlace = useOpenPlace()
   const [, setChanged] = useState(0)
   const workspaceId = currentWorkspace?.id
+  // Letters name the company that they are about.
+  const [search] = useSearchParams()
+  const [asked, setAsked] = useState(search.get('company'))
+  const found = companies.find(({ id }) => id === asked)
+  useEffect(() => {
+    if (!found) return
+    rememberCompany(workspaceId, found.id)
+    setAsked(null)
+  }, [found, workspaceId])
   const chosen = localStorage.getItem(companyKey(workspaceId))
   const selectCompany = useCallback(
     async (id: string, place?: string) => {
@@ -26,5 +36,8 @@ export function useChosenCompany(companies: EquityCompany[]) {
     },
     [workspaceId, openPlace],
   )
-  return { company: companies.find(({ id }) => id === chosen) ?? companies[0], selectCompany }
+  return {
+    company: found ?? companies.find(({ id }) => id === chosen) ?? companies[0],
+    selectCompany,
+  }
 }

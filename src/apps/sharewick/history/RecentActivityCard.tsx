@@ -65,7 +65,7 @@ function ActivityRow({ entry, position }: { entry: EquityAuditEntry; position: n
         </p>
         {entry.summary && <p className="truncate text-muted-foreground">{entry.summary}</p>}
       </div>
-      <p className="shrink-0 text-right text-muted-foreground text-xs">
+      <p className="max-w-2/5 shrink-0 wrap-anywhere text-right text-muted-foreground text-xs">
         {performerOf(entry)}
         <time dateTime={entry.created_at} className="block">
           {timeAgo(entry.created_at, new Date())}

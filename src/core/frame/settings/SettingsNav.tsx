@@ -68,9 +68,9 @@ export function SettingsNav({
         if (panels.length === 0) return null
         return (
           <section key={group} className="mb-3">
-            <h3 className="px-2 pb-1 font-medium text-2xs text-muted-foreground uppercase tracking-wide">
+            <h2 className="px-2 pb-1 font-medium text-2xs text-muted-foreground uppercase tracking-wide">
               {label}
-            </h3>
+            </h2>
             {hint && <p className="px-2 pb-1 text-muted-foreground text-xs">{hint}</p>}
             {panels.map((panel) => (
               <NavItem

@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { dropTarget } from './blockDrop.ts'
 
 interface Block {
   position: number
@@ -53,6 +54,7 @@ export function blockDragHandle(view: EditorView, onPress: (position: number) =>
   handle.innerHTML = grip
   container.append(handle)
   let current: Block | undefined
+  let isDragging = false
 
   const hide = () => {
     handle.hidden = true
@@ -97,8 +99,40 @@ export function blockDragHandle(view: EditorView, onPress: (position: number) =>
     event.dataTransfer.effectAllowed = 'move'
     event.dataTransfer.setDragImage(element, 0, 0)
     view.dragging = { slice, move: true }
+    isDragging = true
+  }
+  const line = document.createElement('div')
+  line.className = 'drop-line'
+  const drag = (event: DragEvent) => {
+    if (!isDragging) return
+    const target = dropTarget(view, event)
+    // The editor would show a place of its own.
+    event.stopPropagation()
+    event.preventDefault()
+    if (!target) return line.remove()
+    container.append(line)
+    const outer = container.getBoundingClientRect()
+    line.style.top = `${(target.top - outer.top) / (container.currentCSSZoom ?? 1) + container.scrollTop}px`
+  }
+  const drop = (event: DragEvent) => {
+    if (!isDragging) return
+    event.stopPropagation()
+    event.preventDefault()
+    const target = dropTarget(view, event)
+    const { state } = view
+    const { selection, tr } = state
+    if (!target || !(selection instanceof NodeSelection)) return
+    const { from, to, node } = selection
+    if (target.position >= from && target.position <= to) return
+    tr.delete(from, to)
+    const place = tr.mapping.map(target.position)
+    tr.insert(place, node).setSelection(NodeSelection.create(tr.doc, place))
+    view.dispatch(tr.setMeta('uiEvent', 'drop'))
+    view.focus()
   }
   const end = () => {
+    isDragging = false
+    line.remove()
     const { dragging } = view
     // The drop itself may still be read. Left behind, the next thing dropped would count as a move.
     setTimeout(() => {
@@ -113,6 +147,8 @@ export function blockDragHandle(view: EditorView, onPress: (position: number) =>
 
   container.addEventListener('mousemove', follow)
   container.addEventListener('mouseleave', hide)
+  container.addEventListener('dragover', drag, true)
+  container.addEventListener('drop', drop, true)
   // Lines move while someone writes.
   view.dom.addEventListener('keydown', hide)
   handle.addEventListener('dragstart', begin)
@@ -121,6 +157,8 @@ export function blockDragHandle(view: EditorView, onPress: (position: number) =>
   return () => {
     container.removeEventListener('mousemove', follow)
     container.removeEventListener('mouseleave', hide)
+    container.removeEventListener('dragover', drag, true)
+    container.removeEventListener('drop', drop, true)
     view.dom.removeEventListener('keydown', hide)
     handle.remove()
   }

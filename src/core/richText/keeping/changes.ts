@@ -1,5 +1,7 @@
+import type { Editor } from '@tiptap/core'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { ReplaceStep, Transform } from '@tiptap/pm/transform'
+import type { RichDocument } from '#lib/richText/document.ts'
 import { align, anchors } from './align.ts'
 
 /** Something that differs between two texts, told by its place in the first. */
@@ -55,6 +57,11 @@ export function applyChanges<T extends Transform>(transform: T, changes: readonl
     }
   }
   return transform
+}
+
+/** Gives an open text another content. Who writes in it meanwhile keeps their place where it stays alike. */
+export function changeTo({ state, schema, view }: Editor, document: RichDocument): void {
+  view.dispatch(applyChanges(state.tr, changesBetween(state.doc, schema.nodeFromJSON(document))))
 }
 
 const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b)

@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
 import { Editor } from '@tiptap/core'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { RichDocument } from '#lib/richText/document.ts'
+import type { RichDocument, RichNode } from '#lib/richText/document.ts'
 import { extensionsOf } from '../extensions.ts'
+import { moveBlockDown, moveBlockUp } from '../handle/blockActions.ts'
 import { keepText, type TextStore } from './keepText.ts'
+import type { StoredStep } from './typedSteps.ts'
 
 const textOf = (text: string): RichDocument => ({
   type: 'doc',
@@ -11,17 +13,22 @@ const textOf = (text: string): RichDocument => ({
 })
 
 /** A backend with one text, which can lose a request or the answer to one. */
-function openStore(text: string) {
-  let stored = { revision: 1, document: textOf(text) }
+function openStore(text: string | RichDocument) {
+  let stored = { revision: 1, document: typeof text === 'string' ? textOf(text) : text }
+  const history: StoredStep[][] = []
   let trouble: 'request' | 'answer' | undefined
+  const since = (revision: number) => ({ ...stored, steps: history.slice(revision - 1).flat() })
   const store: TextStore = {
-    read: async () => stored,
-    save: async (revision, document) => {
+    read: async (revision) => since(revision),
+    save: async (revision, document, steps) => {
       if (trouble === 'request') throw new TypeError('Failed to fetch')
       const isSaved = revision === stored.revision
-      if (isSaved) stored = { revision: revision + 1, document }
+      if (isSaved) {
+        stored = { revision: revision + 1, document: structuredClone(document) }
+        history.push(structuredClone(steps as StoredStep[]))
+      }
       if (trouble === 'answer') throw new TypeError('Failed to fetch')
-      return { isSaved, ...stored }
+      return isSaved ? { isSaved, ...stored } : { isSaved, ...since(revision) }
     },
   }
   return {
@@ -39,7 +46,7 @@ function openStore(text: string) {
 
 const editors: Editor[] = []
 async function openWindow(store: TextStore) {
-  const keeper = keepText(await store.read(), store)
+  const keeper = keepText(await store.read(0), store)
   const editor = new Editor({ extensions: extensionsOf(), content: keeper.content() })
   editors.push(editor)
   const leave = keeper.follow(editor)
@@ -104,4 +111,133 @@ it('writes nothing twice when only the answer was lost', async () => {
   lose(undefined)
   await vi.advanceTimersByTimeAsync(5000)
   expect(text()).toBe('One two three')
+})
+
+/** The same numbers each time. */
+const numbers = (seed: number) => () => {
+  seed = (seed * 48_271) % 2_147_483_647
+  return seed / 2_147_483_647
+}
+
+const p = (text = ''): RichNode => ({
+  type: 'paragraph',
+  ...(text && { content: [{ type: 'text', text }] }),
+})
+const list = (type: string, item: string): RichNode => ({
+  type,
+  content: ['one ', 'two ', 'three '].map((text) => ({ type: item, content: [p(text)] })),
+})
+const cells = (type: string) => ['left ', 'right '].map((text) => ({ type, content: [p(text)] }))
+const table: RichNode = {
+  type: 'table',
+  content: ['tableHeader', 'tableCell', 'tableCell'].map((type) => ({
+    type: 'tableRow',
+    content: cells(type),
+  })),
+}
+
+/** Every place at which a word can begin. */
+function placesIn({ state }: Editor): number[] {
+  const places: number[] = []
+  state.doc.descendants((node, at) => {
+    if (!node.isTextblock) return
+    const text = node.textBetween(0, node.content.size, '', ' ')
+    for (let i = 0; i <= text.length; i++) {
+      if (i === 0 || text[i - 1] === ' ') places.push(at + 1 + i)
+    }
+  })
+  return places
+}
+
+it.each([
+  ['a paragraph', { type: 'doc', content: [p('The plan of the day ')] }],
+  ['a list', { type: 'doc', content: [list('bulletList', 'listItem'), p()] }],
+  ['to-dos', { type: 'doc', content: [list('taskList', 'taskItem'), p()] }],
+  ['a table', { type: 'doc', content: [table, p()] }],
+])('has every word of two people once, who write in %s at random', async (_, document) => {
+  for (let seed = 1; seed <= 10; seed++) {
+    const random = numbers(seed)
+    const pick = <T>(from: readonly T[]) => from[Math.floor(random() * from.length)]!
+    const { store, stored, lose } = openStore(document)
+    const people = [await openWindow(store), await openWindow(store)]
+    // Each word is one sign of its own, four times.
+    const signs: string[] = []
+    let deleted = ''
+    const writing = ['', '']
+
+    const actions: ((editor: Editor) => void)[] = [
+      (editor) => editor.commands.enter(),
+      (editor) => editor.commands.toggleBold(),
+      (editor) => editor.commands.sinkListItem('listItem'),
+      (editor) => editor.commands.liftListItem('listItem'),
+      (editor) => editor.commands.toggleHeading({ level: 2 }),
+      (editor) => editor.commands.addRowAfter(),
+      (editor) => editor.commands.addColumnBefore(),
+      (editor) => moveBlockUp.run(editor),
+      (editor) => moveBlockDown.run(editor),
+      (editor) => {
+        // Undo brings a deleted line back, also where a colleague who wrote in it did so before.
+        if (deleted) return
+        const before = editor.getText()
+        editor.commands.undo()
+        const after = editor.getText()
+        for (const sign of signs) {
+          if (after.split(sign).length < before.split(sign).length) deleted += sign
+        }
+      },
+      (editor) => {
+        const { state, view } = editor
+        const { $from } = state.selection
+        const depth = Math.max(1, $from.depth - 1)
+        const [from, to] = pick([
+          [$from.start(), $from.end()],
+          [$from.before(depth), $from.after(depth)],
+        ])
+        deleted += state.doc.textBetween(from, to)
+        view.dispatch(state.tr.delete(from, to))
+      },
+    ]
+    for (let turn = 0; turn < 150; turn++) {
+      const who = random() < 0.5 ? 0 : 1
+      const { editor, keeper } = people[who]!
+      if (writing[who]) {
+        // As typed: letter by letter, at the caret.
+        const { state, view } = editor
+        view.dispatch(state.tr.insertText(writing[who][0]!))
+        writing[who] = writing[who].slice(1)
+      } else {
+        editor.commands.setTextSelection(pick(placesIn(editor)))
+        if (random() < 0.3) pick(actions)(editor)
+        else {
+          const sign = String.fromCodePoint(0x4e00 + signs.length)
+          signs.push(sign)
+          writing[who] = `${sign.repeat(4)} `
+        }
+      }
+      if (random() < 0.1) lose(pick(['request', 'answer', undefined, undefined]))
+      await vi.advanceTimersByTimeAsync(random() * 400)
+      if (random() < 0.2) await keeper.catchUp(stored().revision)
+    }
+    for (const [who, { editor }] of people.entries()) {
+      editor.view.dispatch(editor.state.tr.insertText(writing[who]!))
+    }
+    lose(undefined)
+    await vi.advanceTimersByTimeAsync(60_000)
+    for (const { keeper } of people) await keeper.catchUp(stored().revision)
+
+    const [one, other] = people.map(({ editor }) => editor.state.doc)
+    expect(one!.toJSON()).toEqual(other!.toJSON())
+    expect(one!.toJSON()).toEqual(stored().document)
+    one!.check()
+    const text = one!.textBetween(0, one!.content.size, ' ')
+    const wrong = signs.filter(
+      (sign) => !deleted.includes(sign) && text.split(sign.repeat(4)).length !== 2,
+    )
+    expect({ seed, wrong, twice: signs.filter((sign) => text.split(sign).length > 5) }).toEqual({
+      seed,
+      wrong: [],
+      twice: [],
+    })
+    for (const { editor } of people) editor.destroy()
+  }
 })

@@ -1,11 +1,26 @@
 import type { Editor } from '@tiptap/core'
 import type { Node, Schema } from '@tiptap/pm/model'
+import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
 import { messageOf } from '#core/data/errors.ts'
 import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
 import { fitsSchema } from '../fitsSchema.ts'
 import { applyChanges, changesBetween } from './changes.ts'
-import { mergeTexts } from './mergeTexts.ts'
+import { rebase } from './rebase.ts'
+import {
+  endRemembering,
+  isTyped,
+  type KnownStep,
+  leaveTyped,
+  readSteps,
+  rememberTyping,
+  replaySteps,
+  type StoredStep,
+  stepsOf,
+  type TypedStep,
+  toStored,
+  typedIn,
+} from './typedSteps.ts'
 
 /** A text as the backend holds it. Each change of it counts the revision up. */
 export interface StoredText {
@@ -13,10 +28,22 @@ export interface StoredText {
   document: RichDocument | null
 }
 
+/** The text with the steps that led to it from the revision that was asked for, where all are known. */
+export interface NewerText extends StoredText {
+  steps?: readonly StoredStep[] | null
+}
+
 export interface TextStore {
-  read: () => Promise<StoredText>
-  /** Stores a text that began from this revision; where others stored one since, it gives theirs. */
-  save: (revision: number, document: RichDocument) => Promise<{ isSaved: boolean } & StoredText>
+  read: (since: number) => Promise<NewerText>
+  /**
+   * Stores a text that began from this revision, and the steps that led to it. Where others stored one
+   * since, it gives theirs.
+   */
+  save: (
+    revision: number,
+    document: RichDocument,
+    steps: readonly StoredStep[] | null,
+  ) => Promise<{ isSaved: boolean } & NewerText>
   /** Told of each text that was stored. */
   onSaved?: (document: RichDocument) => void
 }
@@ -24,6 +51,7 @@ export interface TextStore {
 /** What is typed and not stored yet, with what it began from. */
 export interface Draft extends StoredText {
   typed: RichDocument
+  steps?: readonly StoredStep[] | null
 }
 
 export type SaveState =
@@ -34,8 +62,6 @@ const pause = 500
 /** Someone who writes without a pause is saved all the same. */
 const longest = 5000
 const retries = [2000, 5000, 10_000, 30_000]
-/** Marks what comes from others, which is no typing. */
-const taken = 'textTaken'
 /** An editor change that can't wait for a pause carries this. */
 export const immediateSave = 'jotwell:immediateSave'
 
@@ -45,16 +71,18 @@ export type TextKeeper = ReturnType<typeof keepText>
  * Keeps a text stored while someone writes it: at each pause, and when they leave. One that can't be
  * stored stays here and is tried again; what others store meanwhile is merged into it.
  */
-export function keepText(first: StoredText | Draft, store: TextStore) {
+export function keepText(first: StoredText | Draft, store: TextStore, knownSchema?: Schema) {
   /** What the backend is known to hold. */
   let { revision } = first
   let base = first.document ?? emptyDocument
   /** The text while no editor shows it. */
   let left = 'typed' in first ? first.typed : base
+  /** The steps from `base` to `left`, or null where they aren't known. */
+  let leftSteps: readonly StoredStep[] | null = 'typed' in first ? (first.steps ?? null) : []
   let editor: Editor | undefined
-  let schema: Schema | undefined
-  /** A save whose answer never came may have got through. */
-  let unanswered: RichDocument | undefined
+  let schema = knownSchema
+  /** Undo doesn't know the typed steps as they are now. */
+  let isNewToUndo = false
 
   let isChanged = 'typed' in first
   let state: SaveState = { status: isChanged ? 'waiting' : 'saved' }
@@ -70,53 +98,100 @@ export function keepText(first: StoredText | Draft, store: TextStore) {
 
   const current = (): RichDocument => (editor ? (editor.state.doc.toJSON() as RichDocument) : left)
 
-  /** Shows a merged text in place of the one in the editor, whose caret and Undo stay. */
-  function show(merged: Node) {
-    if (!editor) {
-      left = merged.toJSON() as RichDocument
-      return
-    }
-    const { state: shown, view } = editor
-    const transaction = applyChanges(shown.tr, changesBetween(shown.doc, merged))
-    view.dispatch(transaction.setMeta('addToHistory', false).setMeta(taken, true))
+  const storedSteps = () => (editor ? typedIn(editor.state).map(toStored) : leftSteps)
+
+  const read = (document: RichDocument) => schema!.nodeFromJSON(document)
+
+  /** What was typed, step by step. Without an editor it is worked out from the text that was left. */
+  function typedSteps(): readonly TypedStep[] {
+    if (editor) return typedIn(editor.state)
+    const began = read(base)
+    if (leftSteps) return replaySteps(began, readSteps(leftSteps, schema!))
+    return stepsBetween(began, read(left))
+  }
+
+  function leave(document: Node, steps: readonly TypedStep[]) {
+    left = document.toJSON() as RichDocument
+    leftSteps = steps.map(toStored)
   }
 
   /** Brings in what others stored. */
-  function take(stored: StoredText) {
-    const theirs = stored.document ?? emptyDocument
+  function take(stored: NewerText) {
+    const document = stored.document ?? emptyDocument
     if (!schema) {
       if (isChanged) throw new Error('This text has to be opened to be saved.')
-      left = theirs
+      left = document
     } else {
-      if (!fitsSchema(theirs, schema)) {
+      if (!fitsSchema(document, schema)) {
         throw new Error('Someone added parts that this window doesn’t know. Reload it to go on.')
       }
-      const read = (document: RichDocument) => schema!.nodeFromJSON(document)
-      const other = read(theirs)
-      const began = [base, ...(unanswered ? [unanswered] : [])].map(read)
-      const [nearest] = began
-        .map((node) => ({ node, distance: distanceBetween(node, other) }))
-        .sort((a, b) => a.distance - b.distance)
-      const merged = mergeTexts(nearest!.node, read(current()), other)
-      show(merged)
-      isChanged = !merged.eq(other)
+      const began = read(base)
+      let theirs = stepsTo(began, read(document), readSteps(stored.steps, schema))
+      let typed = typedSteps()
+      // An answer was lost on its way, and these had been stored.
+      while (typed.length > 0 && typed[0]!.id === theirs[0]?.id) {
+        typed = typed.slice(1)
+        theirs = theirs.slice(1)
+      }
+      isChanged = show(typed, theirs) > 0
     }
-    unanswered = undefined
-    base = theirs
+    base = document
     revision = stored.revision
+  }
+
+  /** Puts the steps of others below those typed here. Answers with how many of these are left. */
+  function show(typed: readonly TypedStep[], theirs: readonly KnownStep[]): number {
+    if (!editor) {
+      const change = new Transform(read(left))
+      const merged = rebase(change, typed, theirs)
+      leave(change.doc, merged.typed)
+      return merged.typed.length
+    }
+    const { state, view } = editor
+    let change = state.tr
+    let rest = typed
+    if (theirs.length > 0) {
+      const merged = rebase(change, typed, theirs)
+      rest = merged.typed
+      // Behind the letter typed last, whatever others wrote at the same place.
+      const caret = merged.placeOf(state.selection.head)
+      isNewToUndo ||= !merged.isPlain
+      if (isNewToUndo) change = applyChanges(state.tr, changesBetween(state.doc, change.doc))
+      else change.setMeta('rebased', typed.length)
+      if (state.selection instanceof TextSelection && state.selection.empty) {
+        change.setSelection(TextSelection.near(change.doc.resolve(caret)))
+      }
+    }
+    isNewToUndo &&= rest.length > 0
+    view.dispatch(leaveTyped(change, rest).setMeta('addToHistory', false))
+    return typedIn(editor.state).length
+  }
+
+  /** These steps are stored with the text. */
+  function forget(steps: readonly StoredStep[] | null, document: RichDocument) {
+    if (!editor) {
+      leftSteps = steps ? (leftSteps?.slice(steps.length) ?? null) : []
+      return
+    }
+    const { state, view } = editor
+    const rest = steps
+      ? typedIn(state).slice(steps.length)
+      : stepsBetween(read(document), state.doc)
+    view.dispatch(leaveTyped(state.tr, rest))
   }
 
   async function save(): Promise<void> {
     while (isChanged) {
       isChanged = false
       const document = current()
+      const steps = storedSteps()
       tell({ status: 'saving' })
       try {
-        const answer = await store.save(revision, document)
+        const answer = await store.save(revision, document, steps)
         if (answer.isSaved) {
           base = document
           revision = answer.revision
-          unanswered = undefined
+          forget(steps, document)
           store.onSaved?.(document)
         } else {
           isChanged = true
@@ -125,7 +200,6 @@ export function keepText(first: StoredText | Draft, store: TextStore) {
         failures = 0
       } catch (error) {
         isChanged = true
-        unanswered ??= document
         tell({ status: 'failed', reason: messageOf(error) })
         wait(retries[Math.min(failures++, retries.length - 1)]!)
         return
@@ -163,19 +237,30 @@ export function keepText(first: StoredText | Draft, store: TextStore) {
       }
     },
     draft: (): Draft | undefined =>
-      state.status === 'saved' ? undefined : { revision, document: base, typed: current() },
+      state.status === 'saved'
+        ? undefined
+        : { revision, document: base, typed: current(), steps: storedSteps() },
     flush,
 
     /** Follows what is typed in an editor that shows `content()`, until the returned function ends it. */
     follow(shown: Editor): () => void {
-      editor = shown
       schema = shown.schema
+      shown.registerPlugin(rememberTyping(typedSteps()))
+      // Something may have come while the editor was made.
+      const change = applyChanges(shown.state.tr, changesBetween(shown.state.doc, read(left)))
+      if (change.docChanged) {
+        const typed = leaveTyped(change, typedIn(shown.state))
+        shown.view.dispatch(typed.setMeta('addToHistory', false))
+      }
+      editor = shown
       const onTransaction = ({
         transaction,
+        appendedTransactions,
       }: {
-        transaction: { docChanged: boolean; getMeta: (key: string) => unknown }
+        transaction: Transaction
+        appendedTransactions: Transaction[]
       }) => {
-        if (!transaction.docChanged || transaction.getMeta(taken)) return
+        if (![transaction, ...appendedTransactions].some(isTyped)) return
         isChanged = true
         if (state.status !== 'saving' && state.status !== 'failed') tell({ status: 'waiting' })
         const now = Date.now()
@@ -189,23 +274,11 @@ export function keepText(first: StoredText | Draft, store: TextStore) {
       return () => {
         shown.off('transaction', onTransaction)
         if (editor !== shown) return
-        left = current()
+        leave(shown.state.doc, typedIn(shown.state))
         editor = undefined
+        shown.unregisterPlugin(endRemembering)
         void flush()
       }
-    },
-
-    /** Brings in what was typed in another window that could not store it; false where it doesn't fit. */
-    takeIn({ document, typed }: Draft): boolean {
-      if (!schema || !fitsSchema(typed, schema)) return false
-      const [began, theirs] = [document ?? emptyDocument, typed].map((text) =>
-        schema!.nodeFromJSON(text),
-      )
-      show(mergeTexts(began!, schema.nodeFromJSON(current()), theirs!))
-      isChanged = true
-      tell({ status: 'waiting' })
-      wait(0)
-      return true
     },
 
     /** Told that the backend holds a newer revision. */
@@ -213,7 +286,7 @@ export function keepText(first: StoredText | Draft, store: TextStore) {
       await running
       // With something typed, the save that is due finds out by itself.
       if (newest <= revision || isChanged) return
-      const stored = await store.read()
+      const stored = await store.read(revision)
       if (stored.revision <= revision || running) return
       take(stored)
       if (isChanged) void flush()
@@ -221,12 +294,17 @@ export function keepText(first: StoredText | Draft, store: TextStore) {
   }
 }
 
-/** How much has to be changed to get from one text to the other. */
-const distanceBetween = (a: Node, b: Node) =>
-  applyChanges(new Transform(a), changesBetween(a, b)).mapping.maps.reduce((sum, map) => {
-    let size = 0
-    map.forEach((from, to, newFrom, newTo) => {
-      size += to - from + newTo - newFrom
-    })
-    return sum + size
-  }, 0)
+const stepsBetween = (from: Node, to: Node) =>
+  stepsOf(applyChanges(new Transform(from), changesBetween(from, to)))
+
+/** The steps that led from one text to another, or, where they don't, some that do. */
+function stepsTo(from: Node, to: Node, known: readonly KnownStep[]): readonly KnownStep[] {
+  const change = new Transform(from)
+  try {
+    for (const { step } of known) change.step(step)
+    if (change.doc.eq(to)) return known
+  } catch {
+    // Written by something that keeps no steps.
+  }
+  return stepsBetween(from, to)
+}

@@ -24,12 +24,13 @@ function readDraft(key: string): Draft | undefined {
   return isObject(stored) && isObject(stored.typed) ? (stored as unknown as Draft) : undefined
 }
 
-function writeDraft(key: string, draft: Draft | undefined) {
+/** False where storage is full or switched off; the text is still here and is tried again. */
+function writeDraft(key: string, draft: Draft): boolean {
   try {
-    if (draft) localStorage.setItem(key, JSON.stringify(draft))
-    else localStorage.removeItem(key)
+    localStorage.setItem(key, JSON.stringify(draft))
+    return true
   } catch {
-    // Storage may be full or switched off; the text is still here and is tried again.
+    return false
   }
 }
 
@@ -53,28 +54,36 @@ export function openKeepers(place: string, storeOf: (owner: Owner) => TextStore)
       return draft ? [{ from, draft }] : []
     })
     const first = left.shift()
-    /** The drafts that this text holds now. They go once it is stored. */
-    const held = new Set([key, ...(first ? [first.from] : [])])
     const store = storeOf(owner)
-    const keeper = keepText(first?.draft ?? stored, {
+    const safeStore: TextStore = {
       ...store,
-      save: async (revision, document) => {
+      save: async (...text) => {
         await requireWriter(userId)
-        return store.save(revision, document)
+        return store.save(...text)
       },
-    })
+    }
+    const keeper = keepText(first?.draft ?? stored, safeStore)
     const follow: TextKeeper['follow'] = (editor) => {
       const leave = keeper.follow(editor)
-      for (const { from, draft } of left.splice(0)) if (keeper.takeIn(draft)) held.add(from)
+      // What other windows left is stored beside this text, and comes into it from there.
+      for (const { from, draft } of left.splice(0)) {
+        const other = keepText(draft, safeStore, editor.schema)
+        other.subscribe(() => {
+          if (other.state().status === 'saved') localStorage.removeItem(from)
+        })
+        void other.flush()
+      }
       return leave
     }
     const whole = { ...keeper, follow }
     keepers.set(key, whole)
     keeper.subscribe(() => {
       const { status } = keeper.state()
-      if (status === 'failed') writeDraft(key, keeper.draft())
+      const draft = status === 'failed' && keeper.draft()
+      // The draft that this text began with is part of its own now.
+      if (draft && writeDraft(key, draft) && first) localStorage.removeItem(first.from)
       if (status !== 'saved') return
-      for (const each of held) writeDraft(each, undefined)
+      for (const each of [key, ...(first ? [first.from] : [])]) localStorage.removeItem(each)
       if (!keeper.isOpen()) keepers.delete(key)
     })
     return whole

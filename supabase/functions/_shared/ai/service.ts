@@ -84,6 +84,8 @@ export async function callService(
 
   const tools = more.tools ? tokensIn(JSON.stringify(more.tools)) : 0
   const sent = messages.reduce((sum, message) => sum + tokensOf(message), tools)
+  // Nobody waits any more: a question that was never asked costs nothing.
+  if (signal.aborted) throw tookTooLong()
   const longest = most ?? lengthFor(sent)
   // Figures and code have fewer letters to a token than prose.
   const held = { input_tokens: sent * 2, output_tokens: longest }
@@ -150,19 +152,15 @@ export async function breakOff(error: unknown, { settle, signal, usage }: Broken
   })
   if (error instanceof Refusal) return error
   if (!isStopped) return new Refusal(502, 'server_error', "The AI service can't be reached.")
-  return new Refusal(504, 'server_error', 'The AI took too long to answer. Please try again.')
+  return tookTooLong()
 }
+
+const tookTooLong = () =>
+  new Refusal(504, 'server_error', 'The AI took too long to answer. Please try again.')
 
 const unavailable = (detail: string) => new Refusal(503, 'model_unavailable', detail)
 /** What only whoever looks after the settings can mend. */
 const refusedByService = (detail: string) => new Refusal(503, 'service_refused', detail)
-/** Refuses a text before anything is paid for it. */
-export function requireShort(text: string, most: number): void {
-  if (text.length <= most) return
-  const detail = `This text is too long to work on at once: ${text.length.toLocaleString('en')} characters, and ${most.toLocaleString('en')} at most. Take a part of it.`
-  throw new Refusal(422, 'text_too_long', detail)
-}
-
 /** For texts that are read from a document and written back into it. */
 export const namesStay =
   'Leave variables such as {{client_name}}, and signs such as {image-1}, as they are and where they belong: they stand for things in the text.'

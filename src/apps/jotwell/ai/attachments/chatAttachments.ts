@@ -35,8 +35,8 @@ const mostBytesOfImages = 10 * megabyte
 const MAX_ATTACHMENTS = 6
 const MAX_IMAGES = 4
 const MAX_PDFS = 3
-export const MAX_PDF_PAGES = 40
-export const MAX_PDF_CHARS = 60_000
+export const MAX_PDF_PAGES = 100
+export const MAX_PDF_CHARS = 100_000
 
 export function detectImageFormat(mimeType: string, fileName: string): ImageFormat | undefined {
   const type = mimeType.toLowerCase()
@@ -130,6 +130,12 @@ export async function readPdfAttachment(file: File): Promise<PdfAttachment | Ref
     return unreadable(file.name, error)
   }
 }
+
+/** A file's name, and how far it was read where that isn't to its end. */
+export const attachmentLabel = (file: ChatAttachment): string =>
+  file.kind === 'pdf' && file.truncated
+    ? `${file.name} (read to page ${file.pageCount} of ${file.totalPages})`
+    : file.name
 
 /** Lets go of a picture that is no longer shown. */
 export function releaseAttachment(file: ChatAttachment): void {

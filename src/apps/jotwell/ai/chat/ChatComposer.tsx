@@ -4,6 +4,7 @@ import { cn } from '#core/ui/cn.ts'
 import { controlBoxClass } from '#core/ui/controlClass.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import {
+  attachmentLabel,
   type ChatAttachment,
   mergeAttachments,
   readImageAttachment,
@@ -83,16 +84,21 @@ export function ChatComposer({
           {attachments.map((file) => (
             <li
               key={file.id}
-              className="flex h-9 max-w-44 items-center gap-1.5 rounded-md border bg-card pr-0.5 pl-1.5 text-xs"
+              className="flex h-9 max-w-72 items-center gap-1.5 rounded-md border bg-card pr-0.5 pl-1.5 text-xs"
             >
               {file.kind === 'image' ? (
                 <img src={file.previewUrl} alt="" className="size-6 rounded-sm object-cover" />
               ) : (
                 <FileText aria-hidden className="size-4 shrink-0 text-muted-foreground" />
               )}
-              <span className="min-w-0 truncate" title={file.name}>
+              <span className="min-w-0 truncate" title={attachmentLabel(file)}>
                 {file.name}
               </span>
+              {file.kind === 'pdf' && file.truncated && (
+                <span className="shrink-0 text-warning">
+                  to page {file.pageCount} of {file.totalPages}
+                </span>
+              )}
               <IconButton
                 icon={X}
                 size="icon-sm"

@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { AnswerUsage, MessagePart } from '#lib/assistant.ts'
-import { readList, readObject, readText } from '#lib/read.ts'
+import { readList } from '#lib/read.ts'
 import type { AiErrorInfo } from '../aiErrors.ts'
+import { attachmentLabel, type ChatAttachment } from '../attachments/chatAttachments.ts'
 import { type StoredMessage, threadMessages } from './conversations.ts'
 import { type Exchange, useExchanges } from './exchanges.ts'
 
@@ -36,7 +37,7 @@ const messageOf = (row: StoredMessage): ChatMessage => ({
   role: row.role === 'user' ? 'user' : 'assistant',
   text: row.text,
   parts: readList(row.parts) as MessagePart[],
-  files: readList(row.attachments).map((file) => readText(readObject(file).name, '')),
+  files: readList(row.attachments).map((file) => attachmentLabel(file as ChatAttachment)),
   meta: metaOf((row.usage ?? undefined) as AnswerUsage | undefined, row.is_stopped),
 })
 
@@ -46,7 +47,7 @@ const messagesOf = (exchange: Exchange): ChatMessage[] => {
     messageId: exchange.questionId,
     role: 'user',
     text: question.text,
-    files: question.attachments.map(({ name }) => name),
+    files: question.attachments.map(attachmentLabel),
   }
   // Refused before the first word; the reason stands below.
   if (exchange.error && answer.parts.length === 0) return [asked]

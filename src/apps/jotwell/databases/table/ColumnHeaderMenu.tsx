@@ -36,12 +36,13 @@ interface ColumnHeaderMenuProps {
 /** What can be done with a column. There is one menu for all of them, and only while it is open. */
 export function ColumnHeaderMenu({ property, anchor, onClose, ...on }: ColumnHeaderMenuProps) {
   const [name, setName] = useState(property.name)
-  const isCancelled = useRef(false)
+  /** What wasn't typed here is nobody's wish: the column may have got a new name meanwhile. */
+  const isTyped = useRef(false)
   const isTitle = property.is_title || property.type === 'title'
   const commit = () => {
     const typed = name.trim()
-    if (!isCancelled.current && typed && typed !== property.name) on.onRename(typed)
-    isCancelled.current = true
+    if (isTyped.current && typed && typed !== property.name) on.onRename(typed)
+    isTyped.current = false
   }
   const close = () => {
     commit()
@@ -60,16 +61,20 @@ export function ColumnHeaderMenu({ property, anchor, onClose, ...on }: ColumnHea
         aria-label="Column name"
         value={name}
         onValueChange={(text) => {
-          isCancelled.current = false
+          isTyped.current = true
           setName(text)
         }}
         onBlur={commit}
         onKeyDown={(event) => {
           // The menu would look for an entry that begins with the letter.
           if (event.key !== 'Tab') event.stopPropagation()
-          if (event.key === 'Enter') close()
+          if (event.key === 'Enter') {
+            // The head of the column has the focus next, and would take the key for a press.
+            event.preventDefault()
+            close()
+          }
           if (event.key === 'Escape') {
-            isCancelled.current = true
+            isTyped.current = false
             onClose()
           }
         }}

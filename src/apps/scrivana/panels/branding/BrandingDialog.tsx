@@ -1,5 +1,6 @@
 import { ImageUp, X } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { useInksealBranding } from '#apps/inkseal/public.ts'
 import { supabase } from '#core/data/client.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -10,14 +11,34 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { companyNameOf } from '#core/workspaces/workspaces.ts'
 import type { OverlayProps } from '../../frame/panels.ts'
-import { type DocumentBranding, useDocumentBranding } from '../../records/branding.ts'
+import {
+  type DocumentBranding,
+  defaultBranding,
+  useDocumentBranding,
+} from '../../records/branding.ts'
 
 export default function BrandingDialog({ open, onClose }: OverlayProps) {
   const { user } = useAuth()
   const { branding, loading, saveBranding } = useDocumentBranding(user?.id)
-  if (!open || !user || loading) return null
-  return <BrandingForm userId={user.id} stored={branding} onSave={saveBranding} onClose={onClose} />
+  const { currentWorkspace } = useWorkspace()
+  const signing = useInksealBranding(currentWorkspace?.id)
+  if (!open || !user || loading || signing.isLoading) return null
+  // Whoever has chosen nothing yet begins with what agreements already show.
+  const known = branding === defaultBranding && {
+    company_name: signing.branding?.company_name || companyNameOf(currentWorkspace),
+    logo_url: signing.branding?.logo_url ?? null,
+  }
+  return (
+    <BrandingForm
+      userId={user.id}
+      stored={{ ...branding, ...known }}
+      onSave={saveBranding}
+      onClose={onClose}
+    />
+  )
 }
 
 interface BrandingFormProps {

@@ -95,7 +95,7 @@ export const updateRecipient = (id: string, values: RowChange<'scrivana_recipien
         )
       }
     },
-    changes: ['scrivana_recipients'],
+    changes: ['scrivana_recipients', 'scrivana_signatures'],
     failure: 'Failed to update recipient',
   })
 

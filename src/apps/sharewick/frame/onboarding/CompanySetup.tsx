@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { Check } from 'lucide-react'
 import { Suspense, useState } from 'react'
 import type { Row } from '#core/data/client.ts'
@@ -17,6 +18,7 @@ import { defaultOnboardingAnswers, recommendModules } from '../settings/recommen
 import { regionProfiles } from '../settings/regionProfiles.ts'
 import { CompanyNeeds } from './CompanyNeeds.tsx'
 import { createCompany, type NewCompanyAnswers } from './createCompany.ts'
+import { knownCompany } from './knownCompany.ts'
 
 export interface CreatedCompany {
   id: string
@@ -45,7 +47,19 @@ const CompanySetupWizard = lazyView(async () => ({
 }))
 
 /** A few questions, and the company is there with the modules and formats that fit. */
-export function CompanySetup({ onCreated, className }: CompanySetupProps) {
+export function CompanySetup(props: CompanySetupProps) {
+  const { currentWorkspace } = useWorkspace()
+  const mayCreateHere = reaches(currentWorkspace?.role, 'editor')
+  const known = useQuery(knownCompany((mayCreateHere && currentWorkspace?.id) || ''))
+  return known.isLoading ? null : <SetupForm {...props} known={known.data} />
+}
+
+interface SetupFormProps extends CompanySetupProps {
+  /** What the books say of the company, to begin with. */
+  known: Partial<NewCompanyAnswers> | null | undefined
+}
+
+function SetupForm({ onCreated, className, known }: SetupFormProps) {
   const { currentWorkspace } = useWorkspace()
   const [fromPapers, setFromPapers] = useState(false)
   const mayCreateHere = reaches(currentWorkspace?.role, 'editor')
@@ -53,6 +67,7 @@ export function CompanySetup({ onCreated, className }: CompanySetupProps) {
     ...defaultOnboardingAnswers,
     name: '',
     jurisdiction: '',
+    ...known,
   })
 
   const create = async () => {
@@ -69,7 +84,7 @@ export function CompanySetup({ onCreated, className }: CompanySetupProps) {
     )
   }
 
-  const { region, currency } = detectRegionDefaults(answers.jurisdiction)
+  const region = detectRegionDefaults(answers.jurisdiction)
   return (
     <Form
       aria-label="Set up a company"
@@ -105,12 +120,12 @@ export function CompanySetup({ onCreated, className }: CompanySetupProps) {
           label="Jurisdiction"
           help={
             answers.jurisdiction &&
-            `Amounts in ${currency}, and the words people use in this region: ${regionProfiles[region].label}.`
+            `Amounts in ${answers.currency ?? region.currency}, and the words people use in this region: ${regionProfiles[region.region].label}.`
           }
         >
           <JurisdictionSelect
             value={answers.jurisdiction}
-            onChange={(jurisdiction) => answer({ jurisdiction })}
+            onChange={(jurisdiction) => answer({ jurisdiction, currency: undefined })}
           />
         </Field>
         <CompanyNeeds answers={answers} onAnswer={answer} />

@@ -10,6 +10,8 @@ import { normalizeSettingsPatch } from '../settings/settingsChanges.ts'
 export interface NewCompanyAnswers extends OnboardingAnswers {
   name: string
   jurisdiction: string
+  /** Where it is known already; else that of the jurisdiction. */
+  currency?: string
 }
 
 /** What is known of a company besides the answers: its figures, and the records it begins with. */
@@ -24,6 +26,7 @@ function firstSettings(answers: NewCompanyAnswers) {
   const { locale, taxModel } = regionProfiles[defaults.region]
   return normalizeSettingsPatch({
     ...defaults,
+    currency: answers.currency ?? defaults.currency,
     locale,
     equity: { ...equitySettingsDefaults.equity, taxModel },
     features: recommendModules(answers).features,

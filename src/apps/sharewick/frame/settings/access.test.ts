@@ -110,3 +110,57 @@ it('keeps the list of who may see what from those who see only a part', async ()
     expect((await holders).data).toEqual([])
   }
 })
+
+it('opens a new company by level alone, and takes nothing else from its colleagues', async () => {
+  const [olaf, eve, ned] = [
+    await backend.user('olaf'),
+    await backend.user('eve'),
+    await backend.user('ned'),
+  ]
+  const workspace = await backend.workspace(olaf, [
+    [eve, 'editor'],
+    [ned, 'editor'],
+  ])
+  const created = await eve.client.rpc('sharewick_create_company', {
+    p_workspace_id: workspace,
+    p_company: { name: 'Northwind' },
+    p_settings: { access: {} },
+    p_records: { shareholders: [{ name: 'Olaf', shares: 100 }] },
+  })
+  expect(created.error?.code).toBe('42501')
+  const { data } = await eve.client.rpc('sharewick_create_company', {
+    p_workspace_id: workspace,
+    p_company: { name: 'Northwind' },
+    p_settings: {},
+    p_records: { shareholders: [{ name: 'Olaf', shares: 100 }] },
+  })
+  const holders = async ({ client }: typeof eve) =>
+    (await client.from('sharewick_shareholders').select('name')).data?.length
+  expect([await holders(olaf), await holders(eve), await holders(ned)]).toEqual([1, 1, 0])
+
+  // Ned has no part in the company, and goes on sending agreements with his colleagues.
+  const send = async ({ client }: typeof eve, title: string, custom_fields = {}) => {
+    const { error } = await client.rpc('inkseal_add_envelope', {
+      p_document: { workspace_id: workspace, title, custom_fields },
+      p_signers: [{ name: 'Piet', email: 'piet@example.com' }],
+    })
+    expect(error).toBeNull()
+  }
+  await send(ned, 'Lease')
+  await send(eve, 'Grant', { sharewick: { company_id: data!.id } })
+  const agreements = async ({ client }: typeof eve) =>
+    (await client.from('inkseal_documents').select('title').order('title')).data
+  expect(await agreements(ned)).toEqual([{ title: 'Lease' }])
+  expect(await agreements(eve)).toEqual([{ title: 'Grant' }, { title: 'Lease' }])
+  const seen = await ned.client.from('profiles').select('user_id')
+  expect(seen.data).toHaveLength(3)
+
+  const people = [{ email: ned.email, role: 'auditor' }]
+  const given = await olaf.client.rpc('sharewick_merge_settings', {
+    p_company_id: data!.id,
+    p_patch: { access: { people, defaultRole: 'none' } },
+  })
+  expect(given.error).toBeNull()
+  expect(await holders(ned)).toBe(1)
+  expect(await agreements(ned)).toEqual([])
+})

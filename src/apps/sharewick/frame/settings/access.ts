@@ -31,6 +31,11 @@ export const accessLevels = [
     label: 'Employee',
     description: 'Sees only their own holdings and grants.',
   },
+  {
+    role: 'none',
+    label: 'No access',
+    description: 'Has no part in the company, whatever else they do in the workspace.',
+  },
 ] as const
 
 export type AccessRole = (typeof accessLevels)[number]['role']
@@ -40,9 +45,13 @@ export const ruleLevels: readonly { role: RuleRole; label: string }[] = accessLe
   (level) => level.role !== 'admin',
 )
 
+/** Whom no rule holds back sees everything. */
+export const labelOfLevel = (level: AccessRole = 'admin'): string =>
+  accessLevels.find(({ role }) => role === level)?.label ?? ''
+
 /** Those who see a part of one company only: they come as its guests, and find nothing else. */
 export type GuestRole = 'investor' | 'employee'
-export type MemberRole = Exclude<AccessRole, GuestRole>
+export type MemberRole = Exclude<AccessRole, GuestRole | 'none'>
 export const isGuest = (role: AccessRole): role is GuestRole =>
   role === 'investor' || role === 'employee'
 

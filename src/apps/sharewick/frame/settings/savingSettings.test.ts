@@ -12,10 +12,16 @@ it('keeps the switches of two people, and lets nobody but admins decide who sees
   const ben = await backend.user('ben')
   const workspace = await backend.workspace(ann, [[ben, 'editor']])
 
+  const access = { defaultRole: 'editor' }
   const { data: company, error } = await ann.client.rpc('sharewick_create_company', {
     p_workspace_id: workspace,
     p_company: { name: 'Northwind' },
-    p_settings: { currency: 'SGD', features: { safes: true, board: true }, note: { a: 1, b: 1 } },
+    p_settings: {
+      currency: 'SGD',
+      features: { safes: true, board: true },
+      note: { a: 1, b: 1 },
+      access,
+    },
   })
   expect(error).toBeNull()
   expect(company).toMatchObject({ name: 'Northwind', authorized_shares: 10_000_000 })
@@ -37,6 +43,7 @@ it('keeps the switches of two people, and lets nobody but admins decide who sees
     currency: 'SGD',
     features: { safes: false, board: false },
     note: { a: 2 },
+    access,
   })
 })
 

@@ -10,7 +10,7 @@ export interface CompanyAccess {
   role?: AccessRole
   source?: 'super-admin' | 'workspace-admin' | 'person' | 'domain' | 'default'
   /** The role to hold people to; without one they see everything. The database does the same. */
-  restriction?: Exclude<AccessRole, 'admin'>
+  restriction?: Exclude<AccessRole, 'admin' | 'none'>
 }
 
 /** What the signed-in user may see of a company. */
@@ -27,6 +27,8 @@ export function useCompanyAccess(companyId: string | null | undefined) {
       return { role: 'admin', source: 'workspace-admin' }
     const found = resolveAccessRole(config, user?.email)
     if (!found) return {}
+    // Shares of their own stay in sight, also for those who have no other part in the company.
+    if (found.role === 'none') return { ...found, restriction: 'employee' }
     return { ...found, restriction: found.role === 'admin' ? undefined : found.role }
   }
   return { ...find(), config, isLoading: isLoadingSuperAdmin || loading || isLoading, error }

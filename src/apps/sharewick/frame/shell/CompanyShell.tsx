@@ -30,6 +30,7 @@ import { useViewAddress } from '../navigation/useViewAddress.ts'
 import { viewIcons } from '../navigation/viewIcons.ts'
 import { AddCompanyDialog } from '../onboarding/AddCompanyDialog.tsx'
 import type { CreatedCompany } from '../onboarding/CompanySetup.tsx'
+import { InviteToCompany } from '../settings/people/InviteToCompany.tsx'
 import { TourBubble } from '../tour/TourBubble.tsx'
 import { useTour } from '../tour/TourProvider.tsx'
 import { CompanySwitcher } from './CompanySwitcher.tsx'
@@ -146,6 +147,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
   const part = view?.subTabs.find(({ slug }) => slug === here.subTab)?.label
   return (
     <ShellFrame
+      invite={<InviteToCompany companyId={companyId} />}
       title={
         <ViewTitle
           title={isLearning ? 'Learning center' : (view?.label ?? ownTitles[here.view] ?? '')}

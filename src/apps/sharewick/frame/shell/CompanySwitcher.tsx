@@ -5,6 +5,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { DropdownMenu, MenuChoice, MenuGroup, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { runOffered } from '#core/ui/runOffered.ts'
+import { tellApart } from '#core/workspaces/tellApart.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { useInvitations } from '../account/useInvitations.ts'
 import { useEquity } from '../EquityProvider.tsx'
@@ -48,7 +49,11 @@ export function CompanySwitcher({ isCompact = false }: { isCompact?: boolean }) 
                 {company.name}
               </span>
               <span className="truncate text-muted-foreground text-xs">
-                {isSample?.get(company.id) ? 'Sample company' : currentWorkspace?.name}
+                {isSample?.get(company.id)
+                  ? 'Sample company'
+                  : currentWorkspace?.name === company.name
+                    ? company.jurisdiction
+                    : currentWorkspace?.name}
               </span>
             </span>
             <ChevronsUpDown aria-hidden className="size-4 shrink-0 text-muted-foreground" />
@@ -82,7 +87,7 @@ export function CompanySwitcher({ isCompact = false }: { isCompact?: boolean }) 
             onValueChange={async (id) => {
               if (await confirmLeave()) switchWorkspace(id)
             }}
-            options={workspaces.map(({ id, name }) => ({ value: id, label: name }))}
+            options={[...tellApart(workspaces)].map(([value, label]) => ({ value, label }))}
           />
         </>
       )}

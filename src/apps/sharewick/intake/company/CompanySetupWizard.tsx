@@ -78,7 +78,9 @@ export function CompanySetupWizard({ onCreated, onClose }: CompanySetupWizardPro
   /** Reading counts in a workspace, so newcomers get theirs here; the company moves in later. */
   const openWorkspace = async () => {
     const name = profile?.display_name ? `${profile.display_name}'s workspace` : 'My workspace'
-    const row = dataOf(await supabase.from('workspaces').insert({ name }).select('id').single())
+    const row = dataOf(
+      await supabase.from('workspaces').insert({ name, is_named: false }).select('id').single(),
+    )
     if (!row) throw new Error('Could not create a workspace.')
     // Should the list of workspaces be read again meanwhile, this form must not give way to a loading page.
     queryClient.setQueryData(companyRecords.list(row.id).queryKey, [])

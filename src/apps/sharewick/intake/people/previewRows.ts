@@ -233,7 +233,7 @@ export function validatePreviewRow(
       duplicates.emails.has(normalizeEmail(email)) &&
       'Duplicate email in this import batch',
     isNew && !row.shares.trim() && !row.invested.trim() && 'No shares or invested amount provided',
-    row.isUnproven && 'The document was not found to say this',
+    row.isUnproven && 'Not in the document',
     isTotalLine(name) && 'Looks like a total, not a holder',
   ]
   const texts = (list: (string | false | undefined)[]) =>

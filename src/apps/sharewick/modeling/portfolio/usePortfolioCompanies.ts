@@ -60,7 +60,7 @@ export function usePortfolioCompanies(): QueryState<PortfolioScope> {
     const isWhole = ({ id }: EquityCompany) => {
       const config = normalizeAccessConfig(data.settings.get(id)?.[accessKey])
       const role = resolveAccessRole(config, user?.email)?.role
-      return seesAll || !role || !isGuest(role)
+      return seesAll || !role || !(isGuest(role) || role === 'none')
     }
     return {
       companies: companies

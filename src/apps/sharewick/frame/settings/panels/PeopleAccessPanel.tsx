@@ -7,32 +7,29 @@ import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { InviteForm } from '#core/workspaces/InviteForm.tsx'
+import { useOpenInvitations, withdrawInvitation } from '#core/workspaces/people/openInvitations.ts'
+import { askAndRemoveMember } from '#core/workspaces/people/removeMember.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { normalizeEmail } from '#lib/email.ts'
 import { useWorkspaceMembers, type WorkspaceMember } from '../../../records/workspaceMembers.ts'
 import {
   type AccessConfig,
-  type AccessRole,
   accessKey,
   accessLevels,
-  isGuest,
   normalizeAccessConfig,
+  resolveAccessRole,
   ruleLevels,
   withLevel,
 } from '../access.ts'
 import { useSettingsHost } from '../page/SettingsHost.ts'
 import { DomainRules } from '../people/DomainRules.tsx'
-import { invite, useOpenInvitations, withdrawInvitation } from '../people/invitePeople.ts'
+import { InviteToCompany } from '../people/InviteToCompany.tsx'
 import { LevelSelect } from '../people/LevelSelect.tsx'
 import { MemberAccessRow } from '../people/MemberAccessRow.tsx'
-import { removeMember } from '../people/removeMember.ts'
 import { useInvestors } from '../people/useInvestors.ts'
 import { useCompanyAccess } from '../useCompanyAccess.ts'
 import { useEquitySettings } from '../useEquitySettings.ts'
-
-const levels = accessLevels.map(({ role, ...level }) => ({ value: role, ...level }))
 
 export default function PeopleAccessPanel() {
   const { companyId } = useSettingsHost()
@@ -55,14 +52,6 @@ export default function PeopleAccessPanel() {
     // Whoever may work on the records from now on has another role as well.
     void refreshTables(['workspace_members', 'workspace_invitations'])
   }
-  const inviteAs = async (email: string, level: AccessRole) => {
-    const answer = isGuest(level)
-      ? await investorAccess.invite(email, level)
-      : await invite(companyId, email, level)
-    if (draft) setDraft(withLevel(draft, email, level))
-    return answer
-  }
-
   const isRemovable = ({ userId, workspaceRole }: WorkspaceMember) =>
     isAdmin &&
     userId !== user?.id &&
@@ -70,18 +59,17 @@ export default function PeopleAccessPanel() {
   const remove = async ({ userId, displayName, email, workspaceRole }: WorkspaceMember) => {
     const name = displayName || email || 'This person'
     const access = investors.find((invited) => invited.email === normalizeEmail(email))
-    const isGuestHere = workspaceRole === 'guest' && access
+    if (workspaceRole !== 'guest' || !access) {
+      if (currentWorkspace) await askAndRemoveMember(currentWorkspace, userId, name)
+      return
+    }
     const agreed = await confirm({
       title: `Remove ${name}?`,
-      description: isGuestHere
-        ? 'The company closes to them at once.'
-        : `${currentWorkspace?.name} closes to them at once, with all of its companies. What they did stays in the records.`,
+      description: 'The company closes to them at once.',
       confirmLabel: 'Remove',
       destructive: true,
     })
-    if (!agreed) return
-    if (isGuestHere) await investorAccess.withdraw(access.id, `${name} removed`)
-    else await removeMember(currentWorkspace?.id ?? '', userId, name)
+    if (agreed) await investorAccess.withdraw(access.id, `${name} removed`)
   }
 
   const waiting = [
@@ -102,7 +90,10 @@ export default function PeopleAccessPanel() {
   return (
     <>
       {isAdmin ? (
-        <InviteForm roles={levels} defaultRole="auditor" onInvite={inviteAs} />
+        <InviteToCompany
+          companyId={companyId}
+          onInvited={(email, level) => draft && setDraft(withLevel(draft, email, level))}
+        />
       ) : (
         <Notice>Workspace admins decide who sees what.</Notice>
       )}
@@ -117,6 +108,7 @@ export default function PeopleAccessPanel() {
                   key={member.userId}
                   member={member}
                   assignedRole={levelOf(member.email)}
+                  inherited={resolveAccessRole(config, member.email)?.role}
                   onRoleChange={
                     isAdmin && member.email
                       ? (role) => setDraft(withLevel(config, member.email ?? '', role))

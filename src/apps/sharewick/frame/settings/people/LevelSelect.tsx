@@ -12,7 +12,7 @@ interface LevelSelectProps<Role extends AccessRole> {
   className?: string
 }
 
-const unset = 'none'
+const unset = ''
 
 export function LevelSelect<Role extends AccessRole>({
   label,

@@ -5,12 +5,14 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { capitalize } from '#lib/text.ts'
 import type { WorkspaceMember } from '../../../records/workspaceMembers.ts'
-import { type AccessRole, accessLevels, worksOnRecords } from '../access.ts'
+import { type AccessRole, accessLevels, labelOfLevel, worksOnRecords } from '../access.ts'
 import { LevelSelect } from './LevelSelect.tsx'
 
 interface MemberAccessRowProps {
   member: WorkspaceMember
   assignedRole: AccessRole | undefined
+  /** What they have without a level of their own; without one they see everything. */
+  inherited?: AccessRole
   /** Without it the level is only shown. */
   onRoleChange?: (role: AccessRole | undefined) => void
   /** Without it the person can't be removed by whoever looks at the list. */
@@ -20,19 +22,23 @@ interface MemberAccessRowProps {
 export function MemberAccessRow({
   member,
   assignedRole,
+  inherited,
   onRoleChange,
   onRemove,
 }: MemberAccessRowProps) {
   const { displayName, email, avatarUrl, workspaceRole } = member
   const isAdmin = workspaceRole === 'owner' || workspaceRole === 'admin'
   const becomesEditor = !isAdmin && workspaceRole !== 'editor' && worksOnRecords(assignedRole)
+  const isInheriting = !isAdmin && !assignedRole
   return (
     <div className="flex items-center gap-3">
       <Avatar name={(displayName || email || '?').charAt(0)} src={avatarUrl} className="size-8" />
       <div className="min-w-0 flex-1">
         <p className="truncate font-medium">{displayName || email || 'Unknown'}</p>
         <p className="truncate text-muted-foreground text-xs">
-          {becomesEditor ? 'Becomes an editor of the workspace' : email || 'no email'}
+          {becomesEditor && 'Becomes an editor of the workspace'}
+          {isInheriting && `${labelOfLevel(inherited)} by default · `}
+          {!becomesEditor && (email || 'no email')}
         </p>
       </div>
       <Badge tone="outline">{capitalize(workspaceRole)}</Badge>

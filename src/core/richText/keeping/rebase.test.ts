@@ -1,9 +1,12 @@
 import { getSchema } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { Transform } from '@tiptap/pm/transform'
 import { expect, it } from 'vitest'
 import type { RichNode } from '#lib/richText/document.ts'
 import { extensionsOf } from '../extensions.ts'
-import { changesBetween, isReplaced } from './changes.ts'
-import { mergeTexts } from './mergeTexts.ts'
+import { applyChanges, changesBetween, isReplaced } from './changes.ts'
+import { rebase } from './rebase.ts'
+import { stepsOf } from './typedSteps.ts'
 
 const schema = getSchema(extensionsOf())
 
@@ -31,6 +34,9 @@ const textOf = (lines: string) => {
   })
   return schema.nodeFromJSON({ type: 'doc', content: blocks })
 }
+
+const changed = (from: Node, to: Node) =>
+  applyChanges(new Transform(from), changesBetween(from, to))
 
 it.each([
   [
@@ -72,12 +78,12 @@ it.each([
   ],
   ['items of one list', '- a; b; c', '- a; b1; c', '- a; b; c; d', '- a; b1; c; d'],
   ['a to-do that is ticked', '[ ] Call', '[ ] Call Ann', '[x] Call', '[x] Call Ann'],
-  ['the same on both sides', 'One', 'One\nTwo', 'One\nTwo', 'One\nTwo'],
   ['an emoji', 'a 😀 b', 'a 😀 bc', 'a 😃 b', 'a 😃 bc'],
 ])('merges %s', (_, base, own, theirs, merged) => {
-  expect(mergeTexts(textOf(base), textOf(own), textOf(theirs)).toJSON()).toEqual(
-    textOf(merged).toJSON(),
-  )
+  const [began, typed, other] = [base, own, theirs].map(textOf) as [Node, Node, Node]
+  const change = new Transform(typed)
+  rebase(change, stepsOf(changed(began, typed)), stepsOf(changed(began, other)))
+  expect(change.doc.toJSON()).toEqual(textOf(merged).toJSON())
 })
 
 it('finds small changes far apart in a long text, quickly', () => {

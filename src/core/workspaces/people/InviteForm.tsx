@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
@@ -10,7 +10,7 @@ import { UnsentInvitation } from './UnsentInvitation.tsx'
 
 interface InviteFormProps<Role extends string> {
   /** What an app lets people do in it. */
-  roles: readonly { value: Role; label: string; description?: string }[]
+  roles: readonly { value: Role; label: string; description?: ReactNode }[]
   defaultRole: Role
   /** Gives the role and invites; tells whether the mail went out, and the link in it. */
   onInvite: (email: string, role: Role) => Promise<{ sent: boolean; link: string }>
@@ -61,9 +61,9 @@ export function InviteForm<Role extends string>({
           Invite
         </Button>
       </div>
-      <p className="text-muted-foreground text-xs">
+      <div className="text-muted-foreground text-xs">
         {roles.find(({ value }) => value === role)?.description}
-      </p>
+      </div>
       {unsent && <UnsentInvitation {...unsent} />}
     </Form>
   )

@@ -1,0 +1,40 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import { importFiles } from './importFiles.ts'
+
+const file = (path: string, text: string) =>
+  Object.defineProperty(new File([text], path.split('/').at(-1)!), 'webkitRelativePath', {
+    value: path,
+  })
+
+it('leads links between files to their pages, and brings their pictures along', async () => {
+  const files = [
+    file(
+      'wiki/start.md',
+      '# Start\n\nSee [Deploy](ops/deploy.md) and [the web](https://example.com).',
+    ),
+    file(
+      'wiki/ops/deploy.md',
+      '# Deploy\n\n![Plan](../img/plan%201.png)\n\nBack to [where it begins](../start.md#top), not `[x](../start.md)`.',
+    ),
+    file('wiki/img/plan 1.png', 'PNG'),
+  ]
+  const made: { id?: string; title?: string; content_tiptap?: unknown }[] = []
+  const { first, failed } = await importFiles(files, {
+    tree: { createPages: async (pages) => made.push(...pages) > 0 },
+    parentId: null,
+    addPicture: async ({ name }) => ({ src: `stored/${name}` }),
+    onLinks: () => {},
+    onProgress: () => {},
+  })
+  const [start, deploy] = made
+  expect([first, failed, start!.title, deploy!.title]).toEqual([start!.id, [], 'Start', 'Deploy'])
+  const [begin, end] = made.map(({ content_tiptap }) => JSON.stringify(content_tiptap))
+  expect(begin).toContain(`See "},{"type":"pageMention","attrs":{"pageId":"${deploy!.id}"}}`)
+  expect(begin).toContain('https://example.com')
+  expect(end).toContain('stored/plan 1.png')
+  expect(end).toContain(
+    `where it begins "},{"type":"pageMention","attrs":{"pageId":"${start!.id}"}}`,
+  )
+  expect(end).toContain('[x](../start.md)')
+})

@@ -1,0 +1,149 @@
+import type { Json } from '#core/data/client.ts'
+import type { AddPicture } from '#core/richText/pictures.ts'
+import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/document.ts'
+import { readMarkdownPage } from './markdownFiles.ts'
+import type { PageTree } from './usePageTree.ts'
+
+interface Way {
+  tree: Pick<PageTree, 'createPages'>
+  parentId: string | null
+  addPicture: AddPicture
+  /** Told of each new page that links to others. */
+  onLinks: (pageId: string, document: RichDocument) => void
+  /** Told how many of the texts have become pages. */
+  onProgress: (done: number) => void
+}
+
+const isText = ({ name }: File) => /\.(md|markdown|txt)$/i.test(name)
+const pathOf = (file: File) => file.webkitRelativePath || file.name
+
+/** Finds the file that a relative address in another one means; by its name alone where folders are unknown. */
+export function findFile<T extends { path: string }>(
+  files: readonly T[],
+  from: string,
+  address: string,
+): T | undefined {
+  if (/^([a-z][a-z\d+.-]*:|\/\/|#)/i.test(address)) return undefined
+  let plain = address.replace(/[?#].*$/, '').replaceAll('\\', '/')
+  try {
+    plain = decodeURIComponent(plain)
+  } catch {
+    // A lone percent sign stands for itself.
+  }
+  const parts = plain.startsWith('/') ? [] : from.split('/').slice(0, -1)
+  for (const part of plain.split('/')) {
+    if (part === '..') parts.pop()
+    else if (part && part !== '.') parts.push(part)
+  }
+  const path = parts.join('/').toLowerCase()
+  const exact = files.find((file) => file.path.toLowerCase() === path)
+  if (exact || !path) return exact
+  const name = path.split('/').at(-1)
+  const named = files.filter((file) => file.path.toLowerCase().split('/').at(-1) === name)
+  return named.length === 1 ? named[0] : undefined
+}
+
+/** Stands for a page until the text is read: the reader knows web addresses alone. */
+const standIn = 'https://page.invalid/'
+
+/** Marks the links between the files, but for those in code. */
+const markLinks = (text: string, find: (address: string) => { id: string } | undefined) =>
+  text
+    .split(/(```[\s\S]*?```|`[^`\n]+`)/)
+    .map((part, i) =>
+      i % 2 === 1
+        ? part
+        : part.replace(
+            /(?<!!)(\[[^\]\n]+\]\()<?([^)\n>]+?)>?(\s+"[^"\n]*")?\)/g,
+            (all, start, to) => {
+              const page = find(to)
+              return page ? `${start}${standIn}${page.id})` : all
+            },
+          ),
+    )
+    .join('')
+
+/** The same text with links to pages, and with pictures where they are stored now. */
+async function settle(
+  node: RichNode,
+  titles: ReadonlyMap<string, string>,
+  pictureAt: (source: string) => Promise<Record<string, unknown>> | undefined,
+): Promise<RichNode[]> {
+  if (node.type === 'image') {
+    const picture = pictureAt(textAttribute(node, 'src') ?? '')
+    const attrs = picture && (await picture.catch(() => undefined))
+    return [attrs ? { ...node, attrs: { ...node.attrs, ...attrs } } : node]
+  }
+  const link = node.marks?.find(({ type }) => type === 'link')
+  const address = link && textAttribute(link, 'href')
+  if (address?.startsWith(standIn)) {
+    const pageId = address.slice(standIn.length)
+    const marks = node.marks!.filter((mark) => mark !== link)
+    const words = node.text ?? ''
+    // The link shows the page's title; other words stay in front of it.
+    const isTitle = words.trim().toLowerCase() === titles.get(pageId)?.toLowerCase()
+    const text = { type: 'text', text: `${words} `, ...(marks.length > 0 && { marks }) }
+    return [...(isTitle ? [] : [text]), { type: 'pageMention', attrs: { pageId } }]
+  }
+  if (!node.content) return [node]
+  const content: RichNode[] = []
+  for (const child of node.content) content.push(...(await settle(child, titles, pictureAt)))
+  return [{ ...node, content }]
+}
+
+/**
+ * Makes a page of each Markdown file, below another page or at the top. Links between them lead to the new
+ * pages, and pictures that were chosen with them come along. Answers with the first page and with the files
+ * that could not be read.
+ */
+export async function importFiles(files: readonly File[], way: Way) {
+  const failed: string[] = []
+  const texts = await Promise.all(
+    files.filter(isText).map(async (file) => {
+      const text = await file.text().catch(() => void failed.push(file.name))
+      return { id: crypto.randomUUID(), path: pathOf(file), text: text ?? undefined }
+    }),
+  )
+  const readable = texts.filter(({ text }) => text !== undefined)
+  const pictures = files
+    .filter((file) => !isText(file))
+    .map((file) => ({
+      path: pathOf(file),
+      file,
+      stored: undefined as ReturnType<AddPicture> | undefined,
+    }))
+  const pages = readable.map(({ id, path, text }) => {
+    const marked = markLinks(text!, (address) => findFile(readable, path, address))
+    return { id, path, ...readMarkdownPage(marked) }
+  })
+  const titles = new Map(pages.map(({ id, title }) => [id, title]))
+
+  let first: string | undefined
+  const step = 25
+  for (let at = 0; at < pages.length; at += step) {
+    const rows = await Promise.all(
+      pages.slice(at, at + step).map(async ({ id, path, title, icon, document }) => {
+        const [settled] = await settle(document, titles, (source) => {
+          const picture = findFile(pictures, path, source)
+          if (picture) picture.stored ??= way.addPicture(picture.file)
+          return picture?.stored
+        })
+        return { id, title, icon, content_tiptap: settled as unknown as Json }
+      }),
+    )
+    const isMade = await way.tree.createPages(rows, way.parentId)
+    if (!isMade) {
+      failed.push(...pages.slice(at).map(({ path }) => path))
+      break
+    }
+    first ??= rows[0]?.id
+    way.onProgress(Math.min(at + step, pages.length))
+    for (const { id, content_tiptap } of rows) {
+      const document = content_tiptap as unknown as RichDocument
+      if (JSON.stringify(document).includes('"pageMention"')) {
+        way.onLinks(id!, document)
+      }
+    }
+  }
+  return { first, failed }
+}
