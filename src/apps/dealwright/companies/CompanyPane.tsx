@@ -11,6 +11,7 @@ import { ActivityRows } from '../parts/ActivityRows.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
 import { useMoney } from '../parts/money.ts'
 import { SidePane } from '../parts/SidePane.tsx'
+import { useCrm } from '../records/crm.ts'
 
 interface CompanyPaneProps {
   company: CompanyRollup
@@ -19,7 +20,8 @@ interface CompanyPaneProps {
 
 /** Notes on this device, under every way in which the company was written: a merge or a new spelling keeps them. */
 function useCompanyNotes({ id, aliases }: CompanyRollup) {
-  const [all, setAll] = useStoredValue('dealwright-company-notes', readObject)
+  const { userId } = useCrm()
+  const [all, setAll] = useStoredValue(`dealwright-company-notes-${userId}`, readObject)
   const keys = [id, ...aliases.map((name) => normalizeCompanyName(name).replaceAll(' ', '-'))]
   const notes = keys.map((key) => readText(readObject(all[key]).notes, '')).find(Boolean) ?? ''
   return [notes, (text: string) => setAll({ ...all, [id]: { notes: text } })] as const

@@ -22,10 +22,26 @@ import { useDraft } from './useDraft.ts'
 
 /** The deal that lies open beside the view: everything about it, and everything that can be done with it. */
 export default function DealPanel() {
-  const { deals } = useCrm()
-  const { dealId } = useDesk()
-  const deal = deals.find(({ id }) => id === dealId)
-  return deal ? <OpenDeal deal={deal} /> : null
+  const { dealOf, query } = useCrm()
+  const { dealId, openDeal } = useDesk()
+  const deal = dealOf(dealId)
+  if (deal) return <OpenDeal deal={deal} />
+  if (query.data === undefined) return null
+  return (
+    <SidePane
+      label="Deal"
+      head={
+        <IconButton
+          icon={X}
+          label="Close"
+          className="ml-auto"
+          onClick={() => openDeal(undefined)}
+        />
+      }
+    >
+      <p className="text-muted-foreground">This deal is no longer there.</p>
+    </SidePane>
+  )
 }
 
 type Tab = 'facts' | 'story' | 'talk' | 'mail'

@@ -50,6 +50,7 @@ export interface Crm extends DealActions {
   pipelineDeals: readonly Deal[]
   /** Of all pipelines. */
   deals: readonly Deal[]
+  dealOf: (id: string | undefined) => Deal | undefined
   contacts: readonly Contact[]
   activities: readonly Activity[]
   settings: CrmSettings

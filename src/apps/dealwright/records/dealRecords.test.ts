@@ -216,7 +216,7 @@ it('merges deals whole or not at all, and hands on what still reaches a duplicat
   await note(two.id, 'Written on the train')
   await ben.client.from('dealwright_deals').update({ priority: 'urgent' }).eq('id', two.id)
   expect(await dealOf(one.id)).toMatchObject({ title: 'Barn', value: 700, priority: 'urgent' })
-  expect(await storyOf(one.id)).toEqual(['Called', 'Written on the train'])
+  expect(await storyOf(one.id)).toEqual(['Called', 'Merged: The barn', 'Written on the train'])
   const { data: values } = await ben.client
     .from('dealwright_deal_custom_values')
     .select('value')
@@ -225,15 +225,18 @@ it('merges deals whole or not at all, and hands on what still reaches a duplicat
 })
 
 it('corrects the copies of a contact that were equal, and merges two spellings', async () => {
-  const add = async (name: string, email: string) =>
+  const add = async (name: string, email: string, more: object = {}) =>
     (
       await ben.client
         .from('dealwright_contacts')
-        .insert({ workspace_id: workspaceId, name, email })
+        .insert({ workspace_id: workspaceId, name, email, ...more })
         .select()
         .single()
     ).data!
-  const [ida, eda] = [await add('Ida', 'ida@old.example'), await add('Ida L', 'i@l.example')]
+  const [ida, eda] = [
+    await add('Ida', 'ida@old.example', { tags: ['fair'] }),
+    await add('Ida L', 'i@l.example', { phone: '123', tags: ['fair', 'vip'] }),
+  ]
   const contact = { contact_id: ida.id, contact_name: 'Ida' }
   const own = await addDeal('Own address', { ...contact, contact_email: 'work@x.example' })
   const copy = await addDeal('Copied', { ...contact, contact_email: 'ida@old.example' })
@@ -244,6 +247,8 @@ it('corrects the copies of a contact that were equal, and merges two spellings',
     p_duplicate_ids: [eda.id],
   })
   expect(merged.data).toBe(1)
+  const kept = await ben.client.from('dealwright_contacts').select().eq('id', ida.id).single()
+  expect(kept.data).toMatchObject({ name: 'Ida', phone: '123', tags: ['fair', 'vip'] })
   const found = await Promise.all([own, copy, other].map(({ id }) => dealOf(id)))
   expect(found.map(({ contact_email }) => contact_email)).toEqual([
     'work@x.example',

@@ -38,6 +38,8 @@ beforeAll(async () => {
       title: 'Roof',
       contact_name: 'Zoe Day',
       contact_email: 'zoe@x.example',
+      owner_id: ann.id,
+      expected_close_date: new Date().toISOString().slice(0, 10),
     })
     .select()
     .single()
@@ -69,6 +71,21 @@ const tell = async (event: string) => {
   const events = [{ id: data!.id, event, at: new Date().toISOString() }]
   expect((await backend.service.rpc('note_letters', { p_events: events })).error).toBeNull()
 }
+
+it('counts the pipeline each day, and mails a digest to who wants it', async () => {
+  await ann.client
+    .from('dealwright_notification_prefs')
+    .insert({ workspace_id: workspaceId, email_digest: true })
+  await run(2)
+  const [digest] = server.lettersTo('ann@example.com')
+  expect(digest).toMatch(/^Subject: Your deals today: 1 closing soon, 0 due/m)
+  const { data: snapshots } = await vic.client.from('dealwright_pipeline_snapshots').select()
+  expect(snapshots).toMatchObject([{ open_deals: 1, total_deals: 1 }])
+  const failed = await backend.context.engine.asOwner((db) =>
+    db.query(`select kind, last_error from public.due_work where last_error is not null`),
+  )
+  expect(failed.rows).toEqual([])
+})
 
 it('writes in its author’s name, notes it with the deal, and keeps out who may not', async () => {
   const send = (user: TestUser, toEmail = 'zoe@x.example') =>
