@@ -19,10 +19,14 @@ import { PipelineSwitcher } from './parts/PipelineSwitcher.tsx'
 import { SyncChip } from './parts/SyncChip.tsx'
 import { useDealNotices } from './parts/useDealNotices.ts'
 import { useMailNews } from './parts/useMailNews.ts'
+import { ViewKeys } from './parts/ViewKeys.tsx'
 import { useCrm } from './records/crm.ts'
 import { useUndoKey } from './records/undo.ts'
 import { views } from './views.ts'
 
+const allViews = views.flatMap((group) => group.views)
+const viewKeys = allViews.map(({ key }) => key)
+const digits = allViews.map(({ label }, i) => ({ label, keys: String(i + 1) }))
 const DealPanel = lazyView(() => import('./deal/DealPanel.tsx'))
 
 /** The frame around every view, with the open deal beside it and the dialogs that all of them use. */
@@ -105,12 +109,18 @@ export function DealwrightShell() {
         app="dealwright"
         groups={views}
         notices={notices}
+        keys={[
+          { keys: '1', label: `Open ${views[0]?.views[0]?.label}; 2 and on, the views below` },
+        ]}
         top={
           <>
             <PipelineSwitcher />
             {isSample && (
               <Notice tone="warning" className="mx-2 mb-2 text-xs" title="Samples">
-                Try anything: nothing is kept. <Link to="/auth?redirect=/dealwright">Sign in</Link>{' '}
+                Try anything: nothing is kept.{' '}
+                <Link to="/auth?redirect=/dealwright" className="underline">
+                  Sign in
+                </Link>{' '}
                 for your own deals.
               </Notice>
             )}
@@ -125,6 +135,7 @@ export function DealwrightShell() {
         }
         buttons={
           <>
+            <ViewKeys views={viewKeys} />
             <SyncChip />
             {canEdit && <CommandButton command={newDeal} variant="default" size="sm" />}
           </>

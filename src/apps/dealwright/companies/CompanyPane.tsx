@@ -1,7 +1,5 @@
-import { X } from 'lucide-react'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import type { CompanyRollup } from '#lib/deals/companies.ts'
 import { normalizeCompanyName } from '#lib/deals/names.ts'
@@ -40,12 +38,8 @@ export function CompanyPane({ company, onClose }: CompanyPaneProps) {
   return (
     <SidePane
       label={name}
-      head={
-        <>
-          <h2 className="min-w-0 flex-1 truncate font-semibold">{name}</h2>
-          <IconButton icon={X} label="Close" onClick={onClose} />
-        </>
-      }
+      onClose={onClose}
+      head={<h2 className="min-w-0 flex-1 truncate font-semibold">{name}</h2>}
     >
       {aliases.length > 1 && (
         <p className="text-muted-foreground text-xs">Also written {aliases.slice(1).join(', ')}</p>

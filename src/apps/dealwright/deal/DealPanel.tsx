@@ -1,4 +1,4 @@
-import { CopyPlus, Mail, Share2, ThumbsDown, Trash2, Trophy, Undo2, X } from 'lucide-react'
+import { CopyPlus, Mail, Share2, ThumbsDown, Trash2, Trophy, Undo2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -28,17 +28,7 @@ export default function DealPanel() {
   if (deal) return <OpenDeal deal={deal} />
   if (query.data === undefined) return null
   return (
-    <SidePane
-      label="Deal"
-      head={
-        <IconButton
-          icon={X}
-          label="Close"
-          className="ml-auto"
-          onClick={() => openDeal(undefined)}
-        />
-      }
-    >
+    <SidePane label="Deal" head={<span className="flex-1" />} onClose={() => openDeal(undefined)}>
       <p className="text-muted-foreground">This deal is no longer there.</p>
     </SidePane>
   )
@@ -68,6 +58,7 @@ function OpenDeal({ deal }: { deal: Deal }) {
   return (
     <SidePane
       label={deal.title}
+      onClose={() => openDeal(undefined)}
       head={
         <>
           <input
@@ -79,7 +70,6 @@ function OpenDeal({ deal }: { deal: Deal }) {
           {canEdit && !isSample && (
             <IconButton icon={Share2} label="Share Deal" onClick={() => setSharing(true)} />
           )}
-          <IconButton icon={X} label="Close" onClick={() => openDeal(undefined)} />
         </>
       }
       foot={

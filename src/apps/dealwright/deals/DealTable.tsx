@@ -1,4 +1,14 @@
-import { Download, Handshake, Merge, MoveRight, Trash2, Upload } from 'lucide-react'
+import {
+  CopyPlus,
+  Download,
+  Handshake,
+  Merge,
+  MoveRight,
+  ThumbsDown,
+  Trash2,
+  Trophy,
+  Upload,
+} from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -35,7 +45,7 @@ const rowId = ({ id }: Deal) => id
 
 /** Every deal of the active pipeline, to search, sort and change together. */
 export default function DealTable() {
-  const { pipelineDeals, stages, query, amountOf, canEdit, deleteDeals } = useCrm()
+  const { pipelineDeals, stages, query, amountOf, canEdit, deleteDeals, duplicateDeal } = useCrm()
   const { openDeal, ask } = useDesk()
   const money = useMoney()
   const [search, setSearch] = useState('')
@@ -197,6 +207,37 @@ export default function DealTable() {
         rowId={rowId}
         defaultSort={{ column: 'value', direction: 'desc' }}
         onOpen={({ id }) => openDeal(id)}
+        rowCommands={(deal) => [
+          {
+            id: `deal.won.${deal.id}`,
+            label: 'Mark as won',
+            icon: Trophy,
+            available: canEdit && deal.outcome === 'open',
+            run: () => ask({ kind: 'outcome', dealId: deal.id, outcome: 'won' }),
+          },
+          {
+            id: `deal.lost.${deal.id}`,
+            label: 'Mark as lost',
+            icon: ThumbsDown,
+            available: canEdit && deal.outcome === 'open',
+            run: () => ask({ kind: 'outcome', dealId: deal.id, outcome: 'lost' }),
+          },
+          {
+            id: `deal.duplicate.${deal.id}`,
+            label: 'Duplicate',
+            icon: CopyPlus,
+            available: canEdit,
+            run: () => openDeal(duplicateDeal(deal)),
+          },
+          {
+            id: `deal.delete.${deal.id}`,
+            label: 'Delete',
+            icon: Trash2,
+            destructive: true,
+            available: canEdit,
+            run: () => deleteDeals([deal.id]),
+          },
+        ]}
         selectionCommands={(rows) => [
           {
             id: 'deals.change',

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Building2, Mail, Pencil, Phone, Trash2, X } from 'lucide-react'
+import { Building2, Mail, Pencil, Phone, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -51,6 +51,7 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
   return (
     <SidePane
       label={contact.name || contact.email}
+      onClose={onClose}
       head={
         <>
           <Avatar name={contact.name || contact.email} src={contact.avatarUrl} className="size-9" />
@@ -68,7 +69,6 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
               />
             </>
           )}
-          <IconButton icon={X} label="Close" onClick={onClose} />
         </>
       }
     >
