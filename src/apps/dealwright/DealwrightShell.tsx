@@ -109,9 +109,7 @@ export function DealwrightShell() {
         app="dealwright"
         groups={views}
         notices={notices}
-        keys={[
-          { keys: '1', label: `Open ${views[0]?.views[0]?.label}; 2 and on, the views below` },
-        ]}
+        keys={digits}
         top={
           <>
             <PipelineSwitcher />
