@@ -48,7 +48,7 @@ const rowId = ({ id }: CompanyRollup) => id
 
 /** Companies as deals and contacts name them. Search and segment stand in the address. */
 export default function CompanyList() {
-  const { deals, contacts, activities, amountOf, query, canEdit } = useCrm()
+  const { deals, contacts, activities, amountOf, query, activityQuery, canEdit } = useCrm()
   const money = useMoney()
   const [params, setParams] = useSearchParams()
   const search = params.get('coq') ?? ''
@@ -199,8 +199,8 @@ export default function CompanyList() {
           fill
           label="Companies"
           columns={columns}
-          rows={query.data === undefined ? undefined : shown}
-          query={query}
+          rows={query.data && activityQuery.data ? shown : undefined}
+          query={query.error ? query : activityQuery}
           rowId={rowId}
           defaultSort={{ column: 'open', direction: 'desc' }}
           onOpen={({ id }) => setOpenId(id === openId ? undefined : id)}

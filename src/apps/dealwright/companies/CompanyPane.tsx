@@ -4,7 +4,7 @@ import { Textarea } from '#core/ui/Input.tsx'
 import type { CompanyRollup } from '#lib/deals/companies.ts'
 import { normalizeCompanyName } from '#lib/deals/names.ts'
 import { readObject, readText } from '#lib/read.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import { ActivityRows } from '../parts/ActivityRows.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
 import { useMoney } from '../parts/money.ts'
@@ -53,14 +53,14 @@ export function CompanyPane({ company, onClose }: CompanyPaneProps) {
         ))}
       </dl>
       <section>
-        <h3 className="mb-1 font-medium">{plural(deals.length, 'deal')}</h3>
+        <h3 className="mb-1 font-medium">{counted(deals.length, 'deal')}</h3>
         <DealRows
           deals={deals.toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : -1))}
           empty="No deals with this company yet."
         />
       </section>
       <section>
-        <h3 className="mb-1 font-medium">{plural(contacts.length, 'contact')}</h3>
+        <h3 className="mb-1 font-medium">{counted(contacts.length, 'contact')}</h3>
         <ul className="flex flex-col gap-1">
           {contacts.map((contact) => (
             <li key={contact.id} className="flex gap-2">

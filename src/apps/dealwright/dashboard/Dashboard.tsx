@@ -19,7 +19,7 @@ import { type Activity, type AmountOf, type Deal, type Stage, sumOf } from '#lib
 import { findStaleDeals } from '#lib/deals/duplicates.ts'
 import { computePipelineMetrics } from '#lib/deals/metrics.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import { ActivityRows } from '../parts/ActivityRows.tsx'
 import { CrmView } from '../parts/CrmView.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
@@ -54,7 +54,7 @@ const morningOf = rememberLast(
 )
 
 export default function Dashboard() {
-  return <CrmView>{() => <LoadedDashboard />}</CrmView>
+  return <CrmView needsActivities>{() => <LoadedDashboard />}</CrmView>
 }
 
 /** What a salesperson wants to know in the morning: what closes, what is due, and what has gone quiet. */
@@ -66,6 +66,12 @@ function LoadedDashboard() {
   const today = localToday()
   const data = morningOf(today, pipelineDeals, stages, activities, settings.dealRotDays, amountOf)
 
+  // What is still to be done comes first.
+  const isOpen = ({ completedAt }: Activity) => !completedAt
+  const todays = [
+    ...data.todaysActivities.filter(isOpen),
+    ...data.todaysActivities.filter((each) => !isOpen(each)),
+  ]
   const now = new Date()
   const hour = now.getHours()
   const greeting = hour < 12 ? 'Good morning' : hour < 17 ? 'Good afternoon' : 'Good evening'
@@ -102,7 +108,7 @@ function LoadedDashboard() {
           icon={TrendingUp}
           value={data.pipelineValue}
           formattedValue={money(Math.round(data.pipelineValue))}
-          subtitle={`${plural(data.open.length, 'deal')} · ${money(Math.round(data.weightedValue))} weighted`}
+          subtitle={`${counted(data.open.length, 'deal')} · ${money(Math.round(data.weightedValue))} weighted`}
           sparkData={data.sparklineData.some(Boolean) ? data.sparklineData : undefined}
           emptyHint="No open deals"
         />
@@ -111,7 +117,7 @@ function LoadedDashboard() {
           icon={Trophy}
           value={data.wonThisMonthValue}
           formattedValue={money(Math.round(data.wonThisMonthValue))}
-          subtitle={`${plural(data.wonThisMonth.length, 'deal')} · ${data.winRate}% win rate`}
+          subtitle={`${counted(data.wonThisMonth.length, 'deal')} · ${data.winRate}% win rate`}
           sparkData={data.wonSparkline.some(Boolean) ? data.wonSparkline : undefined}
           emptyHint={`${data.winRate}% win rate`}
         />
@@ -170,7 +176,7 @@ function LoadedDashboard() {
                     }
                   />
                   <span className="text-right text-muted-foreground text-xs tabular-nums">
-                    {plural(stage.count, 'deal')} · {money(Math.round(stage.value))}
+                    {counted(stage.count, 'deal')} · {money(Math.round(stage.value))}
                   </span>
                 </li>
               ))}
@@ -185,7 +191,7 @@ function LoadedDashboard() {
         <div className="flex flex-col gap-4 lg:col-span-2">
           <Section title="Today" action="All activities" onAction={() => open('activities')}>
             {data.todaysActivities.length ? (
-              <ActivityRows activities={data.todaysActivities} empty="" hasDays={false} />
+              <ActivityRows activities={todays.slice(0, 12)} empty="" hasDays={false} />
             ) : (
               <Quiet title="Nothing due today" text="Calls, meetings and tasks of the day." />
             )}

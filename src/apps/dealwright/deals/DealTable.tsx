@@ -22,7 +22,7 @@ import { priorityLooks } from '#lib/deals/board.ts'
 import { type Deal, type Outcome, sumOf } from '#lib/deals/deal.ts'
 import { countDuplicateDealGroups } from '#lib/deals/duplicates.ts'
 import { writtenDay } from '#lib/deals/mergeFields.ts'
-import { capitalize, matchesSearch, plural } from '#lib/text.ts'
+import { capitalize, counted, matchesSearch } from '#lib/text.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { ImportDealsDialog } from '../import/ImportDealsDialog.tsx'
@@ -170,14 +170,14 @@ export default function DealTable() {
           options={outcomes}
         />
         <span className="text-muted-foreground text-xs tabular-nums">
-          {plural(shown.length, 'deal')} · {money(Math.round(sumOf(shown, amountOf)))} total ·{' '}
+          {counted(shown.length, 'deal')} · {money(Math.round(sumOf(shown, amountOf)))} total ·{' '}
           {money(Math.round(weighted))} weighted <MissingRates />
         </span>
         <div className="ml-auto flex gap-2">
           {canEdit && duplicates > 0 && (
             <Button variant="outline" size="sm" onClick={() => setDialog('duplicates')}>
               <Merge aria-hidden />
-              {plural(duplicates, 'duplicate')}
+              {counted(duplicates, 'duplicate')}
             </Button>
           )}
           {canEdit && (

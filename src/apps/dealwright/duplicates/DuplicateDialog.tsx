@@ -9,7 +9,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import type { DuplicateGroup } from '#lib/deals/duplicates.ts'
-import { capitalize, plural } from '#lib/text.ts'
+import { capitalize, counted } from '#lib/text.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 import { type MergedKind, merge } from './merge.ts'
@@ -73,7 +73,7 @@ export function DuplicateDialog({ kind: first, onClose }: DuplicateDialogProps) 
       members: items.map(({ name, dealCount, contactCount }) => ({
         key: name,
         title: name,
-        detail: `${plural(dealCount, 'deal')}, ${plural(contactCount, 'contact')}`,
+        detail: `${counted(dealCount, 'deal')}, ${counted(contactCount, 'contact')}`,
       })),
     }))
   }

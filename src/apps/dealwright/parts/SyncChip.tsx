@@ -3,7 +3,7 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { KeptNotices } from '#core/live/KeptNotices.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
 
 function followConnection(tell: () => void) {
@@ -29,7 +29,7 @@ export function SyncChip() {
   const isLocal = !isOnline || sync.some(({ list }) => list.failure)
   if (sync.length === 0) return null
   const label = disputed
-    ? plural(disputed, 'question')
+    ? counted(disputed, 'question')
     : isLocal
       ? waiting
         ? `Local, ${waiting} waiting`

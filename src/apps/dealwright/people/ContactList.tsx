@@ -10,7 +10,7 @@ import type { Contact } from '#lib/deals/deal.ts'
 import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
-import { matchesSearch, plural } from '#lib/text.ts'
+import { counted, matchesSearch } from '#lib/text.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { ImportContactsDialog } from '../import/ImportContactsDialog.tsx'
@@ -25,13 +25,15 @@ const rowId = ({ id }: Contact) => id
 
 /** Everyone who buys, with what they buy and when they were last heard of. */
 export default function ContactList() {
-  const { contacts, deals, activities, amountOf, query, canEdit, deleteContacts } = useCrm()
+  const { contacts, deals, activities, amountOf, query, activityQuery, canEdit, deleteContacts } =
+    useCrm()
   const { ask } = useDesk()
   const money = useMoney()
   const [search, setSearch] = useState('')
   const [openId, setOpenId] = useState<string>()
   const [dialog, setDialog] = useState<'duplicates' | 'import' | Contact[]>()
   const sought = useSettled(search, 200)
+  const isWhole = activityQuery.data !== undefined
   const figures = figuresOf(contacts, deals, activities, amountOf)
   const doubled = useMemo(() => {
     const held = Map.groupBy(contacts, ({ email }) => email.trim().toLowerCase())
@@ -106,7 +108,7 @@ export default function ContactList() {
         header: 'Last Active',
         width: 130,
         spare: 3,
-        cell: ({ id }) => timeAgo(figures.get(id)?.lastActivity ?? '', now),
+        cell: ({ id }) => (isWhole ? timeAgo(figures.get(id)?.lastActivity ?? '', now) : '…'),
         sort: ({ id }) => figures.get(id)?.lastActivity,
       },
       {
@@ -118,7 +120,7 @@ export default function ContactList() {
         sort: ({ createdAt }) => createdAt,
       },
     ]
-  }, [figures, money])
+  }, [figures, money, isWhole])
   const open = contacts.find(({ id }) => id === openId)
 
   return (
@@ -126,12 +128,12 @@ export default function ContactList() {
       <div className="flex min-w-0 flex-1 flex-col gap-3">
         <div className="flex flex-wrap items-center gap-2">
           <SearchField label="Search contacts" value={search} onValueChange={setSearch} />
-          <span className="text-muted-foreground text-xs">{plural(shown.length, 'contact')}</span>
+          <span className="text-muted-foreground text-xs">{counted(shown.length, 'contact')}</span>
           <div className="ml-auto flex flex-wrap gap-2">
             {canEdit && (
               <Button variant="outline" size="sm" onClick={() => setDialog('duplicates')}>
                 <Merge aria-hidden />
-                {doubled > 0 ? plural(doubled, 'duplicate') : 'Duplicates'}
+                {doubled > 0 ? counted(doubled, 'duplicate') : 'Duplicates'}
               </Button>
             )}
             <Button

@@ -18,10 +18,10 @@ import {
   stageSorts,
 } from '#lib/deals/board.ts'
 import { type Activity, type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
-import { computeDealHealth } from '#lib/deals/health.ts'
+import { computeDealHealth, type DealHealth } from '#lib/deals/health.ts'
 import { readOneOf } from '#lib/read.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import { CrmView } from '../parts/CrmView.tsx'
 import { useDesk } from '../parts/desk.ts'
 import { useMoney, useShortMoney } from '../parts/money.ts'
@@ -40,6 +40,7 @@ const laneLabels: Record<Lane, string> = {
   engagement: 'By engagement',
 }
 
+const noHealth: ReadonlyMap<string, DealHealth> = new Map()
 const healthOn = rememberLast(
   (
     _today: Day,
@@ -60,7 +61,17 @@ export default function PipelineBoard() {
 /** The active pipeline's deals by stage. A card is dragged on, or taken along with Ctrl or ⌘ and the arrows. */
 function LoadedBoard() {
   const crm = useCrm()
-  const { pipelineDeals, stages, activities, settings, amountOf, canEdit, isSample, moveDeal } = crm
+  const {
+    pipelineDeals,
+    stages,
+    activities,
+    settings,
+    amountOf,
+    canEdit,
+    isSample,
+    activityQuery,
+    moveDeal,
+  } = crm
   const { openDeal, ask } = useDesk()
   const money = useMoney()
   const short = useShortMoney()
@@ -71,7 +82,10 @@ function LoadedBoard() {
   )
 
   const today = localToday()
-  const health = healthOn(today, pipelineDeals, stages, activities, settings.dealRotDays)
+  // Until the activities are here, a deal would look forgotten.
+  const health = activityQuery.data
+    ? healthOn(today, pipelineDeals, stages, activities, settings.dealRotDays)
+    : noHealth
   const shown = useMemo(() => {
     // Won and lost deals would fill the board in a year; a filter brings them back.
     const wanted = filters.outcomes.length ? filters : { ...filters, outcomes: ['open' as const] }
@@ -214,7 +228,7 @@ function LoadedBoard() {
                   />
                   {group.label}
                   <span className="font-normal text-muted-foreground">
-                    {plural(group.deals.length, 'deal')} · {money(group.totalValue)}
+                    {counted(group.deals.length, 'deal')} · {money(group.totalValue)}
                   </span>
                 </span>
               }
