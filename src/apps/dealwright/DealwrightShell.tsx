@@ -1,6 +1,6 @@
 import { BellRing, CalendarPlus, Plus, UserPlus } from 'lucide-react'
 import { Suspense, useEffect, useMemo, useState } from 'react'
-import { Link, useSearchParams } from 'react-router'
+import { Link, useNavigate, useSearchParams } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -31,7 +31,8 @@ const DealPanel = lazyView(() => import('./deal/DealPanel.tsx'))
 
 /** The frame around every view, with the open deal beside it and the dialogs that all of them use. */
 export function DealwrightShell() {
-  const { canEdit, isSample, userId, deals } = useCrm()
+  const { canEdit, isSample, userId, deals, contacts } = useCrm()
+  const navigate = useNavigate()
   const [search, setSearch] = useSearchParams()
   const [dealId, setDealId] = useState(search.get('deal') ?? undefined)
   const [asked, setAsked] = useState<Asked>()
@@ -99,6 +100,21 @@ export function DealwrightShell() {
           label: title,
           detail: companyName,
           run: () => setDealId(id),
+        })),
+  })
+  useFinder({
+    group: 'Contacts',
+    find: async (words) =>
+      contacts
+        .filter(({ name, email, company }) =>
+          matchesSearch(words.join(' '), [name, email, company]),
+        )
+        .slice(0, 8)
+        .map(({ id, name, email, company }) => ({
+          id,
+          label: name || email,
+          detail: company,
+          run: () => navigate(`/dealwright/contacts?contact=${id}`),
         })),
   })
   const notices = useDealNotices(setDealId)

@@ -4,6 +4,7 @@ import {
   Handshake,
   Merge,
   MoveRight,
+  Pencil,
   ThumbsDown,
   Trash2,
   Trophy,
@@ -33,6 +34,8 @@ import { useMoney } from '../parts/money.ts'
 import { StageMark } from '../parts/StageMark.tsx'
 import { useCrm } from '../records/crm.ts'
 import { BulkChangeDialog } from './BulkChangeDialog.tsx'
+import { editCells } from './editCells.tsx'
+import { SavedViews } from './SavedViews.tsx'
 
 const outcomes = [
   { value: 'open' as const, label: 'Open' },
@@ -45,11 +48,13 @@ const rowId = ({ id }: Deal) => id
 
 /** Every deal of the active pipeline, to search, sort and change together. */
 export default function DealTable() {
-  const { pipelineDeals, stages, query, amountOf, canEdit, deleteDeals, duplicateDeal } = useCrm()
+  const { pipeline, pipelineDeals, stages, query, amountOf, canEdit, deleteDeals, duplicateDeal } =
+    useCrm()
   const { openDeal, ask } = useDesk()
   const money = useMoney()
   const [search, setSearch] = useState('')
   const [outcome, setOutcome] = useState<Outcome | 'all'>('open')
+  const [isEditing, setEditing] = useState(false)
   const [changed, setChanged] = useState<Deal[]>()
   const [dialog, setDialog] = useState<'duplicates' | 'import' | Deal[]>()
   const sought = useSettled(search, 150)
@@ -155,6 +160,11 @@ export default function DealTable() {
     ]
   }, [stages, money, amountOf, nameOf])
 
+  const edited = useMemo(
+    () => columns.map((column) => ({ ...column, cell: editCells[column.id] ?? column.cell })),
+    [columns],
+  )
+
   return (
     <div className="flex h-full min-h-0 flex-col gap-3">
       <div className="flex flex-wrap items-center gap-2">
@@ -174,6 +184,25 @@ export default function DealTable() {
           {money(Math.round(weighted))} weighted <MissingRates />
         </span>
         <div className="ml-auto flex gap-2">
+          <SavedViews
+            key={pipeline?.id}
+            current={{ search, outcome }}
+            onApply={(view) => {
+              setSearch(view.search)
+              setOutcome(view.outcome)
+            }}
+          />
+          {canEdit && (
+            <Button
+              variant="outline"
+              size="sm"
+              aria-pressed={isEditing}
+              onClick={() => setEditing(!isEditing)}
+            >
+              <Pencil aria-hidden />
+              {isEditing ? 'Done' : 'Edit'}
+            </Button>
+          )}
           {canEdit && duplicates > 0 && (
             <Button variant="outline" size="sm" onClick={() => setDialog('duplicates')}>
               <Merge aria-hidden />
@@ -201,7 +230,7 @@ export default function DealTable() {
       <DataTable
         fill
         label="Deals"
-        columns={columns}
+        columns={isEditing ? edited : columns}
         rows={query.data === undefined ? undefined : shown}
         query={query}
         rowId={rowId}

@@ -1,5 +1,6 @@
 import { Contact as ContactIcon, Download, Merge, Trash2, Upload, UserPlus } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -29,8 +30,20 @@ export default function ContactList() {
     useCrm()
   const { ask } = useDesk()
   const money = useMoney()
-  const [search, setSearch] = useState('')
-  const [openId, setOpenId] = useState<string>()
+  const [params, setParams] = useSearchParams()
+  const search = params.get('cq') ?? ''
+  const openId = params.get('contact')
+  const setParam = (name: string, value: string | undefined) =>
+    setParams(
+      (before) => {
+        if (value) before.set(name, value)
+        else before.delete(name)
+        return before
+      },
+      { replace: true },
+    )
+  const setSearch = (text: string) => setParam('cq', text)
+  const setOpenId = (id: string | undefined) => setParam('contact', id)
   const [dialog, setDialog] = useState<'duplicates' | 'import' | Contact[]>()
   const sought = useSettled(search, 200)
   const isWhole = activityQuery.data !== undefined
