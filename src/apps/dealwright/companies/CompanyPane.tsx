@@ -38,6 +38,7 @@ export function CompanyPane({ company, onClose }: CompanyPaneProps) {
   return (
     <SidePane
       label={name}
+      isInset
       onClose={onClose}
       head={<h2 className="min-w-0 flex-1 truncate font-semibold">{name}</h2>}
     >
@@ -55,6 +56,7 @@ export function CompanyPane({ company, onClose }: CompanyPaneProps) {
       <section>
         <h3 className="mb-1 font-medium">{counted(deals.length, 'deal')}</h3>
         <DealRows
+          onOpen={onClose}
           deals={deals.toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : -1))}
           empty="No deals with this company yet."
         />
@@ -76,6 +78,7 @@ export function CompanyPane({ company, onClose }: CompanyPaneProps) {
       <section>
         <h3 className="mb-1 font-medium">Activities</h3>
         <ActivityRows
+          onOpen={onClose}
           activities={activities
             .toSorted((a, b) => (a.scheduledAt < b.scheduledAt ? 1 : -1))
             .slice(0, 50)}

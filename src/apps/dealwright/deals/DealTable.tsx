@@ -161,7 +161,12 @@ export default function DealTable() {
   }, [stages, money, amountOf, nameOf])
 
   const edited = useMemo(
-    () => columns.map((column) => ({ ...column, cell: editCells[column.id] ?? column.cell })),
+    () =>
+      columns.map((column) => {
+        const cell = editCells[column.id]
+        // A control needs more room than its text.
+        return cell ? { ...column, cell, width: column.width && column.width + 40 } : column
+      }),
     [columns],
   )
 

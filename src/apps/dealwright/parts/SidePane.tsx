@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
+import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { isEditable, isOverlayOpen } from '#core/ui/keyboardScope.ts'
 
@@ -9,6 +10,8 @@ interface SidePaneProps {
   /** Stays below what scrolls. */
   foot?: ReactNode
   onClose: () => void
+  /** Stands within a view, and not at the window's edge. */
+  isInset?: boolean
   children: ReactNode
 }
 
@@ -16,7 +19,7 @@ interface SidePaneProps {
 const open: object[] = []
 
 /** A record beside the list that it was opened from; where there is no room, over it. */
-export function SidePane({ label, head, foot, onClose, children }: SidePaneProps) {
+export function SidePane({ label, head, foot, onClose, isInset, children }: SidePaneProps) {
   const pane = useRef<HTMLElement>(null)
   const close = useRef(onClose)
   close.current = onClose
@@ -42,7 +45,10 @@ export function SidePane({ label, head, foot, onClose, children }: SidePaneProps
       ref={pane}
       tabIndex={-1}
       aria-label={label}
-      className="flex w-[26rem] shrink-0 animate-appear flex-col border-l bg-card outline-none max-lg:fixed max-lg:inset-y-0 max-lg:right-0 max-lg:z-30 max-lg:max-w-full max-lg:shadow-dialog"
+      className={cn(
+        'flex w-[26rem] shrink-0 animate-appear flex-col border-l bg-card outline-none max-lg:fixed max-lg:inset-y-0 max-lg:right-0 max-lg:z-30 max-lg:max-w-full max-lg:shadow-dialog',
+        isInset && 'lg:rounded-lg lg:border',
+      )}
     >
       <header className="flex shrink-0 items-center gap-1.5 border-b px-4 py-2.5">
         {head}

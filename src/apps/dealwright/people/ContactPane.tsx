@@ -51,6 +51,7 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
   return (
     <SidePane
       label={contact.name || contact.email}
+      isInset
       onClose={onClose}
       head={
         <>
@@ -124,11 +125,15 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
       )}
       <section>
         <h3 className="mb-1 font-medium">Deals ({deals.length})</h3>
-        <DealRows deals={deals} empty="No deals with this contact yet." />
+        <DealRows onOpen={onClose} deals={deals} empty="No deals with this contact yet." />
       </section>
       <section>
         <h3 className="mb-1 font-medium">All Interactions ({activities.length})</h3>
-        <ActivityRows activities={activities.slice(0, 100)} empty="No interactions recorded" />
+        <ActivityRows
+          onOpen={onClose}
+          activities={activities.slice(0, 100)}
+          empty="No interactions recorded"
+        />
       </section>
       {isEditing && <AddContactDialog contact={contact} onClose={() => setEditing(false)} />}
     </SidePane>

@@ -259,6 +259,36 @@ it('corrects the copies of a contact that were equal, and merges two spellings',
   expect((await ben.client.rpc('dealwright_merge_contacts', itself)).error).toBeTruthy()
 })
 
+it('values closed deals at the rate of their day, and leaves out what has none', async () => {
+  const rate = (from_currency: string, to_currency: string, value: number) =>
+    ben.client
+      .from('dealwright_exchange_rates')
+      .upsert(
+        { workspace_id: workspaceId, from_currency, to_currency, rate: value },
+        { onConflict: 'workspace_id,from_currency,to_currency' },
+      )
+  await rate('EUR', 'USD', 1.1)
+  await rate('USD', 'CHF', 0.8)
+  const closed = await addDeal('Sold in euros', { value: 100, currency: 'EUR' })
+  await addDeal('In francs', { value: 80, currency: 'CHF' })
+  await addDeal('In nothing known', { value: 5, currency: 'XTS' })
+  await ben.client.from('dealwright_deals').update({ outcome: 'won' }).eq('id', closed.id)
+  await rate('EUR', 'USD', 2)
+  expect(await dealOf(closed.id)).toMatchObject({ closed_rate: 1.1, closed_currency: 'USD' })
+  // Nobody writes that rate by hand.
+  await ben.client.from('dealwright_deals').update({ closed_rate: 9 }).eq('id', closed.id)
+  expect((await dealOf(closed.id)).closed_rate).toBe(1.1)
+  const { data: rates } = await vic.client.rpc('dealwright_rates', { p_workspace_id: workspaceId })
+  expect(Object.fromEntries(rates!.map((each) => [each.currency, each.rate]))).toEqual({
+    CHF: 1.25,
+    EUR: 2,
+    USD: 1,
+  })
+  expect(
+    (await eve.client.rpc('dealwright_rates', { p_workspace_id: workspaceId })).error,
+  ).toBeTruthy()
+})
+
 it('moves a pipeline into another one only where each deal gets a place', async () => {
   const { data: source } = await ann.client.rpc('dealwright_create_pipeline', {
     p_workspace_id: workspaceId,
