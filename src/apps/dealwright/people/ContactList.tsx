@@ -1,4 +1,13 @@
-import { Contact as ContactIcon, Download, Merge, Trash2, Upload, UserPlus } from 'lucide-react'
+import {
+  Contact as ContactIcon,
+  Download,
+  LayoutGrid,
+  Merge,
+  Table2,
+  Trash2,
+  Upload,
+  UserPlus,
+} from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { Avatar } from '#core/ui/Avatar.tsx'
@@ -6,6 +15,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import type { Contact } from '#lib/deals/deal.ts'
 import { writtenDay } from '#lib/deals/mergeFields.ts'
@@ -18,6 +28,7 @@ import { ImportContactsDialog } from '../import/ImportContactsDialog.tsx'
 import { useDesk } from '../parts/desk.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
+import { ContactCards } from './ContactCards.tsx'
 import { ContactPane } from './ContactPane.tsx'
 import { computeContactStats } from './contactFigures.ts'
 
@@ -33,6 +44,7 @@ export default function ContactList() {
   const [params, setParams] = useSearchParams()
   const search = params.get('cq') ?? ''
   const openId = params.get('contact')
+  const isCards = params.get('view') !== 'table'
   const setParam = (name: string, value: string | undefined) =>
     setParams(
       (before) => {
@@ -141,6 +153,15 @@ export default function ContactList() {
       <div className="flex min-w-0 flex-1 flex-col gap-3">
         <div className="flex flex-wrap items-center gap-2">
           <SearchField label="Search contacts" value={search} onValueChange={setSearch} />
+          <SegmentedControl
+            label="View"
+            value={isCards ? 'grid' : 'table'}
+            onValueChange={(view) => setParam('view', view === 'grid' ? '' : view)}
+            options={[
+              { value: 'grid', name: 'Card view', label: <LayoutGrid aria-hidden /> },
+              { value: 'table', name: 'Table view', label: <Table2 aria-hidden /> },
+            ]}
+          />
           <span className="text-muted-foreground text-xs">{counted(shown.length, 'contact')}</span>
           <div className="ml-auto flex flex-wrap gap-2">
             {canEdit && (
@@ -172,57 +193,63 @@ export default function ContactList() {
             )}
           </div>
         </div>
-        <DataTable
-          fill
-          label="Contacts"
-          columns={columns}
-          rows={query.data === undefined ? undefined : shown}
-          query={query}
-          rowId={rowId}
-          defaultSort={{ column: 'name', direction: 'asc' }}
-          onOpen={({ id }) => setOpenId(id)}
-          selectionCommands={(rows) => [
-            {
-              id: 'contacts.export',
-              label: 'Export',
-              icon: Download,
-              run: () => setDialog(rows),
-            },
-            {
-              id: 'contacts.delete',
-              label: 'Delete',
-              icon: Trash2,
-              destructive: true,
-              available: canEdit,
-              run: () => deleteContacts(rows.map(rowId)),
-            },
-          ]}
-          empty={
-            contacts.length === 0 ? (
-              <EmptyState
-                icon={ContactIcon}
-                title="No contacts yet"
-                description="Build your contact database by adding people and companies you work with. Link contacts to deals for complete visibility."
-                actionLabel={canEdit ? 'Add Contact' : undefined}
-                onAction={() => ask({ kind: 'contact' })}
-                secondaryAction={
-                  canEdit ? { label: 'Import CSV', onClick: () => setDialog('import') } : undefined
-                }
-                tips={[
-                  'Track email and phone for each contact',
-                  'Link contacts to deals automatically',
-                  'Bulk import from CSV in seconds',
-                ]}
-              />
-            ) : (
-              <EmptyState
-                icon={ContactIcon}
-                title="No contacts found"
-                description="Try a different search term"
-              />
-            )
-          }
-        />
+        {isCards && shown.length > 0 ? (
+          <ContactCards contacts={shown} figures={figures} onOpen={setOpenId} />
+        ) : (
+          <DataTable
+            fill
+            label="Contacts"
+            columns={columns}
+            rows={query.data === undefined ? undefined : shown}
+            query={query}
+            rowId={rowId}
+            defaultSort={{ column: 'name', direction: 'asc' }}
+            onOpen={({ id }) => setOpenId(id)}
+            selectionCommands={(rows) => [
+              {
+                id: 'contacts.export',
+                label: 'Export',
+                icon: Download,
+                run: () => setDialog(rows),
+              },
+              {
+                id: 'contacts.delete',
+                label: 'Delete',
+                icon: Trash2,
+                destructive: true,
+                available: canEdit,
+                run: () => deleteContacts(rows.map(rowId)),
+              },
+            ]}
+            empty={
+              contacts.length === 0 ? (
+                <EmptyState
+                  icon={ContactIcon}
+                  title="No contacts yet"
+                  description="Build your contact database by adding people and companies you work with. Link contacts to deals for complete visibility."
+                  actionLabel={canEdit ? 'Add Contact' : undefined}
+                  onAction={() => ask({ kind: 'contact' })}
+                  secondaryAction={
+                    canEdit
+                      ? { label: 'Import CSV', onClick: () => setDialog('import') }
+                      : undefined
+                  }
+                  tips={[
+                    'Track email and phone for each contact',
+                    'Link contacts to deals automatically',
+                    'Bulk import from CSV in seconds',
+                  ]}
+                />
+              ) : (
+                <EmptyState
+                  icon={ContactIcon}
+                  title="No contacts found"
+                  description="Try a different search term"
+                />
+              )
+            }
+          />
+        )}
       </div>
       {open && <ContactPane key={open.id} contact={open} onClose={() => setOpenId(undefined)} />}
       {dialog === 'duplicates' && (
