@@ -1,3 +1,4 @@
+import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { Deal } from '#lib/deals/deal.ts'
@@ -45,24 +46,26 @@ export function FieldChoice({ ids, primary, fields, onChange }: FieldChoiceProps
   )
   if (differing.length === 0) return null
   return (
-    <div className="grid grid-cols-2 gap-2 sm:grid-cols-3">
-      {differing.map((key) => {
-        const current = held.find((deal) => deal[key] === (fields[key] ?? own[key])) ?? own
-        return (
-          <Field key={key} label={labels[key]}>
-            <Select
-              size="sm"
-              value={current.id}
-              onValueChange={(id) => {
-                const from = held.find((deal) => deal.id === id)!
-                const taken = [key, ...(along[key] ?? [])].map((each) => [each, from[each]])
-                onChange({ ...fields, ...Object.fromEntries(taken) })
-              }}
-              options={held.map((deal) => ({ value: deal.id, label: write(deal, key) }))}
-            />
-          </Field>
-        )
-      })}
-    </div>
+    <Collapsible title="Choose values">
+      <div className="grid grid-cols-2 gap-2 sm:grid-cols-3">
+        {differing.map((key) => {
+          const current = held.find((deal) => deal[key] === (fields[key] ?? own[key])) ?? own
+          return (
+            <Field key={key} label={labels[key]}>
+              <Select
+                size="sm"
+                value={current.id}
+                onValueChange={(id) => {
+                  const from = held.find((deal) => deal.id === id)!
+                  const taken = [key, ...(along[key] ?? [])].map((each) => [each, from[each]])
+                  onChange({ ...fields, ...Object.fromEntries(taken) })
+                }}
+                options={held.map((deal) => ({ value: deal.id, label: write(deal, key) }))}
+              />
+            </Field>
+          )
+        })}
+      </div>
+    </Collapsible>
   )
 }

@@ -91,6 +91,7 @@ export function ContactCards({ contacts, figures, onOpen }: ContactCardsProps) {
         renderItem={renderItem}
         minWidth={240}
         itemHeight={130}
+        itemClass="rounded-lg border bg-card hover:border-input"
         onOpen={({ id }) => onOpen(id)}
         className="min-h-0 flex-1"
       />
