@@ -1,5 +1,21 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.dealwright_guard_comment() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if tg_op = 'INSERT' then
+    new.workspace_id := (select workspace_id from public.dealwright_deals where id = new.deal_id);
+    new.user_id := auth.uid();
+    return new;
+  end if;
+  if new.content <> old.content or new.user_id <> old.user_id or new.deal_id <> old.deal_id then
+    if old.user_id is distinct from auth.uid() or new.user_id <> old.user_id or new.deal_id <> old.deal_id then
+      raise exception 'Only its author can change this comment.' using errcode = '42501';
+    end if;
+    new.is_edited := true;
+  end if;
+  return new;
+end $$;
+
 create or replace function public.dealwright_merge_contacts(p_primary_id uuid, p_duplicate_ids uuid[]) returns int
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -90,3 +106,8 @@ end $$;
 select app.offer('public.dealwright_merge_deals(uuid,uuid[],jsonb)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
+
+-- Who comments, and in which workspace, follows from the session and the deal.
+drop trigger guard_comment on public.dealwright_deal_comments;
+create trigger guard_comment before insert or update on public.dealwright_deal_comments
+  for each row when (current_user = 'authenticated') execute function app.dealwright_guard_comment();

@@ -73,7 +73,7 @@ it('lets viewers read, editors write and admins manage', async () => {
   expect(hook).toBeTruthy()
   const { data: comment } = await ann.client
     .from('dealwright_deal_comments')
-    .insert({ workspace_id: workspaceId, deal_id: deal.id, content: 'Call them' })
+    .insert({ deal_id: deal.id, content: 'Call them', user_id: ben.id } as never)
     .select()
     .single()
 
