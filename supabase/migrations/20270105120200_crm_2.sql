@@ -104,6 +104,28 @@ begin
 end $$;
 
 select app.offer('public.dealwright_merge_deals(uuid,uuid[],jsonb)', 'authenticated');
+
+create or replace function public.dealwright_answer_share(p_share_id uuid, p_name text, p_approves boolean, p_reason text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v_share public.dealwright_deal_shares;
+begin
+  update public.dealwright_deal_shares set
+    approved_at = case when p_approves then now() end, approved_by = case when p_approves then left(trim(p_name), 200) end,
+    rejected_at = case when not p_approves then now() end,
+    rejected_reason = case when not p_approves then nullif(left(trim(p_reason), 2000), '') end
+  where id = p_share_id and status = 'active' and coalesce(expires_at > now(), true) and settings -> 'requireApproval' = 'true'
+    and approved_at is null and rejected_at is null
+  returning * into v_share;
+  if v_share.id is null then return null; end if;
+  insert into public.dealwright_activities (workspace_id, deal_id, type, title, description, completed_at, created_by)
+  values (v_share.workspace_id, v_share.deal_id, 'note', case when p_approves then 'Proposal accepted' else 'Proposal declined' end,
+    concat_ws(': ', left(trim(p_name), 200), nullif(left(trim(p_reason), 2000), '')), now(), null);
+  perform app.dealwright_notify(v_share.created_by, v_share.workspace_id, 'proposal',
+    case when p_approves then 'Your proposal was accepted' else 'Your proposal was declined' end, v_share.title, v_share.deal_id);
+  return app.dealwright_shown(v_share);
+end $$;
+
+select app.offer('public.dealwright_answer_share(uuid,text,boolean,text)', 'service_role');
 set check_function_bodies = on;
 -- End of the functions.
 
