@@ -4,6 +4,7 @@ import { ownApp, type SuiteApp, suiteApps } from '#core/apps/suiteApps.ts'
 import { DesktopWindowBar } from '#core/desktop/DesktopWindowBar.tsx'
 import { useSettledLocation } from '#core/frame/useSettledLocation.ts'
 import AuthPage from '#core/session/AuthPage.tsx'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { handedDevice } from '#core/session/handedDevice.ts'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { DesktopRenderBoundary } from '#core/ui/DesktopRenderBoundary.tsx'
@@ -17,7 +18,9 @@ const ResetPasswordPage = lazy(() => import('#core/session/ResetPasswordPage.tsx
 const screens = new Map(apps.map((app) => [app.id, lazy(app.load)]))
 
 function AppScreen({ app }: { app: SuiteApp }) {
+  const { user, loading } = useAuth()
   const Screen = screens.get(app.id)
+  if (app.hasSamples && !user && !loading) return Screen && <Screen />
   return <WorkspaceGate>{Screen && <Screen />}</WorkspaceGate>
 }
 

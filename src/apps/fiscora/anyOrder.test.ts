@@ -171,5 +171,38 @@ it.each([17, 4])('agrees with its papers after each of many steps, from %d', asy
     }
   }
   expect(done).toBeGreaterThan(60)
+
+  // What the customer is told, in each currency.
+  await ask('ledgra_make_statements', {
+    ...{ p_contact_id: people.invoice, p_from: '2026-11-01', p_to: '2099-12-31' },
+  })
+  const told = await c.sql(
+    `select currency, closing_balance::float as owed from ledgra_customer_statements
+     where company_id = $1 and closing_balance <> 0 order by 1`,
+    [c.companyId],
+  )
+  const owed = await c.sql(
+    `select currency, sum(amount_due)::float as owed from ledgra_invoices
+     where company_id = $1 and amount_due > 0 group by 1 order by 1`,
+    [c.companyId],
+  )
+  expect(told).toEqual(owed)
+
+  // Two returns, the first one filed before what was taken back today: together they owe what the ledger does.
+  let due = 0
+  for (const [period_start, period_end] of [
+    ['2026-11-01', '2026-12-31'],
+    ['2027-01-01', '2099-12-31'],
+  ]) {
+    const p_id = await c.add('ledgra_tax_returns', { period_start, period_end })
+    await c.call('ledgra_move_tax_return', { p_id, p_status: 'filed' })
+    const [filed] = await c.sql<{ due: number }>(
+      "select (totals ->> 'net_due')::float as due from ledgra_tax_returns where id = $1",
+      [p_id],
+    )
+    due += filed!.due
+  }
+  const held = await c.trialBalance()
+  expect(due).toBeCloseTo(-(held['2200'] ?? 0) - (held['1410'] ?? 0), 2)
   await c.backend.close()
 })

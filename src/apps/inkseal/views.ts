@@ -77,10 +77,17 @@ const places: readonly PlannedGroup[] = [
   },
 ]
 
+/** What there is for people who sign and don't send. */
+const forSigners = ['dashboard', 'documents', 'notifications', 'settings', 'signing']
+
 export const views = withScreens(
   places.map((group) => ({
     ...group,
-    views: group.views.map((view) => ({ ...view, skeleton: viewSkeleton(view.key) })),
+    views: group.views.map((view) => ({
+      ...view,
+      role: forSigners.includes(view.key) ? undefined : ('editor' as const),
+      skeleton: viewSkeleton(view.key),
+    })),
   })),
   import.meta.glob<FeatureView[]>('./*/views.ts', { eager: true, import: 'default' }),
 )

@@ -29,6 +29,8 @@ export interface SuiteApp {
    * for single companies. None for an app that keeps nothing of the workspace's.
    */
   opens?: { guest?: string; viewer?: string; editor?: string; admin?: string }
+  /** Opens without an account too, on samples of its own. */
+  hasSamples?: true
   load: () => Promise<{ default: ComponentType }>
   /** How other apps lead to its records, by `RecordLink`: a component for each table. */
   links?: Partial<Record<RecordTable, () => Promise<{ default: ComponentType<RecordLinkProps> }>>>

@@ -11,6 +11,8 @@ interface CommentComposerProps {
   onCancel?: () => void
   placeholder?: string
   autoFocus?: boolean
+  /** What is written anew. */
+  defaultText?: string
 }
 
 /** A text of any length in little room. ⌘Enter or Ctrl+Enter sends it; Enter begins a new line. */
@@ -19,8 +21,9 @@ export function CommentComposer({
   onCancel,
   placeholder = 'Add a comment…',
   autoFocus,
+  defaultText = '',
 }: CommentComposerProps) {
-  const [text, setText] = useState('')
+  const [text, setText] = useState(defaultText)
   const [busy, run] = useBusy()
   const submit = () =>
     run(async () => {
@@ -49,7 +52,7 @@ export function CommentComposer({
         autoFocus={autoFocus}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={follow}
-        data-dirty={text.trim() ? '' : undefined}
+        data-dirty={text.trim() && text !== defaultText ? '' : undefined}
         className={cn(
           controlClass,
           'field-sizing-content max-h-30 min-h-8 flex-1 resize-none px-2.5 py-1.5',

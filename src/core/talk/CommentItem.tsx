@@ -1,8 +1,10 @@
-import { Check, MessageSquareReply, RotateCcw, Trash2 } from 'lucide-react'
+import { Check, MessageSquareReply, Pencil, RotateCcw, Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { formatEventTime } from '#lib/relativeTime.ts'
+import { CommentComposer } from './CommentComposer.tsx'
 import type { Comment } from './comments.ts'
 import type { Person } from './usePeople.ts'
 
@@ -15,6 +17,8 @@ interface CommentItemProps {
   onResolve?: (isResolved: boolean) => unknown
   onDelete: (id: string) => unknown
   mayDelete?: (comment: Comment) => boolean
+  /** Offered for the comments that the reader may delete. */
+  onEdit?: (id: string, text: string) => Promise<void>
 }
 
 /** A comment with its replies below it. */
@@ -26,8 +30,10 @@ export function CommentItem({
   onResolve,
   onDelete,
   mayDelete = () => true,
+  onEdit,
 }: CommentItemProps) {
-  const { id, text, authorId, isResolved, createdAt, page, quote } = comment
+  const { id, text, authorId, isResolved, createdAt, isEdited, page, quote } = comment
+  const [isEditing, setEditing] = useState(false)
   const { name, avatarUrl } = nameOf(authorId)
   const { absolute, relative } = formatEventTime(createdAt, new Date())
   return (
@@ -40,6 +46,7 @@ export function CommentItem({
             <time dateTime={createdAt} title={absolute} className="text-muted-foreground text-xs">
               {relative}
             </time>
+            {isEdited && <span className="text-muted-foreground text-xs">(edited)</span>}
             {page && <span className="text-muted-foreground text-xs">p.{page}</span>}
             <span className="ml-auto flex opacity-0 transition-opacity focus-within:opacity-100 group-hover/comment:opacity-100">
               {onResolve && (
@@ -58,6 +65,14 @@ export function CommentItem({
                   onClick={onReply}
                 />
               )}
+              {onEdit && mayDelete(comment) && (
+                <IconButton
+                  icon={Pencil}
+                  size="icon-sm"
+                  label="Edit"
+                  onClick={() => setEditing(true)}
+                />
+              )}
               {mayDelete(comment) && (
                 <IconButton
                   icon={Trash2}
@@ -73,7 +88,20 @@ export function CommentItem({
               {quote}
             </blockquote>
           )}
-          <p className="whitespace-pre-wrap break-words">{text}</p>
+          {isEditing ? (
+            <CommentComposer
+              autoFocus
+              defaultText={text}
+              placeholder="Edit the comment"
+              onCancel={() => setEditing(false)}
+              onSubmit={async (next) => {
+                if (next !== text) await onEdit?.(id, next)
+                setEditing(false)
+              }}
+            />
+          ) : (
+            <p className="whitespace-pre-wrap break-words">{text}</p>
+          )}
           {isResolved && (
             <p className="mt-1 flex items-center gap-1 text-success text-xs">
               <Check aria-hidden className="size-3" /> Resolved
@@ -90,6 +118,7 @@ export function CommentItem({
               nameOf={nameOf}
               onDelete={onDelete}
               mayDelete={mayDelete}
+              onEdit={onEdit}
             />
           ))}
         </div>

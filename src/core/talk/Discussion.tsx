@@ -42,7 +42,7 @@ export function Discussion({
   className,
 }: DiscussionProps) {
   const { comments, threads, topLevel, unresolvedCount, query } = list
-  const { addComment, resolveComment, deleteComment } = list
+  const { addComment, resolveComment, deleteComment, editComment } = list
   const nameOf = usePeople(comments.map(({ authorId }) => authorId))
   const [showsResolved, setShowsResolved] = useState(!hidesResolved)
   const [answered, setAnswered] = useState<string>()
@@ -80,6 +80,7 @@ export function Discussion({
                     onResolve={(isResolved) => resolveComment(comment.id, isResolved)}
                     onDelete={deleteComment}
                     mayDelete={mayDelete}
+                    onEdit={editComment}
                   />
                   {answered === comment.id && (
                     <CommentComposer

@@ -24,6 +24,8 @@ export interface Comment {
   parentId: string | null
   isResolved: boolean
   createdAt: string
+  /** Its author wrote it anew. */
+  isEdited?: boolean
   page?: number | null
   /** The passage that it is about. */
   quote?: string
@@ -59,6 +61,8 @@ interface CommentsOptions<T extends TableName> {
     recordId: string,
   ) => Partial<NewRow<T>>
   resolve: (isResolved: boolean, userId: string) => RowChange<T>
+  /** Where authors may change what they wrote. */
+  edit?: (text: string) => RowChange<T>
   /** What succeeds without a message is silent. */
   messages: Partial<Record<Told, string>>
   failures: Record<Failed, string>
@@ -140,6 +144,16 @@ export function defineComments<T extends TableName>(options: CommentsOptions<T>)
       failure: failures.resolve,
     })
 
+  const edit = (id: string, text: string) =>
+    write({
+      run: async () => {
+        const change = options.edit?.(text) as never
+        kept(dataOf(await rows().update(change).eq('id', id).select('id')))
+      },
+      changes,
+      failure: 'Failed to edit comment',
+    })
+
   const remove = (id: string) =>
     write({
       run: async () => kept(dataOf(await rows().delete().eq('id', id).select('id'))),
@@ -164,6 +178,7 @@ export function defineComments<T extends TableName>(options: CommentsOptions<T>)
           add(recordId ?? '', text, parentId, quote, range),
         resolveComment: resolve,
         deleteComment: remove,
+        editComment: options.edit && edit,
       }
     },
   }
@@ -181,6 +196,7 @@ export interface CommentList extends ReturnType<typeof threadsOf> {
   ) => Promise<string>
   resolveComment: (id: string, isResolved: boolean) => Promise<void>
   deleteComment: (id: string) => Promise<void>
+  editComment?: (id: string, text: string) => Promise<void>
 }
 
 /** An answer without the row: it is gone, or not the caller's to change. */

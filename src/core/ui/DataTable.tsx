@@ -33,7 +33,9 @@ interface DataTableProps<Row> {
   empty: ReactNode
   defaultSort?: Sort
   /** For a screen that sorts the rows itself, say to hand them over as they are shown. */
-  order?: { sort: Sort | undefined; onSort: (sort: Sort) => void }
+  order?: { sort: Sort; onSort: (sort: Sort) => void }
+  /** For a screen that reads a part of a longer list: which order its first rows are to be first in. */
+  onSort?: (sort: Sort) => void
   /** For rows with an order of their own; it stays the same function. */
   sortRows?: typeof sortRows
   /** A press on a row, or Enter. */
@@ -72,6 +74,7 @@ export function DataTable<Row>({
   empty,
   defaultSort,
   order,
+  onSort,
   sortRows: arrange = sortRows,
   onOpen,
   rowCommands,
@@ -85,8 +88,12 @@ export function DataTable<Row>({
   const selection = givenSelection ?? ownSelection
   const selectable = selectionCommands !== undefined || givenSelection !== undefined
   const [ownSort, setOwnSort] = useState(defaultSort)
-  const sort = order ? order.sort : ownSort
-  const setSort = order?.onSort ?? setOwnSort
+  const sort = order?.sort ?? ownSort
+  const setSort = (next: Sort) => {
+    if (order) return order.onSort(next)
+    setOwnSort(next)
+    onSort?.(next)
+  }
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
   const scale = useTextScale()
   // In pixels at the usual size of text, as the columns say theirs.

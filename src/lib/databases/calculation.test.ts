@@ -73,11 +73,11 @@ it('reads linked tables in rollups and titles, and invents nothing while they lo
   ])
   const calculate = openCalculation()
   const loading = calculate({ properties, rows, vocabulary: 'notes' })
-  expect(cells(loading, 'Cost')).toEqual(['The linked table is not loaded', expect.anything()])
+  expect(cells(loading, 'Cost')).toEqual(['The linked table is not loaded', null])
   const results = calculate({ properties, rows, vocabulary: 'notes', linked })
   // A cleared cell is no zero.
   expect(cells(results, 'Hours')).toEqual([3, null])
-  expect(cells(results, 'Cost')).toEqual([30, 0])
+  expect(cells(results, 'Cost')).toEqual([30, null])
   expect(cells(results, 'Names')).toEqual(['Build, Draw, Build, Untitled', null])
 })
 
@@ -151,4 +151,26 @@ it('works out for a few shown rows what it does for all', async () => {
   const choose = (from: readonly DatabaseRow[]) => [from[2]!, from[0]!]
   const shown = await calculateShown(input, { reads: new Set(['Double']), choose }, async () => {})
   expect(shown).toEqual(choose(all))
+})
+
+it('has no results in rows that nobody has begun, until something is typed there', () => {
+  const properties = [
+    column('Price', 'number'),
+    formula('Net', '{Price} + 1'),
+    formula('Sum', 'SUM(B:B)'),
+  ]
+  const rows = [
+    { id: '1', data: { Price: 21 } },
+    { id: '2', data: {} },
+    { id: '3', data: {} },
+  ]
+  const calculate = openCalculation()
+  const input = { properties, rows, vocabulary: 'sheet' as const }
+  expect(cells(calculate(input), 'Net')).toEqual([22, null, null])
+  const begun = [rows[0]!, { id: '2', data: { Price: 3 } }, rows[2]!]
+  const next = calculate({ ...input, rows: begun })
+  expect([cells(next, 'Net'), cells(next, 'Sum')]).toEqual([
+    [22, 4, null],
+    [26, 26, null],
+  ])
 })

@@ -16,6 +16,7 @@ import {
   cellOf,
   type DatabaseProperty,
   type DatabaseRow,
+  isBlankRow,
   type LinkedTables,
   optionOf,
   rowPlaces,
@@ -179,6 +180,7 @@ class Calculation<Row extends DatabaseRow> {
   readonly #cells = new Map<number, unknown[]>()
   #rows: readonly Row[]
   #now: Date
+  #blanks: boolean[] = []
   #results: Row[] = []
 
   /** Nothing is worked out yet; `work` does that. */
@@ -250,8 +252,10 @@ class Calculation<Row extends DatabaseRow> {
     const changed = [...rows.keys()].filter((index) => rows[index] !== this.#rows[index])
     const hasNewTime = now.getTime() !== this.#now.getTime()
     if (!changed.length && !hasNewTime) return true
+    const begun = changed.filter((row) => this.#isBlank(row) !== isBlankRow(rows[row]!))
     this.#rows = rows
     this.#now = now
+    for (const row of changed) this.#blanks[row] = isBlankRow(rows[row]!)
     // What was worked out once for all rows belongs to the context before.
     const context: TableContext = { ...this.#context, now }
     const dirty = this.#takeCells(changed)
@@ -260,7 +264,10 @@ class Calculation<Row extends DatabaseRow> {
     for (const column of this.#columns) {
       const isAll =
         (column.usesClock && hasNewTime) || column.areas.some((area) => isTouched(area, dirty))
-      const some = new Set(column.sameRow.flatMap((index) => [...(dirty.get(index) ?? [])]))
+      const some = new Set([
+        ...begun,
+        ...column.sameRow.flatMap((index) => [...(dirty.get(index) ?? [])]),
+      ])
       const different = finish(this.#compute(column, isAll ? rows.keys() : some, context, end))
       if (different.size) dirty.set(column.index, different)
       for (const row of different) touched.add(row)
@@ -291,6 +298,11 @@ class Calculation<Row extends DatabaseRow> {
     return dirty
   }
 
+  #isBlank(row: number): boolean {
+    this.#blanks[row] ??= isBlankRow(this.#rows[row]!)
+    return this.#blanks[row]
+  }
+
   /** Computes some of a column's cells and gives the rows in which the result is another one. */
   *#compute(
     column: ComputedColumn,
@@ -310,7 +322,8 @@ class Calculation<Row extends DatabaseRow> {
         since = performance.now()
       }
       context.currentRowIndex = row
-      const cell = column.compute(context)
+      // In a row that nobody has begun yet, a result would count among the others.
+      const cell = this.#isBlank(row) ? null : column.compute(context)
       if (isSame(cell, cells[row])) continue
       cells[row] = cell
       values[row] = cellValue(column.property, cell)
@@ -342,7 +355,7 @@ export function circleOf(
   propertyId: string,
   properties: readonly DatabaseProperty[],
 ): string | undefined {
-  const rows = [{ id: '', data: {} }]
+  const rows = [{ id: '', data: { begun: true } }]
   const [row] = openCalculation()({ properties, rows, vocabulary: 'sheet' })
   const result = cellOf(row!, propertyId)
   const isCircle = isFormulaError(result) && result.message.startsWith(circular)

@@ -41,6 +41,15 @@ export const cellOf = (row: DatabaseRow, propertyId: string): unknown =>
 export const isEmptyCell = (cell: unknown): boolean =>
   cell === undefined || cell === null || cell === ''
 
+/** Whether nobody has written anything in a row, as in those that a new table begins with. */
+export const isBlankRow = ({ data }: DatabaseRow): boolean => {
+  for (const cell of Object.values(readObject(data))) {
+    if (!isEmptyCell(cell) && cell !== false && !(Array.isArray(cell) && cell.length === 0))
+      return false
+  }
+  return true
+}
+
 export const optionOf = (property: DatabaseProperty, key: string): unknown =>
   readObject(property.options)[key]
 

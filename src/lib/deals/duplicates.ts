@@ -61,6 +61,19 @@ function leastDistance(a: string, b: string): number {
   return Math.max(more, less)
 }
 
+/** Which letters a text has, one bit each. */
+function maskOf(text: string): number {
+  let mask = 0
+  for (let i = 0; i < text.length; i += 1) mask |= 1 << (text.charCodeAt(i) & 31)
+  return mask
+}
+
+function countBits(mask: number): number {
+  let rest = mask - ((mask >>> 1) & 0x55555555)
+  rest = (rest & 0x33333333) + ((rest >>> 2) & 0x33333333)
+  return Math.imul((rest + (rest >>> 4)) & 0x0f0f0f0f, 0x01010101) >>> 24
+}
+
 export function isSimilar(a: string, b: string, threshold: number): boolean {
   if (!a || !b) return false
   const longer = Math.max(a.length, b.length)
@@ -213,6 +226,7 @@ export function findDuplicateCompanies(
 
   // By length, so that each looks only at those that can be near enough.
   single.sort((a, b) => a.length - b.length)
+  const masks = single.map(maskOf)
   const taken = new Set<string>()
   for (const [i, seed] of single.entries()) {
     if (taken.has(seed)) continue
@@ -220,6 +234,8 @@ export function findDuplicateCompanies(
     for (let j = i + 1; j < single.length; j += 1) {
       const key = single[j]!
       if (key.length - seed.length > 0.15 * key.length) break
+      // Each changed letter takes one away and brings one in, at most.
+      if (countBits(masks[i]! ^ masks[j]!) > 0.3 * key.length) continue
       if (!taken.has(key) && isSimilar(seed, key, 0.85)) near.push(key)
     }
     if (near.length === 0) continue

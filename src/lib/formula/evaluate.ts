@@ -175,6 +175,18 @@ function once(evaluate: Evaluator): Evaluator {
   }
 }
 
+const ranges = new WeakMap<FormulaContext, Map<string, FormulaRange>>()
+
+/** The same list for the same range, so that what was found out about it counts wherever it stands. */
+function rangeIn(context: FormulaContext, range: RangeReference): FormulaRange {
+  const known = ranges.get(context) ?? new Map<string, FormulaRange>()
+  ranges.set(context, known)
+  const name = [range.start.col, range.start.row, range.end.col, range.end.row].join()
+  const values = known.get(name) ?? context.getRangeValues(range)
+  known.set(name, values)
+  return values
+}
+
 /** Turns a tree into a function, so that ten thousand rows don't walk it again. */
 export function compileFormula(node: FormulaNode): Evaluator {
   switch (node.kind) {
@@ -185,7 +197,7 @@ export function compileFormula(node: FormulaNode): Evaluator {
     case 'cell':
       return (context) => context.getCellValue(node.cell)
     case 'range':
-      return once((context) => context.getRangeValues(node.range))
+      return once((context) => rangeIn(context, node.range))
     case 'unary':
       return unary(node.operator, compileFormula(node.operand))
     case 'binary':

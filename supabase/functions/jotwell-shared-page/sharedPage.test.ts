@@ -158,7 +158,8 @@ it('shows a table as its view does, without hidden columns or tables of other pa
   const document = { type: 'doc', content: [table(tableId), table(otherId)] }
   await db.from('pages').update({ content_tiptap: document }).eq('id', pageId)
 
-  const { page } = await read((await share(pageId)).token)
+  const { token } = await share(pageId)
+  const { page } = await read(token)
   expect(page.tables).toEqual({
     [tableId]: {
       name: 'Candidates',
@@ -177,7 +178,9 @@ it('shows a table as its view does, without hidden columns or tables of other pa
   // All rows count, however many there are, and the best of them may stand last.
   const more = Array.from({ length: 6000 }, (_, n) => ({ ...row(`No. ${n}`, 3), position: n + 1 }))
   more.push({ ...row('Zoe', 10), position: 9000 })
-  await db.from('database_rows').insert(more)
-  const { tables } = (await read((await share(pageId)).token)).page
+  for (const part of [more.slice(0, 3000), more.slice(3000)]) {
+    expect((await db.from('database_rows').insert(part)).error).toBeNull()
+  }
+  const { tables } = (await read(token)).page
   expect([tables[tableId]!.rowCount, tables[tableId]!.rows[0]]).toEqual([6003, ['Zoe', '10']])
 })

@@ -227,8 +227,11 @@ declare
   v_count bigint;
 begin
   perform app.require_finance(p_company_id, 'banking.view');
-  execute 'select count(*) from public.ledgra_bank_transactions where ' || v_where
-  into v_count using p_company_id, v_account, v_from, v_to, v_statuses, v_type, v_search;
+  -- The first part tells how many there are; whoever scrolls on knows it.
+  if p_offset = 0 then
+    execute 'select count(*) from public.ledgra_bank_transactions where ' || v_where
+    into v_count using p_company_id, v_account, v_from, v_to, v_statuses, v_type, v_search;
+  end if;
   execute 'select coalesce(jsonb_agg(to_jsonb(t) || jsonb_build_object(
       ''is_matched'', exists (select from public.ledgra_bank_transactions m where m.matched_to = t.id),
       ''rule'', case when classification_source = ''rule'' then (
@@ -280,8 +283,10 @@ language plpgsql security definer set search_path = '' as $$
 declare
   b public.ledgra_bank_accounts;
   v_first record;
+  v_last record;
   v_bad bigint;
   v_goes_on boolean;
+  v_leads_on boolean;
   v_result jsonb;
 begin
   -- Who brings the same file at the same moment waits here.
@@ -305,6 +310,11 @@ begin
   select date, balance - app.signed_sum(txn_type, amount) as balance into v_first from pg_temp.given_bank_lines order by date, n limit 1;
   v_goes_on := exists (select from public.ledgra_bank_transactions t
     where t.bank_account_id = b.id and t.date = v_first.date and t.told_balance = v_first.balance and not t.from_books);
+  -- Or it ends there where a later one began.
+  select date, balance into v_last from pg_temp.given_bank_lines order by date desc, n desc limit 1;
+  v_leads_on := exists (select from public.ledgra_bank_transactions t
+    where t.bank_account_id = b.id and t.date = v_last.date and t.told_balance - app.signed_sum(t.txn_type, t.amount) = v_last.balance
+      and not t.from_books);
   with known as materialized (
     select id, date, txn_type, amount, told_balance, description, feed_imported,
       app.bank_line_key(date, txn_type, amount, description, reference) as key,
@@ -320,6 +330,7 @@ begin
   ), others as materialized (
     select k.*, row_number() over (partition by key order by nth, id) as of_key from known k
     where not exists (select from by_balance m where m.id = k.id) and not (v_goes_on and k.date = v_first.date)
+      and not (v_leads_on and k.date = v_last.date)
   ), unknown as materialized (
     select u.*, row_number() over (partition by key order by n) as of_key from given u
     where not exists (select from by_balance m where m.n = u.n)

@@ -98,6 +98,8 @@ it('knows a line by the balance behind it, whatever the bank calls it', async ()
   expect((await bring([at(97.5)])).added).toHaveLength(1)
   // The next file goes on where the first one ended, with an equal payment.
   expect((await bring([at(95)])).added).toHaveLength(1)
+  // The file before them comes last, and has one more.
+  expect((await bring([at(100)])).added).toHaveLength(1)
   const both = [at(97.5, 'PARKING GARAGE 12'), at(95, 'City parking')]
   expect(await bring(both)).toMatchObject({ added: [], known: 2 })
   // Another order within the day changes the balances, and no line.

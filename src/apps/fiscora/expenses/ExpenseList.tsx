@@ -11,7 +11,6 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { sortRows } from '#core/ui/sortRows.ts'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import {
   type ByCurrency,
@@ -174,12 +173,6 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
     [formats, personOf, seesAll, seesBooks],
   )
 
-  // The database says which ones come first; here they are put as people read them.
-  const rows = useMemo(() => {
-    const value = columns.find(({ id }) => id === sort?.column)?.sort
-    return query.data && sort && value ? sortRows(query.data, value, sort.direction) : query.data
-  }, [query.data, columns, sort])
-
   const inOwn = (sums: ByCurrency = {}) => formats.money(sums[formats.currency] ?? 0)
   const inOthers = (sums: ByCurrency = {}) =>
     Object.entries(sums)
@@ -301,9 +294,9 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         <DataTable
           label="Expenses"
           columns={columns}
-          rows={rows}
+          rows={query.data}
           query={query}
-          order={{ sort, onSort: setSort }}
+          onSort={setSort}
           rowId={({ id }) => id}
           onOpen={({ id }) => onOpen(id)}
           selectionCommands={

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import type { LucideIcon } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -8,7 +8,6 @@ import { type Column, DataTable, type Sort } from '#core/ui/DataTable.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { sortRows } from '#core/ui/sortRows.ts'
 import type { WorkbookSpec } from '#lib/reports/workbook.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useActiveCompany } from '../frame/useCompanies.ts'
@@ -79,11 +78,6 @@ export function DocumentList<K extends DocumentKind>({
   })
   const isCut = !all && query.data?.length === listedDocuments
   const { data: count = 0 } = useQuery(documentCount(kind, companyId, wanted, isCut))
-  // The database says which ones come first; beside each other they stand as people count: 9, 10.
-  const rows = useMemo(() => {
-    const value = columns.find(({ id }) => id === sort?.column)?.sort
-    return query.data && sort && value ? sortRows(query.data, value, sort.direction) : query.data
-  }, [query.data, columns, sort])
   useCommands(add ? [add] : [])
   const isFiltered = filter.status !== 'all' || filter.search.trim() !== ''
   const plural = label.toLowerCase()
@@ -129,9 +123,9 @@ export function DocumentList<K extends DocumentKind>({
       <DataTable
         label={label}
         columns={columns}
-        rows={rows}
+        rows={query.data}
         query={query}
-        order={{ sort, onSort: setSort }}
+        onSort={setSort}
         rowId={({ id }) => id}
         onOpen={onOpen}
         rowCommands={rowCommands}

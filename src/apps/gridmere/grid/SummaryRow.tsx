@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useReducer, useState } from 'react'
 import { DropdownMenu, MenuChoice } from '#core/ui/Menu.tsx'
-import { cellOf } from '#lib/databases/model.ts'
+import { cellOf, isBlankRow } from '#lib/databases/model.ts'
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 import {
   computeSummary,
@@ -20,10 +20,11 @@ export function useSummaryRow(properties: readonly PropertyRecord[], rows: reado
   const aggregates = useMemo(() => {
     const found: Record<string, SummaryAggregate> = {}
     if (!visible) return found
+    const begun = rows.filter((row) => !isBlankRow(row))
     for (const property of properties) {
       const kind = columnFunctions[property.id] ?? 'none'
       if (kind === 'none') continue
-      const cells = rows.map((row) => cellOf(row, property.id))
+      const cells = begun.map((row) => cellOf(row, property.id))
       found[property.id] = computeSummary(kind, cells, property)
     }
     return found

@@ -2,6 +2,7 @@ import { useMemo, useRef } from 'react'
 import { toBackendError } from '#core/data/errors.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { toast } from '#core/ui/toast.tsx'
+import { isBlankRow } from '#lib/databases/model.ts'
 import type { SheetChange } from '#lib/databases/sheetChange.ts'
 import { plural } from '#lib/text.ts'
 import { sheetParts } from '../workbook/sheetParts.ts'
@@ -32,7 +33,10 @@ export function useSheetExportImport() {
 
   return useMemo(() => {
     const table = (withMarks: boolean): ExportTable => {
-      const { data: now, view: shown, marksOf: all } = latest.current
+      const { data: now, view, marksOf: all } = latest.current
+      // Blank rows at the end only wait for somebody to write in them.
+      const end = view.filteredRows.findLastIndex((row) => !isBlankRow(row)) + 1
+      const shown = view.filteredRows.slice(0, end)
       const columns = now.properties.map(({ id, name, type, options }) => ({
         id,
         name,
@@ -41,7 +45,7 @@ export function useSheetExportImport() {
       }))
       const marks = new Map<string, ExportMark>()
       if (withMarks && all.length) {
-        for (const [place, row] of shown.filteredRows.entries()) {
+        for (const [place, row] of shown.entries()) {
           for (const [n, property] of now.properties.entries()) {
             for (const markOf of all) {
               const { background, color } = markOf(row, property) ?? {}
@@ -50,7 +54,7 @@ export function useSheetExportImport() {
           }
         }
       }
-      return { columns, rows: shown.filteredRows.map((row) => cellsOf(row, now.properties)), marks }
+      return { columns, rows: shown.map((row) => cellsOf(row, now.properties)), marks }
     }
 
     const write = async (kind: 'csv' | 'xlsx', noun: string) => {

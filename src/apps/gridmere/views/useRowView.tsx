@@ -5,6 +5,7 @@ import { MenuAt, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { ClickKeys, MenuAnchor } from '#core/views/Board.tsx'
 import { useRowSelection } from '#core/views/useRowSelection.ts'
+import { isBlankRow } from '#lib/databases/model.ts'
 import type { RowRecord } from '#lib/databases/sheetChange.ts'
 import { sheetParts } from '../workbook/sheetParts.ts'
 import { useSheet } from '../workbook/useSheet.ts'
@@ -16,7 +17,10 @@ import { readSettings, titleOfView } from './viewConfig.ts'
 export function useRowView(type: ViewType) {
   const { data, view, canEdit, openRowDetail } = useSheet()
   const { properties, linked } = data
-  const rows = view.filteredRows
+  const rows = useMemo(
+    () => view.filteredRows.filter((row) => !isBlankRow(row)),
+    [view.filteredRows],
+  )
   const stored = view.currentViewConfig[type]
   const settings = useMemo(() => readSettings(stored, properties), [stored, properties])
   const title = titleOfView(settings, properties)

@@ -1,4 +1,5 @@
-import { type Cells, optionOf, rowPlaces } from '#lib/databases/model.ts'
+import { type Cells, rowPlaces } from '#lib/databases/model.ts'
+import { rewrittenFormulas } from '#lib/databases/rewrittenFormulas.ts'
 import {
   type NewSheetRow,
   type PropertyPatch,
@@ -8,33 +9,13 @@ import {
   type SheetChange,
 } from '#lib/databases/sheetChange.ts'
 import { withShownPlaces } from '#lib/databases/shownPlaces.ts'
-import { rewriteFormula, type TableChange } from '#lib/formula/rewrite.ts'
-import { readObject, readText } from '#lib/read.ts'
+import type { TableChange } from '#lib/formula/rewrite.ts'
+import { readObject } from '#lib/read.ts'
 import type { SheetTable } from './sheetTable.ts'
 import type { ChangeKind, UndoHistory } from './useUndoHistory.ts'
 
 const count = (number: number, one: string) =>
   number === 1 ? `1 ${one}` : `${number.toLocaleString('en')} ${one}s`
-
-/** Formulas that name cells, as in B3, B3:C7 or B:B; the others don't care where rows and columns stand. */
-const namesCells = /[a-z]{1,3}(?:\$?\d|:\$?[a-z])/i
-
-/** New formulas for the columns whose formulas would mean something else after these changes. */
-export function rewrittenFormulas(
-  properties: readonly PropertyRecord[],
-  changes: readonly TableChange[],
-): Record<string, PropertyPatch> {
-  const patches: Record<string, PropertyPatch> = {}
-  for (const property of properties) {
-    const formula = readText(optionOf(property, 'formula'), '')
-    if (property.type !== 'formula' || !formula) continue
-    const isAffected = changes.some(({ kind }) => kind === 'rename') || namesCells.test(formula)
-    if (!isAffected) continue
-    const next = changes.reduce((text, change) => rewriteFormula(text, change, 'sheet'), formula)
-    if (next !== formula) patches[property.id] = { options: { formula: next } }
-  }
-  return patches
-}
 
 const withPatches = (
   patches: Record<string, PropertyPatch>,

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { rewrittenFormulas } from '#lib/databases/rewrittenFormulas.ts'
 import type { PropertyRecord } from '#lib/databases/sheetChange.ts'
 import { openTestBackend, type TestBackend } from '../../../../tests/ground/backend.ts'
 import { changedWidgets } from './dashboardChanges.ts'
-import { rewrittenFormulas } from './sheetActions.ts'
 import { readViewConfig } from './useSheetViews.ts'
 
 let backend: TestBackend

@@ -36,7 +36,11 @@ export default function InksealDashboard() {
         title="Nothing to sign yet"
         description="Once agreements are out, this shows what waits for whom."
         command={newAgreement}
-        secondaryAction={{ label: 'Browse templates', onClick: () => open('templates') }}
+        secondaryAction={
+          newAgreement.available
+            ? { label: 'Browse templates', onClick: () => open('templates') }
+            : undefined
+        }
         className="m-auto"
       />
     )

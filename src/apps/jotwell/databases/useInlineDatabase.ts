@@ -13,6 +13,8 @@ import { keptRows } from '#core/live/useKeptList.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { openCalculation } from '#lib/databases/calculation.ts'
 import { type Cells, cellOf, type LinkedTables, optionOf, rowPlaces } from '#lib/databases/model.ts'
+import { retypeCells } from '#lib/databases/retypeCells.ts'
+import { rewrittenFormulas } from '#lib/databases/rewrittenFormulas.ts'
 import { type PropertyPatch, packChange, placesAt } from '#lib/databases/sheetChange.ts'
 import { readText } from '#lib/read.ts'
 import { movedBefore } from './movedBefore.ts'
@@ -233,18 +235,43 @@ function tableActions(list: KeptList<RowRecord>, databaseId: string) {
       )
     },
 
-    /** A column's name, type and some of its settings, all at once. */
-    updateProperty(propertyId: string, { options, ...change }: Omit<PropertyPatch, 'position'>) {
-      const held = currentProperties().find(({ id }) => id === propertyId)?.options as Cells
-      const expected = { ...change, ...(options && { options: { ...held, ...options } as never }) }
-      return changeProperty(propertyId, expected, () =>
+    /**
+     * A column's name, type and some of its settings, all at once. Formulas follow a new name, and texts that
+     * read as values of a new type become such.
+     */
+    async updateProperty(
+      propertyId: string,
+      { options, ...change }: Omit<PropertyPatch, 'position'>,
+    ) {
+      const properties = currentProperties()
+      const held = properties.find(({ id }) => id === propertyId)
+      const merged = { ...(held?.options as Cells), ...options }
+      const expected = { ...change, ...(options && { options: merged as never }) }
+      const isNamed = held && change.name !== undefined && change.name !== held.name
+      const formulas = isNamed
+        ? rewrittenFormulas(
+            properties,
+            [{ kind: 'rename', from: held.name, to: change.name! }],
+            'notes',
+          )
+        : {}
+      const own = { ...formulas[propertyId]?.options, ...options }
+      const isStored = await changeProperty(propertyId, expected, () =>
         callDatabase('change_table', {
           p_database_id: databaseId,
           p_change: packChange({
-            properties: { [propertyId]: { ...change, ...(options && { options }) } },
+            properties: {
+              ...formulas,
+              [propertyId]: { ...change, ...(Object.keys(own).length > 0 && { options: own }) },
+            },
           }),
         }).then(() => true),
       )
+      if (isStored && held && change.type && change.type !== held.type) {
+        const changed = retypeCells(list.rows(), { ...held, type: change.type, options: merged })
+        if (changed.size > 0) list.change({ changed })
+      }
+      return isStored
     },
 
     /** Some settings of a column; those that others changed meanwhile stay. */

@@ -1,10 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
+import { UserMinus } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { colleaguesOf } from '#core/talk/useColleagues.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useWorkspace } from '../WorkspaceProvider.tsx'
@@ -12,6 +14,7 @@ import { askAndChangeRole } from './changeRole.tsx'
 import { InviteToWorkspace } from './InviteToWorkspace.tsx'
 import { labelOfRole, memberRoles } from './memberRoles.ts'
 import { useOpenInvitations, withdrawInvitation } from './openInvitations.ts'
+import { askAndRemoveMember } from './removeMember.ts'
 
 export interface Inviting {
   /** The app that people are invited from, and land in. */
@@ -53,16 +56,28 @@ export function PeopleDialog({ invitingApp, invite, onClose }: PeopleDialogProps
                       <p className="truncate text-muted-foreground text-xs">{email}</p>
                     </div>
                     {role === 'owner' || userId === user?.id ? (
-                      <span className="w-32 px-2.5 text-muted-foreground">{labelOfRole(role)}</span>
+                      <span className="mr-10 w-32 px-2.5 text-muted-foreground">
+                        {labelOfRole(role)}
+                      </span>
                     ) : (
-                      <Select
-                        size="sm"
-                        className="w-32"
-                        aria-label={`Role of ${name}`}
-                        options={[...memberRoles]}
-                        value={memberRoles.find(({ value }) => value === role)?.value ?? 'viewer'}
-                        onValueChange={(newRole) => askAndChangeRole(name, { memberId, newRole })}
-                      />
+                      <>
+                        <Select
+                          size="sm"
+                          className="w-32"
+                          aria-label={`Role of ${name}`}
+                          options={[...memberRoles]}
+                          value={memberRoles.find(({ value }) => value === role)?.value ?? 'viewer'}
+                          onValueChange={(newRole) => askAndChangeRole(name, { memberId, newRole })}
+                        />
+                        <IconButton
+                          icon={UserMinus}
+                          size="icon-sm"
+                          label={`Remove ${name}`}
+                          onClick={() =>
+                            currentWorkspace && askAndRemoveMember(currentWorkspace, userId, name)
+                          }
+                        />
+                      </>
                     )}
                   </li>
                 ))}

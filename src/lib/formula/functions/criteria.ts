@@ -18,10 +18,10 @@ const operators: Record<string, (order: number) => boolean> = {
   '>=': (order) => order >= 0,
 }
 
-type Sign = { letter: string } | '*' | '?'
+export type Sign = { letter: string } | '*' | '?'
 
 /** "*" stands for any text, "?" for one letter, and "~" takes the meaning from the sign after it. */
-function readPattern(text: string): Sign[] | undefined {
+export function readPattern(text: string): Sign[] | undefined {
   if (!/[*?]/.test(text)) return undefined
   const signs = text.toLowerCase().match(/~[*?~]|[\s\S]/gu) ?? []
   return signs.map((sign) =>
@@ -32,7 +32,7 @@ function readPattern(text: string): Sign[] | undefined {
 }
 
 /** Never takes longer than the text times the pattern, whatever people write. */
-function fits(text: string, signs: readonly Sign[]): boolean {
+export function fits(text: string, signs: readonly Sign[]): boolean {
   const letters = [...text.toLowerCase()]
   let [at, next] = [0, 0]
   // Where the last star stands, and where its text would end next.
@@ -122,29 +122,125 @@ const bounds: Record<string, (a: number, b: number) => boolean> = {
   '>=': (a, b) => a >= b,
 }
 
-/** The cells of a range that meet a criterion, counted in reading order. */
-export function cellsMeeting(range: FormulaRange, text: FormulaValue): readonly number[] {
-  const { values, places, figures } = look(range)
-  const criterion = readCriterion(text)
-  if (criterion.operator === '=' && !criterion.pattern) {
-    return places.get(keyOf(criterion.wanted)) ?? []
-  }
-  const cells: number[] = []
+type Look = ReturnType<typeof look>
+
+/** Whether single cells meet a criterion. */
+function testOf({ values, figures }: Look, criterion: Criterion): (index: number) => boolean {
   const [isWithin, bound] = [bounds[criterion.operator], figureOf(criterion.wanted)]
-  if (isWithin && bound !== undefined) {
-    for (let i = 0; i < figures.length; i += 1) if (isWithin(figures[i]!, bound)) cells.push(i)
-    return cells
+  if (isWithin && bound !== undefined) return (index) => isWithin(figures[index]!, bound)
+  return (index) => !isFormulaError(values[index]) && meets(values[index]!, criterion)
+}
+
+const isPlain = ({ operator, pattern }: Criterion) => operator === '=' && !pattern
+
+/** Tells ranges apart in the names of what they are grouped by together. */
+let count = 0
+const numberOfRange = perRange(() => ++count)
+
+const nameOf = (value: FormulaValue) => {
+  const key = keyOf(value)
+  return `${typeof key}${key}`
+}
+
+const groups = perRange(() => new Map<string, Map<string, number[]>>())
+
+/** The cells with the same neighbours in several ranges, found without looking through them again. */
+function cellsLike(equal: readonly { range: FormulaRange; wanted: FormulaValue }[]) {
+  const ranges = equal.map(({ range }) => range)
+  const known = groups(ranges[0]!)
+  const name = ranges.map(numberOfRange).join()
+  let places = known.get(name)
+  if (!places) {
+    places = new Map()
+    const columns = ranges.map((range) => look(range).values)
+    for (let index = 0; index < columns[0]!.length; index += 1) {
+      const key = columns.map((values) => nameOf(values[index]!)).join('\n')
+      const same = places.get(key)
+      if (same) same.push(index)
+      else places.set(key, [index])
+    }
+    known.set(name, places)
   }
-  for (const [index, value] of values.entries()) {
-    if (!isFormulaError(value) && meets(value, criterion)) cells.push(index)
+  return places.get(equal.map(({ wanted }) => nameOf(wanted)).join('\n')) ?? []
+}
+
+/** The places of a range's numbers, from the smallest on. */
+const order = perRange((range) => {
+  const { figures } = look(range)
+  const places = [...figures.keys()].filter((place) => !Number.isNaN(figures[place]!))
+  return Uint32Array.from(places).sort((a, b) => figures[a]! - figures[b]!)
+})
+
+export interface Span {
+  /** The places of the range's numbers, from the smallest on. */
+  places: Uint32Array
+  from: number
+  to: number
+}
+
+/** Which numbers of a range lie between the bounds that it is given, if it has any. */
+function spanWithin(range: FormulaRange, criteria: readonly Criterion[]): Span | undefined {
+  const { figures } = look(range)
+  let [from, to, isBound] = [0, Number.POSITIVE_INFINITY, false]
+  for (const { operator, wanted } of criteria) {
+    const bound = figureOf(wanted)
+    if (!bounds[operator] || bound === undefined) continue
+    isBound = true
+    const places = order(range)
+    const isBelow = bounds[operator === '<' || operator === '>=' ? '<' : '<=']!
+    const below = countWhile(places.length, (at) => isBelow(figures[places[at]!]!, bound))
+    if (operator.startsWith('<')) to = Math.min(to, below)
+    else from = Math.max(from, below)
   }
+  if (!isBound) return undefined
+  const places = order(range)
+  return { places, from, to: Math.max(from, Math.min(to, places.length)) }
+}
+
+export type Condition = readonly [range: FormulaRange, criterion: FormulaValue]
+
+/** What meets conditions that are nothing but bounds of one range, such as "up to this day". */
+export function spanMeeting(conditions: readonly Condition[]): Span | undefined {
+  const [range] = conditions[0]!
+  const criteria = conditions.map(([, text]) => readCriterion(text))
+  const isBounded = conditions.every(
+    ([each], i) =>
+      each === range &&
+      bounds[criteria[i]!.operator] &&
+      figureOf(criteria[i]!.wanted) !== undefined,
+  )
+  return isBounded ? spanWithin(range, criteria) : undefined
+}
+
+/** The cells that meet a criterion in each of some ranges of one size, as counted in reading order. */
+export function cellsMeetingAll(conditions: readonly Condition[]): readonly number[] {
+  const read = conditions.map(([range, text]) => ({ range, ...readCriterion(text) }))
+  const equal = read.filter(isPlain)
+  const tests = read.filter((each) => !isPlain(each)).map((each) => testOf(look(each.range), each))
+  const passes = (index: number) => tests.every((test) => test(index))
+  if (equal.length > 0) {
+    const like =
+      equal.length > 1
+        ? cellsLike(equal)
+        : (look(equal[0]!.range).places.get(keyOf(equal[0]!.wanted)) ?? [])
+    return tests.length > 0 ? like.filter(passes) : like
+  }
+  const spans = read.flatMap(({ range }) => {
+    const own = read.filter((each) => each.range === range)
+    return spanWithin(range, own) ?? []
+  })
+  const [least] = spans.sort((a, b) => a.to - a.from - (b.to - b.from))
+  if (least) return Array.from(least.places.subarray(least.from, least.to).filter(passes))
+  const cells: number[] = []
+  const { length } = look(read[0]!.range).values
+  for (let index = 0; index < length; index += 1) if (passes(index)) cells.push(index)
   return cells
 }
 
 export function countMeeting(range: FormulaRange, text: FormulaValue): number {
   const { operator, wanted } = readCriterion(text)
   const bound = figureOf(wanted)
-  if (!bounds[operator] || bound === undefined) return cellsMeeting(range, text).length
+  if (!bounds[operator] || bound === undefined) return cellsMeetingAll([[range, text]]).length
   const { sorted } = look(range)
   // "<" and ">=" part the numbers below the bound from the rest, the others those up to it.
   const isBelow = bounds[operator === '<' || operator === '>=' ? '<' : '<=']!

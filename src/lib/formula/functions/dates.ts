@@ -89,9 +89,13 @@ function monthsLater(operand: Operand, months: number): FormulaDate {
 export const dateFunctions = {
   TODAY: define(0, 0, (_, { now }) => dateOf(Math.floor(dateFromMoment(now).serial))),
   NOW: define(0, 0, (_, { now }) => dateFromMoment(now)),
-  DATE: define(3, 3, ([year, month, day]) =>
-    made(serialOf(wholeOf(year), wholeOf(month), wholeOf(day))),
-  ),
+  DATE: define(3, 3, ([given, month, day]) => {
+    const year = wholeOf(given)
+    // 24 stands for 1924, as in other spreadsheets.
+    return made(
+      serialOf(year >= 0 && year < 100 ? year + 1900 : year, wholeOf(month), wholeOf(day)),
+    )
+  }),
   DATEVALUE: define(1, 1, ([text]) => dateOf(dayNumber(text!))),
   YEAR: of((date) => date.getUTCFullYear()),
   MONTH: of((date) => date.getUTCMonth() + 1),

@@ -1,11 +1,13 @@
 import {
   compareValues,
+  type FormulaRange,
   type FormulaValue,
   type Operand,
   single,
   toBoolean,
   toText,
 } from '../values.ts'
+import { fits, readPattern, type Sign } from './criteria.ts'
 import { define, type FunctionTable, fail, numberOf, rangeOf, wholeOf } from './define.ts'
 import { cellsOf, countWhile, perRange, placesOfTexts } from './ranges.ts'
 
@@ -77,10 +79,26 @@ const filledCells = perRange((range) =>
   [...cellsOf(range).entries()].filter(([, value]) => !isEmpty(value)),
 )
 
+const placesLike = perRange(() => new Map<string, number | undefined>())
+
+/** Where the first text stands that fits a pattern. */
+function placeLike(range: FormulaRange, pattern: string, signs: readonly Sign[]) {
+  const known = placesLike(range)
+  if (!known.has(pattern)) {
+    const at = cellsOf(range).findIndex((value) => typeof value === 'string' && fits(value, signs))
+    known.set(pattern, at < 0 ? undefined : at)
+  }
+  return known.get(pattern)
+}
+
 const match = ([lookup, operand, kind]: Operand[]) => {
   const [wanted, range, how] = [single(lookup!), rangeOf(operand, 'Second'), numberOf(kind, 1)]
   if (how === 0) {
-    const place = placesOfTexts(range).get(toText(wanted).toLowerCase())
+    const pattern = typeof wanted === 'string' ? wanted : ''
+    const signs = readPattern(pattern)
+    const place = signs
+      ? placeLike(range, pattern, signs)
+      : placesOfTexts(range).get(toText(wanted).toLowerCase())
     return place === undefined ? fail('#N/A', 'Value not found') : place + 1
   }
   // The last value that isn't past the wanted one, in a list that is sorted up (1) or down (-1).

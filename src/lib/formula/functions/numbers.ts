@@ -1,4 +1,4 @@
-import { roundTo, shiftPoint, sum } from '#lib/number.ts'
+import { roundTo, shiftPoint, sum, tidy } from '#lib/number.ts'
 import {
   dateOf,
   type FormulaValue,
@@ -8,7 +8,7 @@ import {
   type Operand,
   single,
 } from '../values.ts'
-import { cellsMeeting, countMeeting } from './criteria.ts'
+import { type Condition, cellsMeetingAll, countMeeting, spanMeeting } from './criteria.ts'
 import {
   define,
   type Figures,
@@ -24,7 +24,7 @@ import {
   valuesOf,
   wholeOf,
 } from './define.ts'
-import { cellsOf, countWhile, sortedNumbers } from './ranges.ts'
+import { cellsOf, countWhile, perRange, sortedNumbers } from './ranges.ts'
 
 const of = (run: (value: number) => number) => define(1, 1, ([value]) => run(numberOf(value)))
 
@@ -32,14 +32,18 @@ const of = (run: (value: number) => number) => define(1, 1, ([value]) => run(num
 const rounding = (round: (value: number) => number) =>
   define(1, 2, ([value, digits]) => {
     const [number, places] = [numberOf(value), wholeOf(digits)]
-    const rounded = shiftPoint(round(shiftPoint(Math.abs(number), places)), -places)
+    const rounded = shiftPoint(round(shiftPoint(tidy(Math.abs(number)), places)), -places)
     return number < 0 ? 0 - rounded : rounded
   })
 
-/** To a multiple of the step; fractions of a step that only binary numbers have don't count. */
+/**
+ * To a multiple of the step; fractions of a step that only binary numbers have don't count. A step below zero
+ * turns the direction for numbers below zero.
+ */
 const toStep = (round: (value: number) => number) =>
   define(1, 2, ([value, step]) => {
-    const [number, size] = [numberOf(value), Math.abs(numberOf(step, 1))]
+    const [number, given] = [numberOf(value), numberOf(step, 1)]
+    const size = number < 0 ? given : Math.abs(given)
     return size === 0 ? 0 : roundTo(round(roundTo(number / size, 10)) * size, 10)
   })
 
@@ -78,19 +82,46 @@ const ranked = (place: (count: number, k: number) => number) =>
     return cellsOf(range).some((value) => typeof value === 'number') ? found : dateOf(found)
   })
 
-/** The cells of `values` whose neighbours in each range meet that range's criterion. */
-function chosen(values: Operand, pairs: readonly Operand[]): FormulaValue[] {
-  const all = isRange(values) ? cellsOf(values) : [values]
-  let kept: readonly number[] = []
+/** Ranges with their criteria, each as large as the cells that they choose from. */
+function conditionsOf(values: Operand, pairs: readonly Operand[]): Condition[] {
+  const size = isRange(values) ? cellsOf(values).length : 1
+  const conditions: Condition[] = []
   for (let i = 0; i < pairs.length; i += 2) {
     const range = rangeOf(pairs[i], 'Each first')
     if (pairs[i + 1] === undefined) fail('#VALUE!', 'A criterion is missing')
-    if (cellsOf(range).length !== all.length) fail('#VALUE!', 'The ranges differ in size')
-    const cells = cellsMeeting(range, single(pairs[i + 1]!))
-    const both = i > 0 && new Set(kept)
-    kept = both ? cells.filter((cell) => both.has(cell)) : cells
+    if (cellsOf(range).length !== size) fail('#VALUE!', 'The ranges differ in size')
+    conditions.push([range, single(pairs[i + 1]!)])
   }
-  return kept.map((index) => all[index] ?? null)
+  return conditions
+}
+
+/** The cells of `values` whose neighbours in each range meet that range's criterion. */
+function chosen(values: Operand, pairs: readonly Operand[]): FormulaValue[] {
+  const all = isRange(values) ? cellsOf(values) : [values]
+  return cellsMeetingAll(conditionsOf(values, pairs)).map((index) => all[index] ?? null)
+}
+
+const runningSums = perRange(() => new WeakMap<Uint32Array, Float64Array | 'none'>())
+
+/** Totals up to a day or figure, as running balances ask for in each row: each is added up once. */
+function quickTotal(values: Operand, pairs: readonly Operand[]): number | undefined {
+  const span = isRange(values) && spanMeeting(conditionsOf(values, pairs))
+  if (!span) return undefined
+  const known = runningSums(values)
+  let sums = known.get(span.places)
+  if (!sums) {
+    const cells = cellsOf(values)
+    const isPlain = cells.every((cell) => !isFormulaDate(cell) && !isFormulaError(cell))
+    let total = 0
+    const add = (place: number) => {
+      const cell = cells[place]
+      total += typeof cell === 'number' ? cell : 0
+      return total
+    }
+    sums = isPlain ? Float64Array.from([0, ...Array.from(span.places, add)]) : 'none'
+    known.set(span.places, sums)
+  }
+  return sums === 'none' ? undefined : tidy(sums[span.to]! - sums[span.from]!)
 }
 
 type Sum = (figures: Figures) => number | undefined
@@ -109,6 +140,19 @@ const ifOne = (work: Sum) =>
 
 const ifAll = (work: Sum) =>
   overCells(3, many, ([values, ...pairs]) => summary(chosen(values!, pairs), work))
+
+const totalIf = overCells(
+  2,
+  3,
+  ([range, criterion, values]) =>
+    quickTotal(values ?? range!, [range!, criterion!]) ??
+    summary(chosen(values ?? range!, [range!, criterion!]), total),
+)
+const totalIfAll = overCells(
+  3,
+  many,
+  ([values, ...pairs]) => quickTotal(values!, pairs) ?? summary(chosen(values!, pairs), total),
+)
 
 const total: Sum = ({ numbers }) => sum(numbers)
 const average: Sum = ({ numbers }) => mean(numbers)
@@ -130,7 +174,7 @@ const counting = (counts: (value: FormulaValue) => boolean): FormulaFunction =>
 export const numberFunctions = {
   ABS: of(Math.abs),
   SIGN: of(Math.sign),
-  INT: of(Math.floor),
+  INT: of((value) => Math.floor(tidy(value))),
   SQRT: of((value) =>
     value < 0 ? fail('#VALUE!', 'A negative number has no root') : Math.sqrt(value),
   ),
@@ -163,7 +207,7 @@ export const numberFunctions = {
     const divisor = numberOf(by)
     return divisor === 0
       ? fail('#VALUE!', 'Division by zero')
-      : Math.trunc(numberOf(value) / divisor)
+      : Math.trunc(tidy(numberOf(value) / divisor))
   }),
 
   SUM: overCells(1, many, (args) => sum(figuresOf(args).numbers)),
@@ -199,9 +243,13 @@ export const numberFunctions = {
   COUNTIF: overCells(2, 2, ([range, criterion]) =>
     countMeeting(rangeOf(range, 'First'), single(criterion!)),
   ),
-  COUNTIFS: overCells(2, many, (pairs) => chosen(pairs[0]!, pairs).length),
-  SUMIF: ifOne(total),
-  SUMIFS: ifAll(total),
+  COUNTIFS: overCells(2, many, (pairs) => {
+    const conditions = conditionsOf(pairs[0]!, pairs)
+    const span = spanMeeting(conditions)
+    return span ? span.to - span.from : cellsMeetingAll(conditions).length
+  }),
+  SUMIF: totalIf,
+  SUMIFS: totalIfAll,
   AVERAGEIF: ifOne(average),
   AVERAGEIFS: ifAll(average),
   MINIFS: ifAll(smallest),

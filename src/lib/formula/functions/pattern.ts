@@ -14,9 +14,14 @@ const namePart = (date: Date, options: Intl.DateTimeFormatOptions) =>
 
 const two = (value: number) => String(value).padStart(2, '0')
 
-const dateParts = /y+|m+|d+|h+|s+|am\/pm|"[^"]*"|\\./gi
+const dateParts = /\[h+\]|\[m+\]|\[s+\]|y+|m+|d+|h+|s+|am\/pm|"[^"]*"|\\./gi
 
-/** "yyyy-mm-dd", "d mmm yyyy" or "h:mm am/pm". An m after hours or before seconds means minutes. */
+const unitsOfDay: Record<string, number> = { h: 24, m: 1440, s: 86_400 }
+
+/**
+ * "yyyy-mm-dd", "d mmm yyyy" or "h:mm am/pm". An m after hours or before seconds means minutes, and "[h]" all
+ * hours, also those of whole days.
+ */
 function formatDate(value: FormulaDate, pattern: string): string {
   const date = calendarOf(value)
   const isTwelve = /am\/pm/i.test(pattern)
@@ -24,6 +29,11 @@ function formatDate(value: FormulaDate, pattern: string): string {
   return pattern.replace(dateParts, (part, at: number) => {
     if (part.startsWith('"')) return part.slice(1, -1)
     if (part.startsWith('\\')) return part.slice(1)
+    if (part.startsWith('[')) {
+      before = part[1]!.toLowerCase()
+      const passed = Math.floor(Math.round(value.serial * 86_400) / (86_400 / unitsOfDay[before]!))
+      return String(passed).padStart(part.length - 2, '0')
+    }
     const key = part.toLowerCase()
     const isMinute =
       key[0] === 'm' &&
@@ -68,17 +78,27 @@ function writeFigures(value: number, pattern: string): string {
   const figures = /[#0,]*[#0](?:\.[#0]+)?/.exec(pattern)
   if (!figures) return pattern.replace(/["\\]/g, '')
   const [whole = '', fraction = ''] = figures[0].split('.')
-  const shown = pattern.includes('%') ? value * 100 : value
+  const rest = (part: string) => part.replace(/["\\]/g, '')
+  const before = rest(pattern.slice(0, figures.index))
+  const after = pattern.slice(figures.index + figures[0].length)
+  const [power, sign = '', places = ''] = /^E([+-])(0+)/i.exec(after) ?? []
+  if (power) {
+    const [digits, exponent] = value.toExponential(fraction.length).split('e')
+    const size = exponent!.slice(1).padStart(places.length, '0')
+    const shownSign = exponent!.startsWith('-') ? '-' : sign === '+' ? '+' : ''
+    return `${before}${digits}E${shownSign}${size}${rest(after.slice(power.length))}`
+  }
+  // A comma behind the figures shows thousands, two of them millions.
+  const thousands = /^,*/.exec(after)![0].length
+  const shown = (pattern.includes('%') ? value * 100 : value) / 1000 ** thousands
   const text = Math.abs(shown).toLocaleString('en-US', {
     useGrouping: whole.includes(','),
     minimumIntegerDigits: Math.min(21, whole.replace(/[^0]/g, '').length || 1),
     minimumFractionDigits: Math.min(20, fraction.replace(/#/g, '').length),
     maximumFractionDigits: Math.min(20, fraction.length),
   })
-  const rest = (part: string) => part.replace(/["\\]/g, '')
-  const sign = shown < 0 && /[1-9]/.test(text) ? '-' : ''
-  const after = pattern.slice(figures.index + figures[0].length)
-  return `${sign}${rest(pattern.slice(0, figures.index))}${text}${rest(after)}`
+  const minus = shown < 0 && /[1-9]/.test(text) ? '-' : ''
+  return `${minus}${before}${text}${rest(after.slice(thousands))}`
 }
 
 /** A value in the form that a pattern draws. */

@@ -1,5 +1,6 @@
 import { sum } from '#lib/number.ts'
 import { type Operand, readDate, single, toNumber, toText } from '../values.ts'
+import { readPattern, type Sign } from './criteria.ts'
 import {
   define,
   type FormulaFunction,
@@ -28,13 +29,44 @@ const countOf = (operand: Operand | undefined, missing: number) => {
   return count < 0 ? fail('#VALUE!', 'A length can’t be negative') : count
 }
 
-const find = (isExact: boolean): FormulaFunction =>
-  define(2, 3, ([wanted, text, start]) => {
-    const same = (operand: Operand) => (isExact ? textOf(operand) : textOf(operand).toLowerCase())
-    const from = wholeOf(start, 1)
-    const at = from < 1 ? -1 : same(text!).indexOf(same(wanted!), from - 1)
-    return at < 0 ? fail('#VALUE!', `“${textOf(wanted)}” is not in the text`) : at + 1
-  })
+const find: FormulaFunction = define(2, 3, ([wanted, text, start]) => {
+  const from = wholeOf(start, 1)
+  const at = from < 1 ? -1 : textOf(text).indexOf(textOf(wanted), from - 1)
+  return at < 0 ? fail('#VALUE!', `“${textOf(wanted)}” is not in the text`) : at + 1
+})
+
+/** Where a passage with stars and question marks first stands, from a place on. */
+function placeOf(text: string, signs: readonly Sign[], from: number): number {
+  const isAt = (part: readonly Sign[], place: number) =>
+    place + part.length <= text.length &&
+    part.every((sign, i) => sign === '?' || (sign !== '*' && sign.letter === text[place + i]))
+  let [first, next] = [-1, from]
+  for (let start = 0; start <= signs.length; ) {
+    const star = signs.indexOf('*', start)
+    const part = signs.slice(start, star < 0 ? undefined : star)
+    // The earliest place leaves the most room for what follows.
+    while (next <= text.length && !isAt(part, next)) next += 1
+    if (next > text.length) return -1
+    if (first < 0) first = next
+    next += part.length
+    if (star < 0) break
+    start = star + 1
+  }
+  return first
+}
+
+const search: FormulaFunction = define(2, 3, ([wanted, text, start]) => {
+  const from = wholeOf(start, 1)
+  const [part, whole] = [textOf(wanted), textOf(text).toLowerCase()]
+  const signs = readPattern(part)
+  const at =
+    from < 1
+      ? -1
+      : signs
+        ? placeOf(whole, signs, from - 1)
+        : whole.indexOf(part.toLowerCase(), from - 1)
+  return at < 0 ? fail('#VALUE!', `“${part}” is not in the text`) : at + 1
+})
 
 const grouped = /^\s*[-+]?\d{1,3}(?:,\d{3})+(?:\.\d+)?\s*$/
 
@@ -78,8 +110,8 @@ export const textFunctions = {
     const [whole, from] = [textOf(text), Math.max(0, wholeOf(start) - 1)]
     return whole.slice(0, from) + textOf(by) + whole.slice(from + countOf(count, 0))
   }),
-  FIND: find(true),
-  SEARCH: find(false),
+  FIND: find,
+  SEARCH: search,
   REPT: define(2, 2, ([text, count]) => {
     const [part, times] = [textOf(text), countOf(count, 0)]
     return part.length * times > longestText
@@ -90,8 +122,9 @@ export const textFunctions = {
   VALUE: define(1, 1, ([text]) => {
     const date = typeof text === 'string' && readDate(text)
     if (date) return date.serial
-    const isGrouped = typeof text === 'string' && grouped.test(text)
-    return toNumber(isGrouped ? text.replaceAll(',', '') : text!)
+    if (typeof text !== 'string') return toNumber(text!)
+    const bare = text.replace(/^(\s*[-+]?)\s*\p{Sc}\s*/u, '$1').replace(/(?<=\d)\s*\p{Sc}\s*$/u, '')
+    return toNumber(grouped.test(bare) ? bare.replaceAll(',', '') : bare)
   }),
   TEXT: define(2, 2, ([value, pattern]) => formatValue(single(value!), textOf(pattern))),
 } satisfies FunctionTable

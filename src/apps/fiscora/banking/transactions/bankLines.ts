@@ -25,7 +25,8 @@ export interface LineFilter {
 export const linesPerPage = 100
 
 interface LinePage {
-  count: number
+  /** How many there are in all, which only the first part tells. */
+  count: number | null
   rows: BankLine[]
 }
 
@@ -94,7 +95,7 @@ export async function readSelectable(companyId: string, filter: LineFilter): Pro
   while (rows.length < mostSelected) {
     const next = await readLines(companyId, filter, rows.length, 500)
     rows.push(...next.rows)
-    if (next.rows.length === 0 || rows.length >= next.count) break
+    if (next.rows.length < 500) break
   }
   return rows.slice(0, mostSelected)
 }

@@ -27,6 +27,7 @@ import {
   closeBrackets,
   nameCells,
   nameColumn,
+  nameOwnRow,
   referencesIn,
   type StoredPlace,
   type Suggestion,
@@ -197,7 +198,8 @@ export function FormulaEditor({ property, rowId, isInBar, typed, onClose }: Form
   }
 
   const store = (): FormulaMistake | undefined => {
-    const next = closeBrackets(formula.trim().replace(/^=\s*/, ''))
+    const written = closeBrackets(formula.trim().replace(/^=\s*/, ''))
+    const next = nameOwnRow(written, stored, row, properties)
     const wrong = mistakeIn(next, property, properties)
     if (wrong) return wrong
     unfinished.delete(property.id)

@@ -5,6 +5,7 @@ import {
   closeBrackets,
   nameCells,
   nameColumn,
+  nameOwnRow,
   referencesIn,
   suggestionsAt,
   takesReference,
@@ -60,6 +61,14 @@ it('names pointed cells so that the formula means the same in every row', () => 
   expect(name(6, 2, 2, 1)).toBe('B3:C7')
   expect(nameColumn(1, callAt('SUM(', 4), properties)).toBe('B:B')
   expect(nameColumn(1, callAt('ROUND(', 6), properties)).toBe('{Price}')
+})
+
+it.each([
+  ['B3 * c3 + 1', '{Price} * {Count} + 1'],
+  ['B2 + $B3 + B$3 + SUM(B3:B5)', 'B2 + {Price} + B$3 + SUM(B3:B5)'],
+  ['A3 & B3', 'A3 & {Price}'],
+])('stores %s, typed in row 3, for every row', (typed, kept) => {
+  expect(nameOwnRow(typed, 'A3', 2, properties)).toBe(kept)
 })
 
 it('finds the cells that an unfinished formula names', () => {

@@ -196,6 +196,38 @@ export function nameCells(
   return `${first}:${last}`
 }
 
+const cellsNamedIn = (formula: string) => {
+  try {
+    return tokenize(formula).filter(
+      ({ kind }, i, tokens) =>
+        kind === 'cell' && tokens[i - 1]?.text !== ':' && tokens[i + 1]?.text !== ':',
+    )
+  } catch {
+    return []
+  }
+}
+
+/**
+ * A cell of its own row that was typed as D1 is meant for each row, as in other spreadsheets, and becomes the
+ * column's name. D$1, and what was stored before, goes on meaning that one cell.
+ */
+export function nameOwnRow(
+  formula: string,
+  stored: string,
+  row: number,
+  properties: readonly DatabaseProperty[],
+): string {
+  const known = new Set(cellsNamedIn(stored).map(({ text }) => text.toUpperCase()))
+  let named = formula
+  for (const { text, from, to } of cellsNamedIn(formula).toReversed()) {
+    const [, letters = '', place] = /^\$?([a-z]+)(\d+)$/i.exec(text) ?? []
+    const property = properties[columnIndex(letters)]
+    if (!property || Number(place) !== row + 1 || known.has(text.toUpperCase())) continue
+    named = named.slice(0, from) + columnToken(property.name) + named.slice(to)
+  }
+  return named
+}
+
 /** The whole column in a function over many cells; elsewhere its value in the row. */
 export function nameColumn(
   column: number,

@@ -139,11 +139,19 @@ it('opens a new company by level alone, and takes nothing else from its colleagu
   expect([await holders(olaf), await holders(eve), await holders(ned)]).toEqual([1, 1, 0])
 
   // Ned has no part in the company, and goes on sending agreements with his colleagues.
-  const sent = await ned.client.rpc('inkseal_add_envelope', {
-    p_document: { workspace_id: workspace, title: 'Lease' },
-    p_signers: [{ name: 'Piet', email: 'piet@example.com' }],
-  })
-  expect(sent.error).toBeNull()
+  const send = async ({ client }: typeof eve, title: string, custom_fields = {}) => {
+    const { error } = await client.rpc('inkseal_add_envelope', {
+      p_document: { workspace_id: workspace, title, custom_fields },
+      p_signers: [{ name: 'Piet', email: 'piet@example.com' }],
+    })
+    expect(error).toBeNull()
+  }
+  await send(ned, 'Lease')
+  await send(eve, 'Grant', { sharewick: { company_id: data!.id } })
+  const agreements = async ({ client }: typeof eve) =>
+    (await client.from('inkseal_documents').select('title').order('title')).data
+  expect(await agreements(ned)).toEqual([{ title: 'Lease' }])
+  expect(await agreements(eve)).toEqual([{ title: 'Grant' }, { title: 'Lease' }])
   const seen = await ned.client.from('profiles').select('user_id')
   expect(seen.data).toHaveLength(3)
 
@@ -154,5 +162,5 @@ it('opens a new company by level alone, and takes nothing else from its colleagu
   })
   expect(given.error).toBeNull()
   expect(await holders(ned)).toBe(1)
-  expect((await ned.client.from('inkseal_documents').select()).data).toEqual([])
+  expect(await agreements(ned)).toEqual([])
 })

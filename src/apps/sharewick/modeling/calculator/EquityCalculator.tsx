@@ -106,7 +106,7 @@ function GrantWorth({ capital }: { capital: Capital }) {
 
   return (
     <>
-      <Card className="grid grid-cols-4 max-sm:grid-cols-2 gap-4">
+      <Card className="grid grid-cols-4 max-lg:grid-cols-2 gap-4">
         <Field label="Shares" name="shares">
           <NumericInput value={typed.shares} onChange={(text) => set({ shares: text })} />
         </Field>

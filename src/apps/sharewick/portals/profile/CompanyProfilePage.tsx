@@ -1,7 +1,6 @@
 import { BellPlus, Globe } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useParams } from 'react-router'
-import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
@@ -9,6 +8,7 @@ import type { Database } from '#lib/database.generated.ts'
 import { PortalHero } from '../PortalHero.tsx'
 import { PortalShell } from '../PortalShell.tsx'
 import { safeUrl } from '../safeUrl.ts'
+import { useOutsideAnswer } from '../useOutsideAnswer.ts'
 
 type PublishedProfile =
   Database['public']['Functions']['sharewick_public_profile']['Returns'][number]
@@ -19,22 +19,11 @@ const linkClass =
 /** A company as it presents itself to anyone, with the way to ask to follow it. */
 export default function CompanyProfilePage() {
   const { slug } = useParams()
-  const [profile, setProfile] = useState<PublishedProfile>()
-  const [failure, setFailure] = useState<{ text: string; isFinal: boolean }>()
-
-  const load = useCallback(async () => {
-    setFailure(undefined)
-    try {
-      setProfile(await callOutside('sharewick-company-profile', { body: { slug } }))
-    } catch (error) {
-      const isAnswer = error instanceof PortalHttpError
-      setFailure({
-        text: isAnswer ? error.message : 'Check your connection and try again.',
-        isFinal: isAnswer && error.status < 500,
-      })
-    }
-  }, [slug])
-  useEffect(() => void load(), [load])
+  const {
+    answer: profile,
+    failure,
+    load,
+  } = useOutsideAnswer<PublishedProfile>('sharewick-company-profile', 'slug', slug)
 
   useEffect(() => {
     document.title = profile?.company_name ?? 'Company'

@@ -1,34 +1,23 @@
 import { Download } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useParams } from 'react-router'
-import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import type { PublishedUpdate } from '#lib/equity/investorUpdate.ts'
 import { PortalShell } from '../PortalShell.tsx'
+import { useOutsideAnswer } from '../useOutsideAnswer.ts'
 import { UpdateSheet } from './UpdateSheet.tsx'
 
 /** An investor update, for whoever has its link. */
 export default function PublicInvestorUpdate() {
   const { token } = useParams()
-  const [update, setUpdate] = useState<PublishedUpdate>()
-  const [failure, setFailure] = useState<{ text: string; isFinal: boolean }>()
-
-  const load = useCallback(async () => {
-    setFailure(undefined)
-    try {
-      setUpdate(await callOutside('sharewick-investor-update', { body: { token } }))
-    } catch (error) {
-      const isAnswer = error instanceof PortalHttpError
-      setFailure({
-        text: isAnswer ? error.message : 'Check your connection and try again.',
-        isFinal: isAnswer && error.status < 500,
-      })
-    }
-  }, [token])
-  useEffect(() => void load(), [load])
+  const {
+    answer: update,
+    failure,
+    load,
+  } = useOutsideAnswer<PublishedUpdate>('sharewick-investor-update', 'token', token)
 
   useEffect(() => {
     document.title = update ? `${update.periodLabel} · ${update.companyName}` : 'Investor update'

@@ -8,6 +8,7 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useOpenInvitations, withdrawInvitation } from '#core/workspaces/people/openInvitations.ts'
+import { askAndRemoveMember } from '#core/workspaces/people/removeMember.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { normalizeEmail } from '#lib/email.ts'
@@ -26,7 +27,6 @@ import { DomainRules } from '../people/DomainRules.tsx'
 import { InviteToCompany } from '../people/InviteToCompany.tsx'
 import { LevelSelect } from '../people/LevelSelect.tsx'
 import { MemberAccessRow } from '../people/MemberAccessRow.tsx'
-import { removeMember } from '../people/removeMember.ts'
 import { useInvestors } from '../people/useInvestors.ts'
 import { useCompanyAccess } from '../useCompanyAccess.ts'
 import { useEquitySettings } from '../useEquitySettings.ts'
@@ -59,18 +59,17 @@ export default function PeopleAccessPanel() {
   const remove = async ({ userId, displayName, email, workspaceRole }: WorkspaceMember) => {
     const name = displayName || email || 'This person'
     const access = investors.find((invited) => invited.email === normalizeEmail(email))
-    const isGuestHere = workspaceRole === 'guest' && access
+    if (workspaceRole !== 'guest' || !access) {
+      if (currentWorkspace) await askAndRemoveMember(currentWorkspace, userId, name)
+      return
+    }
     const agreed = await confirm({
       title: `Remove ${name}?`,
-      description: isGuestHere
-        ? 'The company closes to them at once.'
-        : `${currentWorkspace?.name} closes to them at once, with all of its companies. What they did stays in the records.`,
+      description: 'The company closes to them at once.',
       confirmLabel: 'Remove',
       destructive: true,
     })
-    if (!agreed) return
-    if (isGuestHere) await investorAccess.withdraw(access.id, `${name} removed`)
-    else await removeMember(currentWorkspace?.id ?? '', userId, name)
+    if (agreed) await investorAccess.withdraw(access.id, `${name} removed`)
   }
 
   const waiting = [

@@ -29,14 +29,16 @@ export function MemberAccessRow({
   const { displayName, email, avatarUrl, workspaceRole } = member
   const isAdmin = workspaceRole === 'owner' || workspaceRole === 'admin'
   const becomesEditor = !isAdmin && workspaceRole !== 'editor' && worksOnRecords(assignedRole)
+  const isInheriting = !isAdmin && !assignedRole
   return (
     <div className="flex items-center gap-3">
       <Avatar name={(displayName || email || '?').charAt(0)} src={avatarUrl} className="size-8" />
       <div className="min-w-0 flex-1">
         <p className="truncate font-medium">{displayName || email || 'Unknown'}</p>
         <p className="truncate text-muted-foreground text-xs">
-          {becomesEditor ? 'Becomes an editor of the workspace' : email || 'no email'}
-          {!isAdmin && !assignedRole && ` · ${labelOfLevel(inherited)}, like everyone else`}
+          {becomesEditor && 'Becomes an editor of the workspace'}
+          {isInheriting && `${labelOfLevel(inherited)} by default · `}
+          {!becomesEditor && (email || 'no email')}
         </p>
       </div>
       <Badge tone="outline">{capitalize(workspaceRole)}</Badge>

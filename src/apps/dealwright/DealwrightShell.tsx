@@ -1,0 +1,141 @@
+import { BellRing, CalendarPlus, Plus, UserPlus } from 'lucide-react'
+import { Suspense, useEffect, useMemo, useState } from 'react'
+import { Link, useSearchParams } from 'react-router'
+import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { useFinder } from '#core/ui/finders.ts'
+import { lazyView } from '#core/ui/lazyView.ts'
+import { MenuItem } from '#core/ui/Menu.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { matchesSearch } from '#lib/text.ts'
+import { AddContactDialog } from './parts/AddContactDialog.tsx'
+import { AddDealDialog } from './parts/AddDealDialog.tsx'
+import { type Asked, DeskContext } from './parts/desk.ts'
+import { LogActivityDialog } from './parts/LogActivityDialog.tsx'
+import { NoticePrefsDialog } from './parts/NoticePrefsDialog.tsx'
+import { OutcomeDialog } from './parts/OutcomeDialog.tsx'
+import { PipelineSwitcher } from './parts/PipelineSwitcher.tsx'
+import { useDealNotices } from './parts/useDealNotices.ts'
+import { useMailNews } from './parts/useMailNews.ts'
+import { useCrm } from './records/crm.ts'
+import { useUndoKey } from './records/undo.ts'
+import { views } from './views.ts'
+
+const DealPanel = lazyView(() => import('./deal/DealPanel.tsx'))
+
+/** The frame around every view, with the open deal beside it and the dialogs that all of them use. */
+export function DealwrightShell() {
+  const { canEdit, isSample, userId, deals } = useCrm()
+  const [search, setSearch] = useSearchParams()
+  const [dealId, setDealId] = useState(search.get('deal') ?? undefined)
+  const [asked, setAsked] = useState<Asked>()
+  const close = () => setAsked(undefined)
+  const desk = useMemo(() => ({ dealId, openDeal: setDealId, ask: setAsked }), [dealId])
+
+  // A link to a deal opens it once; after that the address belongs to the view.
+  const linked = search.get('deal')
+  useEffect(() => {
+    if (!linked) return
+    setDealId(linked)
+    setSearch(
+      (params) => {
+        params.delete('deal')
+        return params
+      },
+      { replace: true },
+    )
+  }, [linked, setSearch])
+
+  const newDeal: Command = {
+    id: 'deal.add',
+    label: 'New deal',
+    icon: Plus,
+    shortcut: 'n',
+    available: canEdit,
+    run: () => setAsked({ kind: 'deal' }),
+  }
+  useCommands([
+    newDeal,
+    {
+      id: 'contact.add',
+      label: 'Add contact',
+      icon: UserPlus,
+      available: canEdit,
+      run: () => setAsked({ kind: 'contact' }),
+    },
+    {
+      id: 'activity.log',
+      label: 'Log activity',
+      icon: CalendarPlus,
+      available: canEdit,
+      run: () => setAsked({ kind: 'activity' }),
+    },
+    {
+      id: 'notices.choose',
+      label: 'Choose notifications',
+      icon: BellRing,
+      available: !isSample,
+      run: () => setAsked({ kind: 'notices' }),
+    },
+  ])
+  useUndoKey()
+  useMailNews(userId)
+  useFinder({
+    group: 'Deals',
+    find: async (words) =>
+      deals
+        .filter((deal) =>
+          matchesSearch(words.join(' '), [deal.title, deal.companyName, deal.contactName]),
+        )
+        .slice(0, 8)
+        .map(({ id, title, companyName }) => ({
+          id,
+          label: title,
+          detail: companyName,
+          run: () => setDealId(id),
+        })),
+  })
+  const notices = useDealNotices(setDealId)
+
+  return (
+    <DeskContext value={desk}>
+      <AppFrame
+        app="dealwright"
+        groups={views}
+        notices={notices}
+        top={
+          <>
+            <PipelineSwitcher />
+            {isSample && (
+              <Notice tone="warning" className="mx-2 mb-2 text-xs" title="Samples">
+                Try anything: nothing is kept. <Link to="/auth?redirect=/dealwright">Sign in</Link>{' '}
+                for your own deals.
+              </Notice>
+            )}
+          </>
+        }
+        accountItems={
+          !isSample && (
+            <MenuItem icon={BellRing} onClick={() => setAsked({ kind: 'notices' })}>
+              Notifications of Dealwright
+            </MenuItem>
+          )
+        }
+        buttons={canEdit && <CommandButton command={newDeal} variant="default" size="sm" />}
+        aside={
+          dealId && (
+            <Suspense>
+              <DealPanel key={dealId} />
+            </Suspense>
+          )
+        }
+      />
+      {asked?.kind === 'deal' && <AddDealDialog {...asked} onClose={close} />}
+      {asked?.kind === 'contact' && <AddContactDialog onClose={close} />}
+      {asked?.kind === 'notices' && <NoticePrefsDialog onClose={close} />}
+      {asked?.kind === 'activity' && <LogActivityDialog {...asked} onClose={close} />}
+      {asked?.kind === 'outcome' && <OutcomeDialog {...asked} onClose={close} />}
+    </DeskContext>
+  )
+}

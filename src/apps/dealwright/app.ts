@@ -1,0 +1,16 @@
+import { Handshake } from 'lucide-react'
+import type { SuiteApp } from '#core/apps/suiteApps.ts'
+
+export default {
+  id: 'dealwright',
+  title: 'Dealwright',
+  description: 'Customers, deals and what comes next',
+  route: '/dealwright',
+  paths: ['*'],
+  icon: Handshake,
+  color: '#0d9488',
+  category: 'Sales',
+  keywords: ['crm', 'sales', 'deal', 'pipeline', 'customer', 'contact', 'company', 'lead'],
+  hasSamples: true,
+  load: () => import('./DealwrightApp.tsx'),
+} satisfies SuiteApp

@@ -1,0 +1,91 @@
+import { X } from 'lucide-react'
+import { useStoredValue } from '#core/frame/useStoredValue.ts'
+import { Field } from '#core/ui/Field.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Textarea } from '#core/ui/Input.tsx'
+import type { CompanyRollup } from '#lib/deals/companies.ts'
+import { normalizeCompanyName } from '#lib/deals/names.ts'
+import { readObject, readText } from '#lib/read.ts'
+import { plural } from '#lib/text.ts'
+import { ActivityRows } from '../parts/ActivityRows.tsx'
+import { DealRows } from '../parts/DealRows.tsx'
+import { useMoney } from '../parts/money.ts'
+import { SidePane } from '../parts/SidePane.tsx'
+
+interface CompanyPaneProps {
+  company: CompanyRollup
+  onClose: () => void
+}
+
+/** Notes on this device, under every way in which the company was written: a merge or a new spelling keeps them. */
+function useCompanyNotes({ id, aliases }: CompanyRollup) {
+  const [all, setAll] = useStoredValue('dealwright-company-notes', readObject)
+  const keys = [id, ...aliases.map((name) => normalizeCompanyName(name).replaceAll(' ', '-'))]
+  const notes = keys.map((key) => readText(readObject(all[key]).notes, '')).find(Boolean) ?? ''
+  return [notes, (text: string) => setAll({ ...all, [id]: { notes: text } })] as const
+}
+
+export function CompanyPane({ company, onClose }: CompanyPaneProps) {
+  const money = useMoney()
+  const [notes, setNotes] = useCompanyNotes(company)
+  const { name, aliases, deals, contacts, activities } = company
+  const figures = [
+    ['Open Pipeline', money(Math.round(company.totalPipeline))],
+    ['Weighted', money(Math.round(company.weightedPipeline))],
+    ['Won Revenue', money(Math.round(company.wonValue))],
+    ['Win Rate', company.wonCount + company.lostCount ? `${company.winRate}%` : '—'],
+  ]
+  return (
+    <SidePane
+      label={name}
+      head={
+        <>
+          <h2 className="min-w-0 flex-1 truncate font-semibold">{name}</h2>
+          <IconButton icon={X} label="Close" onClick={onClose} />
+        </>
+      }
+    >
+      {aliases.length > 1 && (
+        <p className="text-muted-foreground text-xs">Also written {aliases.slice(1).join(', ')}</p>
+      )}
+      <dl className="grid grid-cols-2 gap-2">
+        {figures.map(([label, value]) => (
+          <div key={label} className="rounded-md bg-muted px-2.5 py-1.5">
+            <dt className="text-muted-foreground text-xs">{label}</dt>
+            <dd className="font-semibold tabular-nums">{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <section>
+        <h3 className="mb-1 font-medium">{plural(deals.length, 'deal')}</h3>
+        <DealRows
+          deals={deals.toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : -1))}
+          empty="No deals with this company yet."
+        />
+      </section>
+      <section>
+        <h3 className="mb-1 font-medium">{plural(contacts.length, 'contact')}</h3>
+        <ul className="flex flex-col gap-1">
+          {contacts.map((contact) => (
+            <li key={contact.id} className="flex gap-2">
+              <span className="min-w-0 flex-1 truncate">{contact.name || contact.email}</span>
+              <span className="truncate text-muted-foreground">{contact.email}</span>
+            </li>
+          ))}
+        </ul>
+      </section>
+      <Field label="Notes" help="On this device only.">
+        <Textarea value={notes} onChange={({ target }) => setNotes(target.value)} />
+      </Field>
+      <section>
+        <h3 className="mb-1 font-medium">Activities</h3>
+        <ActivityRows
+          activities={activities
+            .toSorted((a, b) => (a.scheduledAt < b.scheduledAt ? 1 : -1))
+            .slice(0, 50)}
+          empty="Nothing was done yet."
+        />
+      </section>
+    </SidePane>
+  )
+}

@@ -1,0 +1,136 @@
+import { useQuery } from '@tanstack/react-query'
+import { ExternalLink } from 'lucide-react'
+import type { Json, Row } from '#core/data/client.ts'
+import { cn } from '#core/ui/cn.ts'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { Switch } from '#core/ui/Switch.tsx'
+import { currencySymbolFor } from '#lib/currency.ts'
+import { readDay } from '#lib/day.ts'
+import { readList, readText } from '#lib/read.ts'
+import { useCrm } from '../records/crm.ts'
+import { customFields, customValuesOf, saveCustomValue } from './customFields.ts'
+import { useDraft } from './useDraft.ts'
+import { webAddress } from './webAddress.ts'
+
+/** The workspace's own fields of a deal, each saved by itself. */
+export function CustomFields({ dealId }: { dealId: string }) {
+  const { workspaceId = '' } = useCrm()
+  const { rows: fields } = customFields.useList(workspaceId)
+  const values = useQuery(customValuesOf(dealId, fields.length > 0)).data
+  if (fields.length === 0 || !values) return null
+  return (
+    <section className="flex flex-col gap-3">
+      <h3 className="font-medium">Custom Fields</h3>
+      <div className="grid grid-cols-2 gap-3">
+        {fields.map((field) => (
+          <CustomFieldInput
+            key={field.id}
+            field={field}
+            value={values[field.id] ?? null}
+            onChange={(value) => void saveCustomValue(workspaceId, dealId, field.id, value)}
+          />
+        ))}
+      </div>
+    </section>
+  )
+}
+
+interface CustomFieldInputProps {
+  field: Row<'dealwright_custom_fields'>
+  value: Json
+  onChange: (value: Json) => void
+}
+
+const textTypes: Record<string, { type: string; placeholder: string } | undefined> = {
+  url: { type: 'url', placeholder: 'https://...' },
+  email: { type: 'email', placeholder: 'email@...' },
+  phone: { type: 'tel', placeholder: '+1...' },
+}
+
+function CustomFieldInput({ field, value, onChange }: CustomFieldInputProps) {
+  const { canEdit, settings } = useCrm()
+  const { name, field_type: type } = field
+  const options = readList(field.options).map(String)
+  const isNumber = type === 'number' || type === 'currency'
+  const draft = useDraft(isNumber ? String(value ?? '') : readText(value, ''), (text) =>
+    onChange(isNumber ? (text === '' ? null : Number(text)) : text),
+  )
+  const label = (
+    <>
+      {name}
+      {field.is_required && <span className="text-destructive"> *</span>}
+    </>
+  )
+  const control = () => {
+    if (isNumber) {
+      return (
+        <NumericInput
+          step="0.01"
+          allowNegative
+          prefix={type === 'currency' ? currencySymbolFor(settings.currency) : undefined}
+          value={draft.value}
+          onChange={(text) => draft.onChange({ target: { value: text } })}
+          onLeave={draft.onBlur}
+        />
+      )
+    }
+    if (type === 'date') {
+      return <DatePicker value={readDay(value) ?? null} onValueChange={onChange} />
+    }
+    if (type === 'checkbox') return <Switch checked={value === true} onCheckedChange={onChange} />
+    if (type === 'select') {
+      return (
+        <Select
+          value={readText(value, '') || null}
+          placeholder={`Select ${name}`}
+          onValueChange={onChange}
+          options={options.map((each) => ({ value: each, label: each }))}
+        />
+      )
+    }
+    if (type === 'multi_select') {
+      const chosen = readList(value).map(String)
+      return (
+        <div className="flex flex-wrap gap-1">
+          {options.map((each) => {
+            const isOn = chosen.includes(each)
+            return (
+              <button
+                key={each}
+                type="button"
+                aria-pressed={isOn}
+                onClick={() =>
+                  onChange(isOn ? chosen.filter((other) => other !== each) : [...chosen, each])
+                }
+                className={cn('rounded-full border px-2 py-0.5 text-xs', isOn && 'bg-primary-tint')}
+              >
+                {each}
+              </button>
+            )
+          })}
+        </div>
+      )
+    }
+    return <Input placeholder={`Enter ${name}...`} {...textTypes[type]} {...draft} />
+  }
+  const link = type === 'url' ? webAddress(readText(value, '')) : undefined
+  return (
+    <Field
+      label={label}
+      disabled={!canEdit}
+      aside={
+        link && (
+          <a href={link} target="_blank" rel="noopener noreferrer" aria-label={`Open ${name}`}>
+            <ExternalLink aria-hidden className="size-3.5" />
+          </a>
+        )
+      }
+    >
+      {control()}
+    </Field>
+  )
+}

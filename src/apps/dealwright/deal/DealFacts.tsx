@@ -1,0 +1,242 @@
+import { Paperclip, Trash2 } from 'lucide-react'
+import { useId, useMemo, useState } from 'react'
+import { useColleagues } from '#core/talk/useColleagues.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { Combobox } from '#core/ui/Combobox.tsx'
+import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Input, Textarea } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { Slider } from '#core/ui/Slider.tsx'
+import { useBusy } from '#core/ui/useBusy.ts'
+import { dealLabels } from '#lib/deals/board.ts'
+import { type Deal, priorities } from '#lib/deals/deal.ts'
+import { formatFileSize } from '#lib/fileSize.ts'
+import { capitalize } from '#lib/text.ts'
+import { DealRows } from '../parts/DealRows.tsx'
+import { useCrm } from '../records/crm.ts'
+import { attachFile, attachments, openAttachment } from './attachments.ts'
+import { CustomFields } from './CustomFields.tsx'
+import { useDraft } from './useDraft.ts'
+
+type TextKey = 'contactName' | 'contactEmail' | 'companyName' | 'notes'
+
+function useDealText(deal: Deal, key: TextKey) {
+  const { updateDeal } = useCrm()
+  return useDraft(deal[key], (text) =>
+    updateDeal(deal.id, { [key]: key === 'notes' ? text : text.trim() }),
+  )
+}
+
+/** What a deal is about. Every change is saved by itself. */
+export function DealFacts({ deal }: { deal: Deal }) {
+  const { canEdit, deals, isSample, updateDeal } = useCrm()
+  const colleagues = useColleagues()
+  const set = (change: Partial<Deal>) => updateDeal(deal.id, change)
+  const contactName = useDealText(deal, 'contactName')
+  const contactEmail = useDealText(deal, 'contactEmail')
+  const companyName = useDealText(deal, 'companyName')
+  const notes = useDealText(deal, 'notes')
+  const [probability, setProbability] = useState<number>()
+  const [value, setValue] = useState<string>()
+  const saveValue = () => {
+    if (value && Number(value) !== deal.value) set({ value: Number(value) })
+    setValue(undefined)
+  }
+  const related = useMemo(
+    () =>
+      deals.filter(
+        (other) =>
+          other.id !== deal.id &&
+          ((deal.contactId && other.contactId === deal.contactId) ||
+            (deal.companyId && other.companyId === deal.companyId)),
+      ),
+    [deals, deal],
+  )
+
+  return (
+    <div className="flex flex-col gap-5 pt-4">
+      <fieldset disabled={!canEdit} className="grid grid-cols-2 gap-3">
+        <Field label="Value" className="col-span-2" disabled={!canEdit}>
+          <NumericInput
+            step="0.01"
+            value={value ?? String(deal.value)}
+            onChange={setValue}
+            onLeave={saveValue}
+            suffix={
+              <CurrencyPicker
+                variant="adornment"
+                value={deal.currency}
+                disabled={!canEdit}
+                onChange={(currency) => set({ currency })}
+              />
+            }
+          />
+        </Field>
+        <Field label="Contact" disabled={!canEdit}>
+          <Input {...contactName} />
+        </Field>
+        <Field label="E-mail" disabled={!canEdit}>
+          <Input type="email" {...contactEmail} />
+        </Field>
+        <Field label="Company" disabled={!canEdit}>
+          <Input {...companyName} />
+        </Field>
+        <Field label="Expected close" disabled={!canEdit}>
+          <DatePicker
+            value={deal.expectedCloseDate || null}
+            disabled={!canEdit}
+            onValueChange={(day) => set({ expectedCloseDate: day ?? '' })}
+          />
+        </Field>
+        <Field label="Priority" disabled={!canEdit}>
+          <Select
+            value={deal.priority}
+            disabled={!canEdit}
+            onValueChange={(priority) => set({ priority })}
+            options={priorities.map((each) => ({ value: each, label: capitalize(each) }))}
+          />
+        </Field>
+        {!isSample && (
+          <Field label="Owner" disabled={!canEdit}>
+            <Combobox
+              value={deal.ownerId || null}
+              disabled={!canEdit}
+              placeholder="Nobody"
+              searchPlaceholder="Search team..."
+              emptyText="No members found"
+              onValueChange={(ownerId) => set({ ownerId })}
+              options={colleagues.map(({ userId, name, role }) => ({
+                value: userId,
+                text: name,
+                detail: capitalize(role),
+              }))}
+            />
+          </Field>
+        )}
+        <Field label="Probability" className="col-span-2" disabled={!canEdit}>
+          <Slider
+            value={probability ?? deal.probability}
+            disabled={!canEdit}
+            step={5}
+            format={{ style: 'unit', unit: 'percent' }}
+            onValueChange={setProbability}
+            onValueCommitted={(next) => {
+              set({ probability: next })
+              setProbability(undefined)
+            }}
+          />
+        </Field>
+      </fieldset>
+      <fieldset aria-label="Labels" className="flex flex-wrap gap-1.5">
+        {dealLabels.map(({ key, label, color }) => {
+          const isOn = deal.labels.includes(key)
+          return (
+            <button
+              key={key}
+              type="button"
+              disabled={!canEdit}
+              aria-pressed={isOn}
+              onClick={() =>
+                set({
+                  labels: isOn ? deal.labels.filter((each) => each !== key) : [...deal.labels, key],
+                })
+              }
+              className={cn(
+                'rounded-full border px-2 py-0.5 text-xs',
+                isOn ? 'font-medium' : 'text-muted-foreground opacity-70 hover:opacity-100',
+              )}
+              style={
+                isOn
+                  ? {
+                      borderColor: color,
+                      background: `color-mix(in oklab, ${color} 16%, var(--card))`,
+                    }
+                  : undefined
+              }
+            >
+              {label}
+            </button>
+          )
+        })}
+      </fieldset>
+      <Field label="Notes" disabled={!canEdit}>
+        <Textarea {...notes} />
+      </Field>
+      {!isSample && <CustomFields dealId={deal.id} />}
+      {!isSample && <Attachments dealId={deal.id} />}
+      <section>
+        <h3 className="mb-1 font-medium">Related Deals ({related.length})</h3>
+        <DealRows
+          deals={related.slice(0, 20)}
+          empty="Deals with the same contact or company will appear here"
+        />
+      </section>
+    </div>
+  )
+}
+
+function Attachments({ dealId }: { dealId: string }) {
+  const { workspaceId = '', canEdit } = useCrm()
+  const { rows } = attachments.useList(dealId)
+  const [isBusy, run] = useBusy()
+  const input = useId()
+  return (
+    <section className="flex flex-col gap-1">
+      <header className="flex items-center justify-between">
+        <h3 className="font-medium">Files ({rows.length})</h3>
+        {canEdit && (
+          <Button
+            variant="ghost"
+            size="sm"
+            busy={isBusy}
+            onClick={() => document.getElementById(input)?.click()}
+          >
+            <Paperclip aria-hidden />
+            Attach
+          </Button>
+        )}
+        <input
+          id={input}
+          type="file"
+          multiple
+          hidden
+          aria-label="Attach files"
+          onChange={({ target }) => {
+            const files = [...(target.files ?? [])]
+            target.value = ''
+            run(async () => {
+              for (const file of files) await attachFile({ workspaceId, dealId, file })
+            })
+          }}
+        />
+      </header>
+      <ul>
+        {rows.map(({ id, file_name, file_size, file_key }) => (
+          <li key={id} className="flex h-8 items-center gap-2">
+            <button
+              type="button"
+              onClick={() => void openAttachment(workspaceId, file_key)}
+              className="min-w-0 flex-1 truncate text-left hover:underline"
+            >
+              {file_name}
+            </button>
+            <span className="text-muted-foreground text-xs">{formatFileSize(file_size)}</span>
+            {canEdit && (
+              <IconButton
+                icon={Trash2}
+                size="icon-sm"
+                label={`Remove ${file_name}`}
+                onClick={() => void attachments.remove(id)}
+              />
+            )}
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}

@@ -1,0 +1,64 @@
+import { Sparkles } from 'lucide-react'
+import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { useAiCall } from '#core/ai/useAiCall.ts'
+import { useAiReady } from '#core/ai/useAiReady.ts'
+import { callFunction } from '#core/data/functions.ts'
+import { Button } from '#core/ui/Button.tsx'
+import type { Activity, Deal, Stage } from '#lib/deals/deal.ts'
+import { useCrm } from '../records/crm.ts'
+import { dealSummary } from './dealSummary.ts'
+
+interface DealInsightsProps {
+  deal: Deal
+  stages: readonly Stage[]
+  activities: readonly Activity[]
+}
+
+/** Where a deal stands in a model's eyes. Nothing without a model. */
+export function DealInsights({ deal, stages, activities }: DealInsightsProps) {
+  const { workspaceId = '' } = useCrm()
+  const isReady = useAiReady()
+  const { isRunning, result, error, run } = useAiCall((_: undefined, signal) =>
+    callFunction(
+      'dealwright-deal-insights',
+      { workspaceId, deal: dealSummary(deal, stages, activities) },
+      signal,
+    ),
+  )
+  if (!isReady) return null
+  const insights = result?.insights
+  return (
+    <section className="flex flex-col gap-2 pt-5">
+      <Button
+        variant="outline"
+        size="sm"
+        className="w-fit"
+        busy={isRunning}
+        onClick={() => run(undefined)}
+      >
+        <Sparkles aria-hidden />
+        {insights ? 'Look again' : 'What do you make of it?'}
+      </Button>
+      {error && <AiNotice error={error} onRetry={() => run(undefined)} />}
+      {insights && (
+        <div className="flex flex-col gap-2">
+          <p>{insights.summary}</p>
+          <InsightList title="Next steps" lines={insights.nextSteps} />
+          <InsightList title="Risks" lines={insights.risks} />
+        </div>
+      )}
+    </section>
+  )
+}
+
+const InsightList = ({ title, lines }: { title: string; lines: readonly string[] }) =>
+  lines.length > 0 && (
+    <div>
+      <h4 className="font-medium">{title}</h4>
+      <ul className="list-disc pl-5">
+        {lines.map((line) => (
+          <li key={line}>{line}</li>
+        ))}
+      </ul>
+    </div>
+  )

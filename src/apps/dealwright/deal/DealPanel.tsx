@@ -1,0 +1,164 @@
+import { CopyPlus, Mail, Share2, ThumbsDown, Trash2, Trophy, Undo2, X } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import { localToday } from '#lib/day.ts'
+import { type Deal, daysFrom, isOverdue } from '#lib/deals/deal.ts'
+import { latestOf } from '#lib/deals/health.ts'
+import { useDesk } from '../parts/desk.ts'
+import { useMoney } from '../parts/money.ts'
+import { SidePane } from '../parts/SidePane.tsx'
+import { useCrm } from '../records/crm.ts'
+import { DealFacts } from './DealFacts.tsx'
+import { DealInsights } from './DealInsights.tsx'
+import { DealMail } from './DealMail.tsx'
+import { DealStageProgress } from './DealStageProgress.tsx'
+import { DealStory } from './DealStory.tsx'
+import { DealTalk } from './DealTalk.tsx'
+import { ProposalDialog } from './ProposalDialog.tsx'
+import { useDraft } from './useDraft.ts'
+
+/** The deal that lies open beside the view: everything about it, and everything that can be done with it. */
+export default function DealPanel() {
+  const { deals } = useCrm()
+  const { dealId } = useDesk()
+  const deal = deals.find(({ id }) => id === dealId)
+  return deal ? <OpenDeal deal={deal} /> : null
+}
+
+type Tab = 'facts' | 'story' | 'talk' | 'mail'
+
+function OpenDeal({ deal }: { deal: Deal }) {
+  const crm = useCrm()
+  const { canEdit, isSample, allStages, updateDeal, closeDeal, duplicateDeal, deleteDeals } = crm
+  const { openDeal, ask } = useDesk()
+  const money = useMoney()
+  const [tab, setTab] = useState<Tab>('facts')
+  const [isSharing, setSharing] = useState(false)
+  const title = useDraft(deal.title, (text) => {
+    if (text.trim()) updateDeal(deal.id, { title: text.trim() })
+  })
+  const stages = allStages.filter(({ pipelineId }) => pipelineId === deal.pipelineId)
+  const stage = stages.find(({ id }) => id === deal.stageId)
+  const activities = useMemo(
+    () => crm.activities.filter(({ dealId }) => dealId === deal.id),
+    [crm.activities, deal.id],
+  )
+  const moved = latestOf(activities.filter(({ type }) => type === 'stage_change'))
+  const isOpen = deal.outcome === 'open'
+
+  return (
+    <SidePane
+      label={deal.title}
+      head={
+        <>
+          <input
+            {...title}
+            aria-label="Title"
+            readOnly={!canEdit}
+            className="min-w-0 flex-1 truncate rounded-sm bg-transparent font-semibold outline-none focus-visible:ring-2 focus-visible:ring-ring"
+          />
+          {canEdit && !isSample && (
+            <IconButton icon={Share2} label="Share Deal" onClick={() => setSharing(true)} />
+          )}
+          <IconButton icon={X} label="Close" onClick={() => openDeal(undefined)} />
+        </>
+      }
+      foot={
+        canEdit && (
+          <>
+            {isOpen ? (
+              <>
+                <Button
+                  size="sm"
+                  onClick={() => ask({ kind: 'outcome', dealId: deal.id, outcome: 'won' })}
+                >
+                  <Trophy aria-hidden /> Won
+                </Button>
+                <Button
+                  size="sm"
+                  variant="outline"
+                  onClick={() => ask({ kind: 'outcome', dealId: deal.id, outcome: 'lost' })}
+                >
+                  <ThumbsDown aria-hidden /> Lost
+                </Button>
+              </>
+            ) : (
+              <Button size="sm" variant="outline" onClick={() => closeDeal(deal.id, 'open')}>
+                <Undo2 aria-hidden /> Reopen
+              </Button>
+            )}
+            <Button size="sm" variant="outline" onClick={() => setTab('mail')}>
+              <Mail aria-hidden /> Email
+            </Button>
+            <IconButton
+              icon={CopyPlus}
+              size="icon-sm"
+              label="Duplicate"
+              onClick={() => openDeal(duplicateDeal(deal))}
+            />
+            <IconButton
+              icon={Trash2}
+              size="icon-sm"
+              label="Delete"
+              className="ml-auto text-destructive"
+              onClick={() => {
+                openDeal(undefined)
+                deleteDeals([deal.id])
+              }}
+            />
+          </>
+        )
+      }
+    >
+      <div className="flex flex-col gap-3">
+        <p className="flex flex-wrap items-center gap-2">
+          <span className="font-semibold text-xl tabular-nums">
+            {money(deal.value, deal.currency)}
+          </span>
+          {deal.outcome === 'won' && <Badge tone="success">Won</Badge>}
+          {deal.outcome === 'lost' && <Badge tone="destructive">Lost</Badge>}
+          {isOverdue(deal, localToday()) && <Badge tone="destructive">Overdue</Badge>}
+          {isOpen && (
+            <Badge>
+              {Math.max(0, daysFrom(moved ?? deal.createdAt, Date.now()))}d in{' '}
+              {stage?.name ?? 'stage'}
+            </Badge>
+          )}
+        </p>
+        {deal.outcomeReason && <p className="text-muted-foreground">{deal.outcomeReason}</p>}
+        <DealStageProgress deal={deal} stages={stages} />
+      </div>
+      <Tabs
+        label="About the deal"
+        value={tab}
+        onValueChange={setTab}
+        tabs={[
+          { value: 'facts', label: 'Facts' },
+          { value: 'story', label: 'History' },
+          { value: 'talk', label: 'Comments' },
+          { value: 'mail', label: 'E-mail' },
+        ]}
+      >
+        <TabPanel value="facts">
+          <DealFacts deal={deal} />
+          {canEdit && !isSample && (
+            <DealInsights deal={deal} stages={stages} activities={activities} />
+          )}
+        </TabPanel>
+        <TabPanel value="story">
+          <DealStory deal={deal} stages={stages} activities={activities} />
+        </TabPanel>
+        <TabPanel value="talk">
+          <DealTalk deal={deal} />
+        </TabPanel>
+        <TabPanel value="mail">
+          <DealMail deal={deal} stages={stages} activities={activities} />
+        </TabPanel>
+      </Tabs>
+      {isSharing && <ProposalDialog deal={deal} onClose={() => setSharing(false)} />}
+    </SidePane>
+  )
+}

@@ -1,0 +1,183 @@
+import { useQuery } from '@tanstack/react-query'
+import { Sparkles, Square } from 'lucide-react'
+import { useState } from 'react'
+import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { useAiCall } from '#core/ai/useAiCall.ts'
+import { useAiReady } from '#core/ai/useAiReady.ts'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callDatabase, callFunction } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { write } from '#core/data/write.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Input, Textarea } from '#core/ui/Input.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import type { Activity, Deal, Stage } from '#lib/deals/deal.ts'
+import { plural } from '#lib/text.ts'
+import { useCrm } from '../records/crm.ts'
+import type { MailSeries } from '../records/settings.ts'
+import { dealSummary } from './dealSummary.ts'
+
+interface MailSeriesSectionProps {
+  deal: Deal
+  stages: readonly Stage[]
+  activities: readonly Activity[]
+}
+
+const runningSeries = (dealId: string) =>
+  tableQuery({
+    key: ['dealwright-series', dealId],
+    tables: ['dealwright_runs'],
+    read: async () =>
+      dataOf(
+        await supabase
+          .from('dealwright_runs')
+          .select('id, name, due_at')
+          .match({ deal_id: dealId, kind: 'sequence', status: 'active' })
+          .limit(1)
+          .maybeSingle(),
+      ),
+  })
+
+/** Mails that follow each other by themselves, until the customer answers or the deal closes. */
+export function MailSeriesSection({ deal, stages, activities }: MailSeriesSectionProps) {
+  const { settings, workspaceId = '' } = useCrm()
+  const isAiReady = useAiReady()
+  const running = useQuery(runningSeries(deal.id)).data
+  const [series, setSeries] = useState<MailSeries>()
+  const writing = useAiCall((_: undefined, signal) =>
+    callFunction(
+      'dealwright-email-sequence',
+      { workspaceId, deal: dealSummary(deal, stages, activities) },
+      signal,
+    ),
+  )
+  if (deal.outcome !== 'open') return null
+  const start = (chosen: MailSeries) =>
+    write({
+      run: () =>
+        callDatabase('dealwright_start_sequence', {
+          p_deal_id: deal.id,
+          p_sequence: { ...chosen },
+        }),
+      changes: ['dealwright_runs'],
+      success: `${plural(chosen.steps.length, 'e-mail')} will be sent, one after the other`,
+    })
+  if (running) {
+    return (
+      <p className="flex items-center gap-2">
+        <span className="min-w-0 flex-1">
+          “{running.name || 'E-mails'}” runs until your customer answers.
+        </span>
+        <Button
+          variant="outline"
+          size="sm"
+          onClick={() =>
+            write({
+              run: () => callDatabase('dealwright_stop_sequence', { p_deal_id: deal.id }),
+              changes: ['dealwright_runs'],
+            })
+          }
+        >
+          <Square aria-hidden /> Stop
+        </Button>
+      </p>
+    )
+  }
+  return (
+    <div className="flex flex-col gap-2">
+      <div className="flex flex-wrap gap-2">
+        {settings.followUpSequences.length > 0 && (
+          <Select
+            size="sm"
+            value={null}
+            aria-label="Sequence"
+            placeholder="Sequence"
+            className="w-44"
+            onValueChange={(id) =>
+              setSeries(settings.followUpSequences.find((each) => each.id === id))
+            }
+            options={settings.followUpSequences.map(({ id, name }) => ({ value: id, label: name }))}
+          />
+        )}
+        {isAiReady && (
+          <Button
+            variant="outline"
+            size="sm"
+            busy={writing.isRunning}
+            onClick={async () => {
+              const answer = await writing.run(undefined)
+              if (!answer) return
+              const { steps } = answer.sequence
+              setSeries({ id: crypto.randomUUID(), name: 'Follow-up', steps })
+            }}
+          >
+            <Sparkles aria-hidden /> Draft follow-ups
+          </Button>
+        )}
+      </div>
+      {writing.error && <AiNotice error={writing.error} onRetry={() => writing.run(undefined)} />}
+      {series && (
+        <SeriesDialog series={series} onStart={start} onClose={() => setSeries(undefined)} />
+      )}
+    </div>
+  )
+}
+
+interface SeriesDialogProps {
+  series: MailSeries
+  onStart: (series: MailSeries) => Promise<unknown>
+  onClose: () => void
+}
+
+/** Nothing goes out before its author has read it. */
+function SeriesDialog({ series, onStart, onClose }: SeriesDialogProps) {
+  const [steps, setSteps] = useState(series.steps)
+  const change = (index: number, changed: Partial<(typeof steps)[number]>) =>
+    setSteps(steps.map((step, i) => (i === index ? { ...step, ...changed } : step)))
+  return (
+    <Dialog
+      open
+      size="lg"
+      title={series.name}
+      description="Read them before they go out. They end when your customer answers."
+      onOpenChange={onClose}
+    >
+      <DialogBody className="flex flex-col gap-5">
+        {steps.map((step, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the steps keep their places
+          <section key={i} className="flex flex-col gap-2">
+            <h3 className="font-medium">
+              {step.delayDays === 0 ? 'At once' : `After ${plural(step.delayDays, 'day')}`}
+            </h3>
+            <Field label="Subject">
+              <Input
+                value={step.subject}
+                onChange={({ target }) => change(i, { subject: target.value })}
+              />
+            </Field>
+            <Field label="Text">
+              <Textarea
+                rows={6}
+                value={step.body}
+                onChange={({ target }) => change(i, { body: target.value })}
+              />
+            </Field>
+          </section>
+        ))}
+      </DialogBody>
+      <DialogFooter>
+        <Button
+          onClick={async () => {
+            await onStart({ ...series, steps })
+            onClose()
+          }}
+        >
+          Start
+        </Button>
+      </DialogFooter>
+    </Dialog>
+  )
+}

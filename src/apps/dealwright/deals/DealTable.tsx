@@ -1,0 +1,247 @@
+import { Download, Handshake, Merge, MoveRight, Trash2, Upload } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { usePeople } from '#core/talk/usePeople.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { useSettled } from '#core/ui/useSettled.ts'
+import { priorityLooks } from '#lib/deals/board.ts'
+import { type Deal, type Outcome, sumOf } from '#lib/deals/deal.ts'
+import { countDuplicateDealGroups } from '#lib/deals/duplicates.ts'
+import { writtenDay } from '#lib/deals/mergeFields.ts'
+import { capitalize, matchesSearch, plural } from '#lib/text.ts'
+import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
+import { ExportDialog } from '../export/ExportDialog.tsx'
+import { ImportDealsDialog } from '../import/ImportDealsDialog.tsx'
+import { useDesk } from '../parts/desk.ts'
+import { Labels } from '../parts/Labels.tsx'
+import { MissingRates } from '../parts/MissingRates.tsx'
+import { useMoney } from '../parts/money.ts'
+import { StageMark } from '../parts/StageMark.tsx'
+import { useCrm } from '../records/crm.ts'
+import { BulkChangeDialog } from './BulkChangeDialog.tsx'
+
+const outcomes = [
+  { value: 'open' as const, label: 'Open' },
+  { value: 'won' as const, label: 'Won' },
+  { value: 'lost' as const, label: 'Lost' },
+  { value: 'all' as const, label: 'All' },
+]
+
+const rowId = ({ id }: Deal) => id
+
+/** Every deal of the active pipeline, to search, sort and change together. */
+export default function DealTable() {
+  const { pipelineDeals, stages, query, amountOf, canEdit, deleteDeals } = useCrm()
+  const { openDeal, ask } = useDesk()
+  const money = useMoney()
+  const [search, setSearch] = useState('')
+  const [outcome, setOutcome] = useState<Outcome | 'all'>('open')
+  const [changed, setChanged] = useState<Deal[]>()
+  const [dialog, setDialog] = useState<'duplicates' | 'import' | Deal[]>()
+  const sought = useSettled(search, 150)
+  const nameOf = usePeople(pipelineDeals.slice(0, 2000).map(({ ownerId }) => ownerId || null))
+
+  const shown = useMemo(
+    () =>
+      pipelineDeals.filter(
+        (deal) =>
+          (outcome === 'all' || deal.outcome === outcome) &&
+          matchesSearch(sought, [deal.title, deal.companyName, deal.contactName]),
+      ),
+    [pipelineDeals, outcome, sought],
+  )
+  const duplicates = useMemo(() => countDuplicateDealGroups(pipelineDeals), [pipelineDeals])
+  const weighted = shown.reduce(
+    (sum, deal) => sum + ((amountOf(deal) ?? 0) * deal.probability) / 100,
+    0,
+  )
+
+  const columns = useMemo((): Column<Deal>[] => {
+    const byId = new Map(stages.map((stage) => [stage.id, stage]))
+    return [
+      { id: 'title', header: 'Deal', minWidth: 180, cell: (d) => d.title, sort: (d) => d.title },
+      {
+        id: 'company',
+        header: 'Company',
+        minWidth: 110,
+        spare: 4,
+        cell: (d) => d.companyName,
+        sort: (d) => d.companyName,
+      },
+      {
+        id: 'value',
+        header: 'Value',
+        width: 120,
+        align: 'right',
+        cell: (d) => money(d.value, d.currency),
+        sort: (d) => amountOf(d) ?? 0,
+      },
+      {
+        id: 'stage',
+        header: 'Stage',
+        width: 130,
+        cell: (d) => <StageMark stage={byId.get(d.stageId)} />,
+        sort: (d) => byId.get(d.stageId)?.order ?? -1,
+      },
+      {
+        id: 'probability',
+        header: 'Prob.',
+        width: 72,
+        align: 'right',
+        spare: 6,
+        cell: (d) => `${d.probability}%`,
+        sort: (d) => d.probability,
+      },
+      {
+        id: 'priority',
+        header: 'Priority',
+        width: 90,
+        spare: 2,
+        cell: (d) => capitalize(d.priority),
+        sort: (d) => priorityLooks[d.priority].rank,
+      },
+      {
+        id: 'labels',
+        header: 'Labels',
+        width: 130,
+        spare: 1,
+        cell: (d) => <Labels labels={d.labels} />,
+      },
+      {
+        id: 'closes',
+        header: 'Close Date',
+        width: 112,
+        cell: (d) => writtenDay(d.expectedCloseDate),
+        sort: (d) => d.expectedCloseDate || null,
+      },
+      {
+        id: 'owner',
+        header: 'Owner',
+        width: 120,
+        spare: 3,
+        cell: (d) => (d.ownerId ? nameOf(d.ownerId).name : ''),
+        sort: (d) => (d.ownerId ? nameOf(d.ownerId).name : null),
+      },
+      {
+        id: 'contact',
+        header: 'Contact',
+        width: 130,
+        hidden: true,
+        cell: (d) => d.contactName,
+        sort: (d) => d.contactName,
+      },
+      {
+        id: 'created',
+        header: 'Created',
+        width: 112,
+        hidden: true,
+        cell: (d) => writtenDay(d.createdAt),
+        sort: (d) => d.createdAt,
+      },
+    ]
+  }, [stages, money, amountOf, nameOf])
+
+  return (
+    <div className="flex h-full min-h-0 flex-col gap-3">
+      <div className="flex flex-wrap items-center gap-2">
+        <SearchField
+          label="Search deals, companies, contacts"
+          value={search}
+          onValueChange={setSearch}
+        />
+        <SegmentedControl
+          label="Status"
+          value={outcome}
+          onValueChange={setOutcome}
+          options={outcomes}
+        />
+        <span className="text-muted-foreground text-xs tabular-nums">
+          {plural(shown.length, 'deal')} · {money(Math.round(sumOf(shown, amountOf)))} total ·{' '}
+          {money(Math.round(weighted))} weighted <MissingRates />
+        </span>
+        <div className="ml-auto flex gap-2">
+          {canEdit && duplicates > 0 && (
+            <Button variant="outline" size="sm" onClick={() => setDialog('duplicates')}>
+              <Merge aria-hidden />
+              {plural(duplicates, 'duplicate')}
+            </Button>
+          )}
+          {canEdit && (
+            <Button variant="outline" size="sm" onClick={() => setDialog('import')}>
+              <Upload aria-hidden />
+              Import
+            </Button>
+          )}
+          <CommandButton
+            size="sm"
+            command={{
+              id: 'deals.export',
+              label: 'Export',
+              icon: Download,
+              available: shown.length > 0,
+              run: () => setDialog([...shown]),
+            }}
+          />
+        </div>
+      </div>
+      <DataTable
+        fill
+        label="Deals"
+        columns={columns}
+        rows={query.data === undefined ? undefined : shown}
+        query={query}
+        rowId={rowId}
+        defaultSort={{ column: 'value', direction: 'desc' }}
+        onOpen={({ id }) => openDeal(id)}
+        selectionCommands={(rows) => [
+          {
+            id: 'deals.change',
+            label: 'Change…',
+            icon: MoveRight,
+            available: canEdit,
+            run: () => setChanged(rows),
+          },
+          {
+            id: 'deals.exportSelected',
+            label: 'Export',
+            icon: Download,
+            run: () => setDialog(rows),
+          },
+          {
+            id: 'deals.delete',
+            label: 'Delete',
+            icon: Trash2,
+            destructive: true,
+            available: canEdit,
+            run: () => deleteDeals(rows.map(rowId)),
+          },
+        ]}
+        empty={
+          pipelineDeals.length === 0 ? (
+            <EmptyState
+              icon={Handshake}
+              title="No deals yet"
+              description="What is being sold, to whom, and for how much."
+              actionLabel={canEdit ? 'New deal' : undefined}
+              onAction={() => ask({ kind: 'deal' })}
+            />
+          ) : (
+            <EmptyState icon={Handshake} title="No deals found" description="Try other words." />
+          )
+        }
+      />
+      {changed && <BulkChangeDialog deals={changed} onClose={() => setChanged(undefined)} />}
+      {dialog === 'duplicates' && (
+        <DuplicateDialog kind="deals" onClose={() => setDialog(undefined)} />
+      )}
+      {dialog === 'import' && <ImportDealsDialog onClose={() => setDialog(undefined)} />}
+      {Array.isArray(dialog) && (
+        <ExportDialog deals={dialog} first="deals" onClose={() => setDialog(undefined)} />
+      )}
+    </div>
+  )
+}

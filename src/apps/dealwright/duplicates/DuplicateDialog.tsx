@@ -1,0 +1,200 @@
+import { Check, Merge } from 'lucide-react'
+import { useState } from 'react'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import type { DuplicateGroup } from '#lib/deals/duplicates.ts'
+import { capitalize, plural } from '#lib/text.ts'
+import { useMoney } from '../parts/money.ts'
+import { useCrm } from '../records/crm.ts'
+import { type MergedKind, merge } from './merge.ts'
+import { useDuplicates } from './useDuplicates.ts'
+
+interface DuplicateDialogProps {
+  kind: MergedKind
+  onClose: () => void
+}
+
+/** A record of any kind, as a group shows it. */
+interface Member {
+  key: string
+  title: string
+  detail: string
+}
+
+type Shown = Pick<
+  DuplicateGroup<unknown>,
+  'id' | 'primaryId' | 'matchReason' | 'confidence' | 'score'
+> & {
+  members: Member[]
+}
+
+const tones = { high: 'success', medium: 'warning', low: 'neutral' } as const
+const mostShown = 100
+
+/** Records that may be the same: one stays and takes along everything that hangs on the others. */
+export function DuplicateDialog({ kind: first, onClose }: DuplicateDialogProps) {
+  const { workspaceId } = useCrm()
+  const money = useMoney()
+  const { found, error } = useDuplicates()
+  const [kind, setKind] = useState(first)
+  const [level, setLevel] = useState<'all' | DuplicateGroup<unknown>['confidence']>('all')
+  const [dismissed, setDismissed] = useState<ReadonlySet<string>>(new Set())
+
+  const groups = (): Shown[] => {
+    if (!found) return []
+    if (kind === 'contacts') {
+      return found.contacts.map(({ items, ...group }) => ({
+        ...group,
+        members: items.map(({ id, name, email, company }) => ({
+          key: id,
+          title: name || email,
+          detail: [email, company].filter(Boolean).join(' · '),
+        })),
+      }))
+    }
+    if (kind === 'deals') {
+      return found.deals.map(({ items, ...group }) => ({
+        ...group,
+        members: items.map(({ id, title, companyName, value }) => ({
+          key: id,
+          title,
+          detail: [companyName, money(value)].filter(Boolean).join(' · '),
+        })),
+      }))
+    }
+    return found.companies.map(({ items, ...group }) => ({
+      ...group,
+      members: items.map(({ name, dealCount, contactCount }) => ({
+        key: name,
+        title: name,
+        detail: `${plural(dealCount, 'deal')}, ${plural(contactCount, 'contact')}`,
+      })),
+    }))
+  }
+  const shown = groups().filter(
+    ({ id, confidence }) => !dismissed.has(id) && (level === 'all' || confidence === level),
+  )
+
+  return (
+    <Dialog open isLive size="lg" title="Duplicates" onOpenChange={onClose}>
+      <DialogBody className="flex flex-col gap-3">
+        <div className="flex flex-wrap gap-2">
+          <SegmentedControl
+            label="Records"
+            value={kind}
+            onValueChange={setKind}
+            options={(['contacts', 'companies', 'deals'] as const).map((value) => ({
+              value,
+              label: `${capitalize(value)}${found ? ` (${found[value].length})` : ''}`,
+            }))}
+          />
+          <SegmentedControl
+            label="Confidence"
+            value={level}
+            onValueChange={setLevel}
+            options={(['all', 'high', 'medium', 'low'] as const).map((value) => ({
+              value,
+              label: capitalize(value),
+            }))}
+          />
+        </div>
+        <QueryView query={{ data: found, error, refetch: onClose }}>
+          {() =>
+            shown.length === 0 ? (
+              <EmptyState
+                icon={Check}
+                title={`No duplicate ${kind} found`}
+                description={`All your ${kind} appear to be unique`}
+              />
+            ) : (
+              <>
+                {shown.slice(0, mostShown).map((group) => (
+                  <GroupCard
+                    key={group.id}
+                    group={group}
+                    onDismiss={() => setDismissed(new Set([...dismissed, group.id]))}
+                    onMerge={(primary, others) =>
+                      merge({ workspaceId: workspaceId ?? '', kind, primary, others })
+                    }
+                  />
+                ))}
+                {shown.length > mostShown && (
+                  <p className="text-center text-muted-foreground">
+                    {shown.length - mostShown} more follow once these are done.
+                  </p>
+                )}
+              </>
+            )
+          }
+        </QueryView>
+      </DialogBody>
+    </Dialog>
+  )
+}
+
+interface GroupCardProps {
+  group: Shown
+  onDismiss: () => void
+  onMerge: (primary: string, others: string[]) => Promise<unknown>
+}
+
+function GroupCard({ group, onDismiss, onMerge }: GroupCardProps) {
+  const { members, confidence, score, matchReason } = group
+  const [chosen, setChosen] = useState(group.primaryId)
+  const [isMerging, setMerging] = useState(false)
+  const run = async () => {
+    setMerging(true)
+    await onMerge(
+      chosen,
+      members.map(({ key }) => key).filter((key) => key !== chosen),
+    ).catch(() => {})
+    setMerging(false)
+  }
+  return (
+    <Card className="flex flex-col gap-2 p-3">
+      <div className="flex flex-wrap items-center gap-2">
+        <Badge tone={tones[confidence]}>
+          {capitalize(confidence)} · {score}%
+        </Badge>
+        <span className="min-w-0 flex-1 truncate text-muted-foreground" title={matchReason}>
+          {matchReason}
+        </span>
+        <Button variant="ghost" size="sm" onClick={onDismiss}>
+          Dismiss
+        </Button>
+        <Button variant="outline" size="sm" busy={isMerging} onClick={run}>
+          <Merge aria-hidden />
+          Merge
+        </Button>
+      </div>
+      <div role="radiogroup" aria-label="The one that stays" className="grid gap-1 sm:grid-cols-2">
+        {members.map(({ key, title, detail }) => (
+          // biome-ignore lint/a11y/useSemanticElements: a record with two lines is no plain radio button.
+          <button
+            key={key}
+            type="button"
+            role="radio"
+            aria-checked={key === chosen}
+            onClick={() => setChosen(key)}
+            className={cn(
+              'flex min-w-0 flex-col rounded-md border px-2.5 py-1.5 text-left hover:bg-accent',
+              key === chosen && 'border-primary bg-primary-tint',
+            )}
+          >
+            <span className="flex items-center gap-2 font-medium">
+              <span className="truncate">{title}</span>
+              {key === chosen && <Badge tone="primary">Stays</Badge>}
+            </span>
+            <span className="truncate text-muted-foreground text-xs">{detail}</span>
+          </button>
+        ))}
+      </div>
+    </Card>
+  )
+}

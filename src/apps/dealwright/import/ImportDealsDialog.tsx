@@ -1,0 +1,79 @@
+import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { normalizeCurrencyCode } from '#lib/currency.ts'
+import type { Outcome, Stage } from '#lib/deals/deal.ts'
+import type { TableField } from '#lib/tables/fields.ts'
+import { nameKey, plural } from '#lib/text.ts'
+import { useCrm } from '../records/crm.ts'
+import type { NewDeal } from '../records/dealActions.ts'
+
+const fields = [
+  { key: 'title', label: 'Title', required: true, headers: ['Deal', 'Name', 'Opportunity'] },
+  {
+    key: 'value',
+    label: 'Value',
+    kind: 'number',
+    headers: ['Amount'],
+    check: (value: number) => (value < 0 ? 'A value can’t be below zero.' : undefined),
+  },
+  { key: 'currency', label: 'Currency' },
+  { key: 'stage', label: 'Stage' },
+  { key: 'companyName', label: 'Company', headers: ['Account', 'Organisation', 'Organization'] },
+  { key: 'contactName', label: 'Contact' },
+  { key: 'contactEmail', label: 'Contact e-mail', headers: ['Email', 'Mail'] },
+  { key: 'closes', label: 'Expected close', kind: 'day', headers: ['Close date'] },
+  { key: 'outcome', label: 'Outcome', headers: ['Status'], help: 'Open, won or lost.' },
+  { key: 'notes', label: 'Notes' },
+] as const satisfies TableField[]
+
+const outcomeOf = (text = ''): Outcome =>
+  /won/i.test(text) ? 'won' : /lost/i.test(text) ? 'lost' : 'open'
+
+/** Old deals from a file. They set off no mail and no rule. */
+export function ImportDealsDialog({ onClose }: { onClose: () => void }) {
+  const { stages, importDeals, settings } = useCrm()
+  const stageOf = (name = ''): Stage | undefined =>
+    stages.find((stage) => nameKey(stage.name) === nameKey(name)) ?? stages[0]
+  return (
+    <TableImportDialog
+      title="Import deals"
+      noun="deal"
+      fields={fields}
+      plan={(records) => {
+        const unknown = records.filter(
+          ({ values: { stage } }) =>
+            stage && nameKey(stageOf(stage)?.name ?? '') !== nameKey(stage),
+        )
+        return (
+          <Notice tone={unknown.length ? 'warning' : 'info'}>
+            {plural(records.length, 'deal')} can be imported. Nobody is written to because of it.
+            {unknown.length > 0 &&
+              ` ${plural(unknown.length, 'deal')} with a stage that isn’t here will stand in “${stages[0]?.name}”.`}
+          </Notice>
+        )
+      }}
+      onImport={async (records) => {
+        const deals = records.map(({ values }): NewDeal => {
+          const outcome = outcomeOf(values.outcome)
+          return {
+            title: values.title,
+            value: values.value ?? 0,
+            currency: normalizeCurrencyCode(values.currency) ?? settings.currency,
+            stageId: stageOf(values.stage)?.id ?? '',
+            companyName: values.companyName ?? '',
+            contactName: values.contactName ?? '',
+            contactEmail: values.contactEmail ?? '',
+            expectedCloseDate: values.closes ?? '',
+            outcome,
+            ...(outcome !== 'open' && { probability: outcome === 'won' ? 100 : 0 }),
+            notes: values.notes ?? '',
+          }
+        })
+        importDeals(deals)
+        toast.success(`${plural(deals.length, 'deal')} imported`)
+      }}
+      onClose={onClose}
+    />
+  )
+}

@@ -1,0 +1,154 @@
+import { useState } from 'react'
+import { useColleagues } from '#core/talk/useColleagues.ts'
+import { Combobox } from '#core/ui/Combobox.tsx'
+import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input, Textarea } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { Slider } from '#core/ui/Slider.tsx'
+import type { Day } from '#lib/day.ts'
+import { type Priority, priorities } from '#lib/deals/deal.ts'
+import { findContactForDeal } from '#lib/deals/names.ts'
+import { capitalize } from '#lib/text.ts'
+import { useCrm } from '../records/crm.ts'
+import { useDesk } from './desk.ts'
+
+interface AddDealDialogProps {
+  stageId?: string
+  onClose: () => void
+}
+
+/** A new deal in seconds: a title and a value are enough. */
+export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
+  const { stages, contacts, settings, userId, isSample, addDeal } = useCrm()
+  const { openDeal } = useDesk()
+  const colleagues = useColleagues()
+  const [draft, setDraft] = useState({
+    title: '',
+    currency: settings.currency,
+    stageId: stageId ?? stages[0]?.id ?? '',
+    contactName: '',
+    contactEmail: '',
+    companyName: '',
+    probability: 50,
+    expectedCloseDate: '' as Day | '',
+    priority: 'medium' as Priority,
+    ownerId: userId,
+    notes: '',
+  })
+  const [value, setValue] = useState('')
+  const set = (change: Partial<typeof draft>) => setDraft((before) => ({ ...before, ...change }))
+  const match = findContactForDeal(contacts, draft)
+
+  return (
+    <FormDialog
+      title="New deal"
+      submitLabel="Add deal"
+      size="lg"
+      onClose={onClose}
+      onSubmit={() => {
+        const title = draft.title.trim()
+        if (!title || value === '') {
+          return {
+            title: title ? undefined : 'What is being sold?',
+            value: value === '' ? 'Enter a value, or 0 while it is open.' : undefined,
+          }
+        }
+        const isOpen = addDeal({
+          ...draft,
+          title,
+          value: Number(value),
+          contactName: draft.contactName.trim(),
+          contactEmail: draft.contactEmail.trim(),
+        })
+        if (!stageId) openDeal(isOpen)
+        return {}
+      }}
+    >
+      <Field label="Title" name="title" className="col-span-2">
+        <Input value={draft.title} onChange={({ target }) => set({ title: target.value })} />
+      </Field>
+      <Field label="Value" name="value">
+        <NumericInput
+          step="0.01"
+          value={value}
+          onChange={setValue}
+          suffix={
+            <CurrencyPicker
+              variant="adornment"
+              value={draft.currency}
+              onChange={(currency) => set({ currency })}
+            />
+          }
+        />
+      </Field>
+      <Field label="Stage">
+        <Select
+          value={draft.stageId}
+          onValueChange={(next) => set({ stageId: next })}
+          options={stages.map(({ id, name }) => ({ value: id, label: name }))}
+        />
+      </Field>
+      <Field
+        label="Contact"
+        optional
+        help={match ? `Linked to ${match.name || match.email}` : undefined}
+      >
+        <Input
+          value={draft.contactName}
+          onChange={({ target }) => set({ contactName: target.value })}
+        />
+      </Field>
+      <Field label="E-mail" optional>
+        <Input
+          type="email"
+          value={draft.contactEmail}
+          onChange={({ target }) => set({ contactEmail: target.value })}
+        />
+      </Field>
+      <Field label="Company" optional>
+        <Input
+          value={draft.companyName}
+          placeholder={match?.company}
+          onChange={({ target }) => set({ companyName: target.value })}
+        />
+      </Field>
+      <Field label="Expected close" optional>
+        <DatePicker
+          value={draft.expectedCloseDate || null}
+          onValueChange={(day) => set({ expectedCloseDate: day ?? '' })}
+        />
+      </Field>
+      <Field label="Probability">
+        <Slider
+          value={draft.probability}
+          step={5}
+          format={{ style: 'unit', unit: 'percent' }}
+          onValueChange={(probability) => set({ probability })}
+        />
+      </Field>
+      <Field label="Priority">
+        <Select
+          value={draft.priority}
+          onValueChange={(priority) => set({ priority })}
+          options={priorities.map((each) => ({ value: each, label: capitalize(each) }))}
+        />
+      </Field>
+      {!isSample && (
+        <Field label="Owner">
+          <Combobox
+            value={draft.ownerId}
+            onValueChange={(ownerId) => set({ ownerId })}
+            options={colleagues.map((each) => ({ value: each.userId, text: each.name }))}
+          />
+        </Field>
+      )}
+      <Field label="Notes" optional className="col-span-2">
+        <Textarea value={draft.notes} onChange={({ target }) => set({ notes: target.value })} />
+      </Field>
+    </FormDialog>
+  )
+}

@@ -1,0 +1,25 @@
+import { useCallback, useContext } from 'react'
+import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { formatCurrencyValue, shortCurrencyValue, withoutEmptyDecimals } from '#lib/money.ts'
+import { useCrm } from '../records/crm.ts'
+
+/** Writes amounts: a deal's in its own currency, sums in that of the workspace. */
+export function useMoney() {
+  const { settings } = useCrm()
+  const locale = useContext(NumberLocaleContext)
+  return useCallback(
+    (value: number, currency: string = settings.currency) =>
+      withoutEmptyDecimals(formatCurrencyValue(value, currency, { locale })),
+    [settings.currency, locale],
+  )
+}
+
+/** The same with little room: "$1.2M". */
+export function useShortMoney() {
+  const { settings } = useCrm()
+  const locale = useContext(NumberLocaleContext)
+  return useCallback(
+    (value: number) => shortCurrencyValue(value, settings.currency, { locale }),
+    [settings.currency, locale],
+  )
+}

@@ -1,0 +1,223 @@
+import { Contact as ContactIcon, Download, Merge, Trash2, Upload, UserPlus } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { Avatar } from '#core/ui/Avatar.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { useSettled } from '#core/ui/useSettled.ts'
+import type { Contact } from '#lib/deals/deal.ts'
+import { writtenDay } from '#lib/deals/mergeFields.ts'
+import { timeAgo } from '#lib/relativeTime.ts'
+import { matchesSearch, plural } from '#lib/text.ts'
+import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
+import { ExportDialog } from '../export/ExportDialog.tsx'
+import { ImportContactsDialog } from '../import/ImportContactsDialog.tsx'
+import { useDesk } from '../parts/desk.ts'
+import { useMoney } from '../parts/money.ts'
+import { useCrm } from '../records/crm.ts'
+import { ContactPane } from './ContactPane.tsx'
+import { computeContactStats } from './contactFigures.ts'
+
+const rowId = ({ id }: Contact) => id
+
+/** Everyone who buys, with what they buy and when they were last heard of. */
+export default function ContactList() {
+  const { contacts, deals, activities, amountOf, query, canEdit, deleteContacts } = useCrm()
+  const { ask } = useDesk()
+  const money = useMoney()
+  const [search, setSearch] = useState('')
+  const [openId, setOpenId] = useState<string>()
+  const [dialog, setDialog] = useState<'duplicates' | 'import' | Contact[]>()
+  const sought = useSettled(search, 200)
+  const figures = useMemo(
+    () => computeContactStats(contacts, deals, activities, amountOf),
+    [contacts, deals, activities, amountOf],
+  )
+  const doubled = useMemo(() => {
+    const held = Map.groupBy(contacts, ({ email }) => email.trim().toLowerCase())
+    held.delete('')
+    return [...held.values()].filter((same) => same.length > 1).length
+  }, [contacts])
+  const shown = useMemo(
+    () =>
+      sought.trim()
+        ? contacts.filter(({ name, company, email }) =>
+            matchesSearch(sought, [name, company, email]),
+          )
+        : contacts,
+    [contacts, sought],
+  )
+  const columns = useMemo((): Column<Contact>[] => {
+    const now = new Date()
+    return [
+      {
+        id: 'name',
+        header: 'Contact',
+        minWidth: 200,
+        cell: ({ name, email, avatarUrl }) => (
+          <span className="flex min-w-0 items-center gap-2">
+            <Avatar name={name || email} src={avatarUrl} className="size-6" />
+            <span className="truncate">{name || email}</span>
+          </span>
+        ),
+        sort: ({ name, email }) => name || email,
+      },
+      {
+        id: 'email',
+        header: 'Email',
+        minWidth: 160,
+        spare: 4,
+        cell: ({ email }) => email,
+        sort: ({ email }) => email,
+      },
+      {
+        id: 'company',
+        header: 'Company',
+        minWidth: 120,
+        cell: ({ company }) => company,
+        sort: ({ company }) => company,
+      },
+      { id: 'phone', header: 'Phone', width: 130, spare: 2, cell: ({ phone }) => phone },
+      {
+        id: 'tags',
+        header: 'Tags',
+        width: 120,
+        spare: 1,
+        cell: ({ tags }) => tags.join(', '),
+      },
+      {
+        id: 'deals',
+        header: 'Deals',
+        width: 70,
+        align: 'right',
+        cell: ({ id }) => figures.get(id)?.count ?? 0,
+        sort: ({ id }) => figures.get(id)?.count ?? 0,
+      },
+      {
+        id: 'value',
+        header: 'Value',
+        width: 120,
+        align: 'right',
+        cell: ({ id }) => money(Math.round(figures.get(id)?.totalValue ?? 0)),
+        sort: ({ id }) => figures.get(id)?.totalValue ?? 0,
+      },
+      {
+        id: 'active',
+        header: 'Last Active',
+        width: 130,
+        spare: 3,
+        cell: ({ id }) => timeAgo(figures.get(id)?.lastActivity ?? '', now),
+        sort: ({ id }) => figures.get(id)?.lastActivity,
+      },
+      {
+        id: 'created',
+        header: 'Created',
+        width: 112,
+        hidden: true,
+        cell: ({ createdAt }) => writtenDay(createdAt),
+        sort: ({ createdAt }) => createdAt,
+      },
+    ]
+  }, [figures, money])
+  const open = contacts.find(({ id }) => id === openId)
+
+  return (
+    <div className="flex h-full min-h-0 gap-4">
+      <div className="flex min-w-0 flex-1 flex-col gap-3">
+        <div className="flex flex-wrap items-center gap-2">
+          <SearchField label="Search contacts" value={search} onValueChange={setSearch} />
+          <span className="text-muted-foreground text-xs">{plural(shown.length, 'contact')}</span>
+          <div className="ml-auto flex flex-wrap gap-2">
+            {canEdit && (
+              <Button variant="outline" size="sm" onClick={() => setDialog('duplicates')}>
+                <Merge aria-hidden />
+                {doubled > 0 ? plural(doubled, 'duplicate') : 'Duplicates'}
+              </Button>
+            )}
+            <Button
+              variant="outline"
+              size="sm"
+              disabled={shown.length === 0}
+              onClick={() => setDialog([...shown])}
+            >
+              <Download aria-hidden />
+              Export
+            </Button>
+            {canEdit && (
+              <>
+                <Button variant="outline" size="sm" onClick={() => setDialog('import')}>
+                  <Upload aria-hidden />
+                  Import
+                </Button>
+                <Button size="sm" onClick={() => ask({ kind: 'contact' })}>
+                  <UserPlus aria-hidden />
+                  Add
+                </Button>
+              </>
+            )}
+          </div>
+        </div>
+        <DataTable
+          fill
+          label="Contacts"
+          columns={columns}
+          rows={query.data === undefined ? undefined : shown}
+          query={query}
+          rowId={rowId}
+          defaultSort={{ column: 'name', direction: 'asc' }}
+          onOpen={({ id }) => setOpenId(id)}
+          selectionCommands={(rows) => [
+            {
+              id: 'contacts.export',
+              label: 'Export',
+              icon: Download,
+              run: () => setDialog(rows),
+            },
+            {
+              id: 'contacts.delete',
+              label: 'Delete',
+              icon: Trash2,
+              destructive: true,
+              available: canEdit,
+              run: () => deleteContacts(rows.map(rowId)),
+            },
+          ]}
+          empty={
+            contacts.length === 0 ? (
+              <EmptyState
+                icon={ContactIcon}
+                title="No contacts yet"
+                description="Build your contact database by adding people and companies you work with. Link contacts to deals for complete visibility."
+                actionLabel={canEdit ? 'Add Contact' : undefined}
+                onAction={() => ask({ kind: 'contact' })}
+                secondaryAction={
+                  canEdit ? { label: 'Import CSV', onClick: () => setDialog('import') } : undefined
+                }
+                tips={[
+                  'Track email and phone for each contact',
+                  'Link contacts to deals automatically',
+                  'Bulk import from CSV in seconds',
+                ]}
+              />
+            ) : (
+              <EmptyState
+                icon={ContactIcon}
+                title="No contacts found"
+                description="Try a different search term"
+              />
+            )
+          }
+        />
+      </div>
+      {open && <ContactPane key={open.id} contact={open} onClose={() => setOpenId(undefined)} />}
+      {dialog === 'duplicates' && (
+        <DuplicateDialog kind="contacts" onClose={() => setDialog(undefined)} />
+      )}
+      {dialog === 'import' && <ImportContactsDialog onClose={() => setDialog(undefined)} />}
+      {Array.isArray(dialog) && (
+        <ExportDialog first="contacts" contacts={dialog} onClose={() => setDialog(undefined)} />
+      )}
+    </div>
+  )
+}

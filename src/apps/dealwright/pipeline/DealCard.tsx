@@ -1,0 +1,79 @@
+import { CalendarDays, CircleAlert, Sparkles } from 'lucide-react'
+import { Avatar } from '#core/ui/Avatar.tsx'
+import { cn } from '#core/ui/cn.ts'
+import type { Day } from '#lib/day.ts'
+import { priorityLooks } from '#lib/deals/board.ts'
+import { type Deal, isOverdue } from '#lib/deals/deal.ts'
+import type { DealHealth } from '#lib/deals/health.ts'
+import { Labels } from '../parts/Labels.tsx'
+import { writeShortDay } from '../parts/looks.ts'
+import type { DealScore } from './useDealScores.ts'
+
+interface DealCardProps {
+  deal: Deal
+  money: (value: number, currency: string) => string
+  health: DealHealth | undefined
+  score: DealScore | undefined
+  today: Day
+}
+
+export function DealCard({ deal, money, health, score, today }: DealCardProps) {
+  const { title, value, currency, companyName, contactName, expectedCloseDate, labels } = deal
+  const isLate = isOverdue(deal, today)
+  const worst = health?.level === 'critical' && health.factors[0]
+  return (
+    <div className="flex flex-col gap-1 px-2.5 py-2">
+      <div className="flex items-start gap-2">
+        <span className="line-clamp-2 min-w-0 flex-1 break-words font-medium">{title}</span>
+        {(deal.priority === 'urgent' || deal.priority === 'high') && (
+          <span
+            title={`Priority: ${deal.priority}`}
+            className="mt-1.5 size-2 shrink-0 rounded-full"
+            style={{ background: priorityLooks[deal.priority].color }}
+          />
+        )}
+      </div>
+      {(companyName || contactName) && (
+        <span className="flex min-w-0 items-center gap-1.5 text-muted-foreground text-xs">
+          <Avatar name={companyName || contactName} className="size-4 text-[8px]" />
+          <span className="truncate">{companyName || contactName}</span>
+        </span>
+      )}
+      {labels.length > 0 && <Labels labels={labels} />}
+      <div className="flex items-center gap-2 text-xs">
+        <span className="font-medium tabular-nums">{money(value, currency)}</span>
+        {score && (
+          <span title={score.reason} className="flex items-center gap-0.5 text-primary">
+            <Sparkles aria-label="Judged" className="size-3" />
+            {Math.round(score.score)}
+          </span>
+        )}
+        {worst && (
+          <span
+            title={health.factors
+              .filter(({ impact }) => impact < 0)
+              .slice(0, 3)
+              .map(({ description }) => description)
+              .join('\n')}
+            className="flex items-center gap-1 text-destructive"
+          >
+            <CircleAlert aria-hidden className="size-3" />
+            {worst.label}
+          </span>
+        )}
+        {expectedCloseDate && (
+          <span
+            className={cn(
+              'ml-auto flex shrink-0 items-center gap-1 text-muted-foreground',
+              isLate && 'font-medium text-destructive',
+            )}
+          >
+            <CalendarDays aria-hidden className="size-3" />
+            {isLate && <span className="sr-only">Overdue:</span>}
+            {writeShortDay(expectedCloseDate)}
+          </span>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,221 @@
+import { Handshake, Sparkles } from 'lucide-react'
+import { useCallback, useMemo, useState } from 'react'
+import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { useAiReady } from '#core/ai/useAiReady.ts'
+import { useStoredValue } from '#core/frame/useStoredValue.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { Collapsible } from '#core/ui/Collapsible.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { Board, type BoardColumn } from '#core/views/Board.tsx'
+import { localToday } from '#lib/day.ts'
+import {
+  filterBoardDeals,
+  groupings,
+  noFilters,
+  type StageSort,
+  sortStageDeals,
+  stageSorts,
+} from '#lib/deals/board.ts'
+import { type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
+import { computeDealHealth } from '#lib/deals/health.ts'
+import { readOneOf } from '#lib/read.ts'
+import { plural } from '#lib/text.ts'
+import { CrmView } from '../parts/CrmView.tsx'
+import { useDesk } from '../parts/desk.ts'
+import { useMoney, useShortMoney } from '../parts/money.ts'
+import { useCrm } from '../records/crm.ts'
+import { BoardFilterBar } from './BoardFilterBar.tsx'
+import { DealCard } from './DealCard.tsx'
+import { PipelineSummary } from './PipelineSummary.tsx'
+import { useDealScores } from './useDealScores.ts'
+
+const lanes = ['none', 'label', 'outcome', 'engagement'] as const
+type Lane = (typeof lanes)[number]
+const laneLabels: Record<Lane, string> = {
+  none: 'No lanes',
+  label: 'By label',
+  outcome: 'By outcome',
+  engagement: 'By engagement',
+}
+
+const cardId = ({ id }: Deal) => id
+const cardName = ({ title }: Deal) => title
+
+export default function PipelineBoard() {
+  return <CrmView>{() => <LoadedBoard />}</CrmView>
+}
+
+/** The active pipeline's deals by stage. A card is dragged on, or taken along with Ctrl or ⌘ and the arrows. */
+function LoadedBoard() {
+  const crm = useCrm()
+  const { pipelineDeals, stages, activities, settings, amountOf, canEdit, isSample, moveDeal } = crm
+  const { openDeal, ask } = useDesk()
+  const money = useMoney()
+  const short = useShortMoney()
+  const [filters, setFilters] = useState(noFilters)
+  const [sort, setSort] = useState<StageSort>('default')
+  const [lane, setLane] = useStoredValue('dealwright-lanes', (stored) =>
+    readOneOf(stored, lanes, 'none'),
+  )
+
+  const health = useMemo(
+    () => computeDealHealth(pipelineDeals, stages, activities, settings.dealRotDays),
+    [pipelineDeals, stages, activities, settings.dealRotDays],
+  )
+  const shown = useMemo(() => {
+    // Won and lost deals would fill the board in a year; a filter brings them back.
+    const wanted = filters.outcomes.length ? filters : { ...filters, outcomes: ['open' as const] }
+    return filterBoardDeals(pipelineDeals, lane === 'outcome' ? filters : wanted)
+  }, [pipelineDeals, filters, lane])
+  const groups = useMemo(
+    () => (lane === 'none' ? undefined : groupings[lane](shown, amountOf)),
+    [lane, shown, amountOf],
+  )
+  const columnsOf = (deals: readonly Deal[]) => {
+    const held = Map.groupBy(deals, ({ stageId }) => stageId)
+    return stages.map(
+      (stage): BoardColumn<Deal> => ({
+        id: stage.id,
+        name: stage.name,
+        isFixed: true,
+        cards: sortStageDeals(held.get(stage.id) ?? [], sort, health, amountOf),
+      }),
+    )
+  }
+
+  const isAiReady = useAiReady()
+  const { scores, isScoring, error, scoreDeals } = useDealScores()
+  const today = localToday()
+  const renderCard = useCallback(
+    (deal: Deal) => (
+      <DealCard
+        deal={deal}
+        money={money}
+        health={health.get(deal.id)}
+        score={scores.get(deal.id)}
+        today={today}
+      />
+    ),
+    [money, health, scores, today],
+  )
+  const byId = new Map<string, Stage>(stages.map((stage) => [stage.id, stage]))
+  const board = (deals: readonly Deal[], label: string, className?: string) => {
+    const columns = columnsOf(deals)
+    return (
+      <Board
+        label={label}
+        columns={columns}
+        cardId={cardId}
+        cardName={cardName}
+        renderCard={renderCard}
+        renderName={({ id, name, cards }) => (
+          <span className="flex min-w-0 items-center gap-2">
+            <span
+              aria-hidden
+              className="size-2 shrink-0 rounded-full"
+              style={{ background: byId.get(id)?.color }}
+            />
+            <span className="truncate font-medium">{name}</span>
+            <span className="text-muted-foreground text-xs tabular-nums">
+              {short(sumOf(cards, amountOf))}
+            </span>
+          </span>
+        )}
+        onOpen={({ id }) => openDeal(id)}
+        isOrdered={sort === 'default'}
+        onMoveCard={
+          canEdit
+            ? (deal, stageId, index) => {
+                const others = columns
+                  .find(({ id }) => id === stageId)!
+                  .cards.filter(({ id }) => id !== deal.id)
+                moveDeal(deal.id, stageId, sort === 'default' ? others[index]?.id : undefined)
+              }
+            : undefined
+        }
+        onAdd={canEdit ? (stageId) => ask({ kind: 'deal', stageId }) : undefined}
+        className={className}
+      />
+    )
+  }
+
+  if (pipelineDeals.length === 0) {
+    return (
+      <EmptyState
+        icon={Handshake}
+        title="No deals yet"
+        description="Each deal is a card that moves from stage to stage until it is won."
+        actionLabel={canEdit ? 'New deal' : undefined}
+        onAction={() => ask({ kind: 'deal' })}
+      />
+    )
+  }
+  return (
+    <div className="flex h-full min-h-0 flex-col gap-3">
+      <PipelineSummary />
+      <div className="flex flex-wrap items-center gap-2">
+        <BoardFilterBar filters={filters} onChange={setFilters} />
+        {canEdit && !isSample && isAiReady && (
+          <Button
+            variant="outline"
+            size="sm"
+            busy={isScoring}
+            onClick={() => void scoreDeals(columnsOf(shown).flatMap(({ cards }) => cards))}
+          >
+            <Sparkles aria-hidden />
+            Score
+          </Button>
+        )}
+        <Select
+          size="sm"
+          aria-label="Order"
+          className="ml-auto w-36"
+          value={sort}
+          onValueChange={setSort}
+          options={[...stageSorts]}
+        />
+        <Select
+          size="sm"
+          aria-label="Lanes"
+          className="w-36"
+          value={lane}
+          onValueChange={setLane}
+          options={lanes.map((value) => ({ value, label: laneLabels[value] }))}
+        />
+      </div>
+      {error && <AiNotice error={error} />}
+      {groups === undefined ? (
+        board(shown, 'Pipeline', 'max-h-none min-h-0 flex-1')
+      ) : groups.length === 0 ? (
+        <p className="py-8 text-center text-muted-foreground">
+          No deals match the current filters.
+        </p>
+      ) : (
+        <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto">
+          {groups.map((group) => (
+            <Collapsible
+              key={group.key}
+              defaultOpen
+              title={
+                <span className="flex items-center gap-2">
+                  <span
+                    aria-hidden
+                    className="size-2 rounded-full"
+                    style={{ background: group.color }}
+                  />
+                  {group.label}
+                  <span className="font-normal text-muted-foreground">
+                    {plural(group.deals.length, 'deal')} · {money(group.totalValue)}
+                  </span>
+                </span>
+              }
+            >
+              {board(group.deals, group.label, 'max-h-96')}
+            </Collapsible>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}

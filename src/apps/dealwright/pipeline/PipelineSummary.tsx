@@ -1,0 +1,57 @@
+import { useMemo } from 'react'
+import { sumOf } from '#lib/deals/deal.ts'
+import { plural } from '#lib/text.ts'
+import { MissingRates } from '../parts/MissingRates.tsx'
+import { useMoney } from '../parts/money.ts'
+import { useCrm } from '../records/crm.ts'
+
+/** What is open, in the workspace's currency, and in which stages it lies. */
+export function PipelineSummary() {
+  const { pipelineDeals, stages, amountOf } = useCrm()
+  const money = useMoney()
+  const { open, total, weighted, parts } = useMemo(() => {
+    const open = pipelineDeals.filter(({ outcome }) => outcome === 'open')
+    const held = Map.groupBy(open, ({ stageId }) => stageId)
+    const weigh = (sum: number, deal: (typeof open)[number]) =>
+      sum + ((amountOf(deal) ?? 0) * deal.probability) / 100
+    return {
+      open,
+      total: sumOf(open, amountOf),
+      weighted: open.reduce(weigh, 0),
+      parts: stages
+        .map((stage) => {
+          const deals = held.get(stage.id) ?? []
+          return { stage, count: deals.length, value: sumOf(deals, amountOf) }
+        })
+        .filter(({ value }) => value > 0),
+    }
+  }, [pipelineDeals, stages, amountOf])
+  const figures = [
+    ['Pipeline', money(Math.round(total))],
+    ['Weighted', money(Math.round(weighted))],
+    ['Open', open.length.toLocaleString()],
+    ['Avg Size', money(open.length ? Math.round(total / open.length) : 0)],
+  ]
+  return (
+    <div className="flex flex-col gap-2">
+      <dl className="flex flex-wrap items-baseline gap-x-6 gap-y-1">
+        {figures.map(([label, value]) => (
+          <div key={label} className="flex items-baseline gap-1.5">
+            <dt className="text-muted-foreground text-xs">{label}</dt>
+            <dd className="font-semibold tabular-nums">{value}</dd>
+          </div>
+        ))}
+        <MissingRates />
+      </dl>
+      <div className="flex h-1.5 overflow-hidden rounded-full bg-accent">
+        {parts.map(({ stage, count, value }) => (
+          <span
+            key={stage.id}
+            title={`${stage.name}: ${plural(count, 'deal')} · ${money(value)}`}
+            style={{ width: `${(value / (total || 1)) * 100}%`, background: stage.color }}
+          />
+        ))}
+      </div>
+    </div>
+  )
+}

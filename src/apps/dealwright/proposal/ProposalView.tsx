@@ -1,0 +1,82 @@
+import { FileText } from 'lucide-react'
+import { formatFileSize } from '#lib/fileSize.ts'
+import { formatCurrencyValue } from '#lib/money.ts'
+
+export interface Proposal {
+  title: string
+  description?: string
+  companyName?: string
+  value?: number
+  currency?: string
+  closeDate?: string
+  nextSteps?: { title: string; dueDate: string }[]
+  documents?: { id: string; name: string; size: number }[]
+  asksForAnswer?: boolean
+  takesComment?: boolean
+  answer?: 'approved' | 'rejected'
+  answeredBy?: string
+}
+
+interface ProposalViewProps {
+  proposal: Proposal
+  /** Without it, as in a preview, files can't be opened. */
+  onOpen?: (documentId: string) => void
+}
+
+const dayText = new Intl.DateTimeFormat(undefined, { dateStyle: 'long', timeZone: 'UTC' })
+const writeDay = (day: string) => dayText.format(new Date(`${day.slice(0, 10)}T00:00Z`))
+
+/** A proposal as its customer sees it, and as its sender sees it before. */
+export function ProposalView({ proposal, onOpen }: ProposalViewProps) {
+  const { title, description, companyName, value, currency = 'USD', closeDate } = proposal
+  const { nextSteps = [], documents = [] } = proposal
+  return (
+    <div className="flex flex-col gap-6">
+      <header>
+        {companyName && <p className="text-muted-foreground">For {companyName}</p>}
+        <h1 className="text-balance font-semibold text-2xl tracking-tight">{title}</h1>
+      </header>
+      {description && <p className="whitespace-pre-wrap text-pretty">{description}</p>}
+      {value !== undefined && (
+        <p className="font-semibold text-3xl tabular-nums">
+          {formatCurrencyValue(value, currency)}
+        </p>
+      )}
+      {closeDate && <p>Planned for {writeDay(closeDate)}</p>}
+      {nextSteps.length > 0 && (
+        <section>
+          <h2 className="mb-1 font-medium">Next steps</h2>
+          <ul className="flex flex-col gap-1">
+            {nextSteps.map((step) => (
+              <li key={step.title + step.dueDate} className="flex justify-between gap-4">
+                <span>{step.title}</span>
+                <span className="text-muted-foreground">{writeDay(step.dueDate)}</span>
+              </li>
+            ))}
+          </ul>
+        </section>
+      )}
+      {documents.length > 0 && (
+        <section>
+          <h2 className="mb-1 font-medium">Documents</h2>
+          <ul className="flex flex-col gap-1">
+            {documents.map(({ id, name, size }) => (
+              <li key={id}>
+                <button
+                  type="button"
+                  disabled={!onOpen}
+                  onClick={() => onOpen?.(id)}
+                  className="flex min-h-11 w-full items-center gap-3 rounded-lg border px-3 text-left hover:bg-accent"
+                >
+                  <FileText aria-hidden className="size-4 text-muted-foreground" />
+                  <span className="min-w-0 flex-1 truncate">{name}</span>
+                  <span className="text-muted-foreground text-sm">{formatFileSize(size)}</span>
+                </button>
+              </li>
+            ))}
+          </ul>
+        </section>
+      )}
+    </div>
+  )
+}

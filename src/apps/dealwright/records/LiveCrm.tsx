@@ -1,0 +1,85 @@
+import { useQuery } from '@tanstack/react-query'
+import { type ReactNode, useEffect, useMemo } from 'react'
+import { useLiveRows } from '#core/data/liveRows.ts'
+import { KeptNotices } from '#core/live/KeptNotices.tsx'
+import { sendKept } from '#core/live/openLists.ts'
+import { useKeptList } from '#core/live/useKeptList.ts'
+import type { QueryState } from '#core/ui/QueryView.tsx'
+import type { Workspace } from '#core/workspaces/workspaces.ts'
+import { reaches } from '#core/workspaces/workspaces.ts'
+import { CrmContext } from './crm.ts'
+import { beginPipelines, pipelines, stages } from './pipelines.ts'
+import { activityRows, contactRows, dealRows, toStage } from './rows.ts'
+import { ratesOf, settingsOf, usualSettings } from './settings.ts'
+import { useCrmOf } from './useCrmOf.ts'
+
+interface LiveCrmProps {
+  workspace: Workspace
+  userId: string
+  children: ReactNode
+}
+
+/** Several queries as one: there once all are, and failed with the first of them. */
+function together(...queries: QueryState<unknown>[]): QueryState<unknown> {
+  return {
+    data: queries.every(({ data }) => data !== undefined) || undefined,
+    error: queries.find(({ data, error }) => data === undefined && error)?.error ?? null,
+    refetch: () => Promise.all(queries.map(({ refetch }) => refetch())),
+  }
+}
+
+const noRates = {}
+
+/** The customers and deals of a workspace, in step with what colleagues do. */
+export function LiveCrm({ workspace, userId, children }: LiveCrmProps) {
+  const workspaceId = workspace.id
+  const canEdit = reaches(workspace.role, 'editor')
+  const deals = useKeptList(dealRows, workspaceId)
+  const contacts = useKeptList(contactRows, workspaceId)
+  const activities = useKeptList(activityRows, workspaceId)
+  const pipelineList = pipelines.useList(workspaceId)
+  const stageList = stages.useList(workspaceId)
+  const settings = useQuery(settingsOf(workspaceId))
+  const rates = useQuery(ratesOf(workspaceId))
+  useLiveRows(
+    'dealwright-',
+    ['dealwright_pipelines', 'dealwright_stages'],
+    'workspace_id',
+    workspaceId,
+  )
+  useEffect(() => {
+    for (const kind of [dealRows, contactRows, activityRows]) sendKept(kind as never, userId)
+  }, [userId])
+
+  const isNew = canEdit && pipelineList.query.data?.length === 0
+  useEffect(() => {
+    if (isNew) beginPipelines(workspaceId)
+  }, [isNew, workspaceId])
+
+  const allStages = useMemo(() => stageList.rows.map(toStage), [stageList.rows])
+  const crm = useCrmOf({
+    workspaceId,
+    userId,
+    canEdit,
+    canManage: reaches(workspace.role, 'admin'),
+    query: together(deals.query, contacts.query, pipelineList.query, stageList.query, settings),
+    activityQuery: activities.query,
+    pipelines: pipelineList.rows,
+    allStages,
+    deals,
+    contacts,
+    activities,
+    settings: settings.data ?? usualSettings,
+    rates: rates.data ?? noRates,
+  })
+  return (
+    <CrmContext value={crm}>
+      {children}
+      <div className="fixed inset-x-0 bottom-0 z-40 mx-auto max-w-2xl shadow-popover empty:hidden">
+        <KeptNotices list={deals} field="deal" />
+        <KeptNotices list={contacts} field="contact" />
+        <KeptNotices list={activities} field="activity" />
+      </div>
+    </CrmContext>
+  )
+}

@@ -1,0 +1,241 @@
+import { placesAt } from '#lib/databases/sheetChange.ts'
+import type { Activity, Contact, Deal, Outcome, Stage } from '#lib/deals/deal.ts'
+import { linkDealContact } from '#lib/deals/names.ts'
+import { plural } from '#lib/text.ts'
+import type { ChangingRows } from './crm.ts'
+import {
+  type ActivityRow,
+  type ContactRow,
+  columnsOf,
+  type DealRow,
+  storedMoment,
+  toDeal,
+} from './rows.ts'
+import { offerUndo } from './undo.ts'
+
+interface Sources {
+  workspaceId: string
+  userId: string
+  currency: string
+  deals: ChangingRows<DealRow>
+  contacts: ChangingRows<ContactRow>
+  activities: ChangingRows<ActivityRow>
+  stages: readonly Stage[]
+  visibleContacts: readonly Contact[]
+}
+
+export type NewDeal = Pick<Deal, 'title' | 'stageId'> & Partial<Deal>
+export type DealActions = ReturnType<typeof dealActions>
+
+/** Everything that people do to customers and deals. It shows at once and is stored when that is possible. */
+export function dealActions(sources: Sources) {
+  const { workspaceId, userId, currency, deals, contacts, activities, stages } = sources
+  const stamps = () => {
+    const now = storedMoment()
+    return { workspace_id: workspaceId, created_at: now, updated_at: now }
+  }
+  const inStage = (stageId: string) =>
+    deals.rows.filter((row) => row.stage_id === stageId && !row.deleted_at)
+  const change = (changed: Map<string, object>) =>
+    deals.change({ changed: changed as Map<string, Record<string, unknown>> })
+
+  /** New rows, with what they leave open filled in. */
+  const newDeals = (wanted: readonly NewDeal[], isImported = false) => {
+    let place = deals.rows.at(-1)?.position ?? 0
+    return wanted.map((deal): DealRow => {
+      place += 1
+      const stage = stages.find(({ id }) => id === deal.stageId)
+      return {
+        ...stamps(),
+        id: crypto.randomUUID(),
+        value: 0,
+        currency,
+        probability: 50,
+        priority: 'medium',
+        outcome: 'open',
+        labels: [],
+        owner_id: userId || null,
+        contact_id: null,
+        contact_name: null,
+        contact_email: null,
+        company_id: null,
+        company_name: null,
+        expected_close_date: null,
+        notes: null,
+        outcome_reason: null,
+        closed_at: null,
+        closed_rate: null,
+        closed_currency: null,
+        source_id: null,
+        deleted_at: null,
+        merged_into: null,
+        is_imported: isImported,
+        position: place,
+        ...(columnsOf(
+          linkDealContact(
+            { contactName: '', contactEmail: '', companyName: '', ...deal },
+            sources.visibleContacts,
+          ),
+        ) as Partial<DealRow>),
+        pipeline_id: stage?.pipelineId ?? '',
+      } as DealRow
+    })
+  }
+
+  const hide = (rows: Pick<typeof deals, 'change'>, ids: readonly string[]) => {
+    const deleted_at = storedMoment()
+    return rows.change({ changed: new Map(ids.map((id) => [id, { deleted_at }])) })
+  }
+
+  return {
+    addDeal(deal: NewDeal): string {
+      const added = newDeals([deal])
+      deals.change({ added })
+      return added[0]!.id
+    },
+
+    /** Old customers get no mail because of a file: nothing follows from these. */
+    importDeals: (wanted: readonly NewDeal[]) => deals.change({ added: newDeals(wanted, true) }),
+
+    updateDeal: (id: string, changed: Partial<Deal>) => change(new Map([[id, columnsOf(changed)]])),
+
+    updateDeals(ids: readonly string[], label: string, changeOf: (deal: Deal) => Partial<Deal>) {
+      const wanted = new Set(ids)
+      const rows = deals.rows.filter(({ id }) => wanted.has(id))
+      if (rows.length === 0) return
+      const { undo } = change(
+        new Map(rows.map((row) => [row.id, columnsOf(changeOf(toDeal(row)))])),
+      )
+      offerUndo(label, undo)
+    },
+
+    /** Puts a deal before another one, or at the stage's end. */
+    moveDeal(id: string, stageId: string, before?: string) {
+      const row = deals.rows.find((each) => each.id === id)
+      const stage = stages.find((each) => each.id === stageId)
+      if (!row || !stage) return
+      const others = inStage(stageId).filter((each) => each.id !== id)
+      const next = others.findIndex((each) => each.id === before)
+      const { places, positions } = placesAt(others, next < 0 ? others.length : next, 1)
+      const changed = new Map<string, object>(
+        [...(positions ?? [])].map(([each, position]) => [each, { position }]),
+      )
+      const hasMoved = row.stage_id !== stageId
+      changed.set(id, {
+        position: places[0],
+        ...(hasMoved && { stage_id: stageId, pipeline_id: stage.pipelineId }),
+      })
+      const { undo } = change(changed)
+      if (hasMoved) offerUndo(`Moved "${row.title}" to ${stage.name}`, undo)
+    },
+
+    /** Wins, loses or reopens a deal. The database does the same, and what follows from it. */
+    closeDeal(id: string, outcome: Outcome, reason = '') {
+      const row = deals.rows.find((each) => each.id === id)
+      if (!row) return
+      const last = stages.findLast(({ pipelineId }) => pipelineId === row.pipeline_id)
+      const { undo } = change(
+        new Map([
+          [
+            id,
+            outcome === 'open'
+              ? { outcome, outcome_reason: null, closed_at: null }
+              : {
+                  outcome,
+                  outcome_reason: reason || null,
+                  closed_at: storedMoment(),
+                  probability: outcome === 'won' ? 100 : 0,
+                  ...(outcome === 'won' && last && { stage_id: last.id }),
+                },
+          ],
+        ]),
+      )
+      const word = { open: 'Reopened', won: 'Won', lost: 'Lost' }[outcome]
+      offerUndo(`${word} "${row.title}"`, undo)
+    },
+
+    duplicateDeal(deal: Deal): string {
+      const { id: _, createdAt, closedAt, closedRate, closedCurrency, position, ...copied } = deal
+      const isOpen = { outcome: 'open' as const, outcomeReason: undefined }
+      const added = newDeals([
+        { ...copied, ...isOpen, title: `${deal.title} (copy)`, ownerId: userId },
+      ])
+      deals.change({ added })
+      return added[0]!.id
+    },
+
+    /** They are hidden with all that belongs to them, and gone for good a day later. */
+    deleteDeals(ids: readonly string[]) {
+      const { undo } = hide(deals as never, ids)
+      const only = ids.length === 1 && deals.rows.find(({ id }) => id === ids[0])
+      offerUndo(only ? `Deleted "${only.title}"` : `Deleted ${plural(ids.length, 'deal')}`, undo)
+    },
+
+    addContacts(wanted: readonly Partial<Contact>[]) {
+      const added = wanted.map(
+        (contact) =>
+          ({
+            ...stamps(),
+            id: crypto.randomUUID(),
+            name: '',
+            email: '',
+            phone: '',
+            company: '',
+            company_id: null,
+            avatar_url: null,
+            tags: [],
+            deleted_at: null,
+            merged_into: null,
+            ...columnsOf(contact),
+          }) as ContactRow,
+      )
+      contacts.change({ added })
+      return added.map(({ id }) => id)
+    },
+
+    updateContact: (id: string, changed: Partial<Contact>) =>
+      contacts.change({ changed: new Map([[id, columnsOf(changed)]]) }),
+
+    deleteContacts(ids: readonly string[]) {
+      const only = ids.length === 1 && contacts.rows.find(({ id }) => id === ids[0])
+      const { undo } = hide(contacts as never, ids)
+      offerUndo(
+        only ? `Deleted contact "${only.name}"` : `Deleted ${plural(ids.length, 'contact')}`,
+        undo,
+      )
+    },
+
+    addActivities(wanted: readonly Partial<Activity>[]) {
+      const added = wanted.map(
+        (activity) =>
+          ({
+            ...stamps(),
+            id: crypto.randomUUID(),
+            deal_id: null,
+            type: 'task',
+            title: 'Untitled',
+            description: '',
+            scheduled_at: storedMoment(),
+            completed_at: null,
+            stage_id: null,
+            created_by: userId || null,
+            ...columnsOf(activity),
+          }) as ActivityRow,
+      )
+      return activities.change({ added })
+    },
+
+    updateActivity: (id: string, changed: Partial<Activity>) =>
+      activities.change({ changed: new Map([[id, columnsOf(changed)]]) }),
+
+    completeActivity(id: string, isDone: boolean) {
+      const completed_at = isDone ? storedMoment() : null
+      activities.change({ changed: new Map([[id, { completed_at }]]) })
+    },
+
+    deleteActivity(id: string) {
+      const { undo } = activities.change({ removed: [id] })
+      offerUndo('Deleted activity', undo)
+    },
+  }
+}

@@ -1,0 +1,118 @@
+import { type Json, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { write } from '#core/data/write.ts'
+import type { EmailTemplate } from '#lib/deals/mergeFields.ts'
+import type { Goal } from '#lib/deals/metrics.ts'
+
+export interface MailSeries {
+  id: string
+  name: string
+  steps: { subject: string; body: string; delayDays: number }[]
+}
+
+export interface CrmSettings {
+  dealRotDays: number
+  currency: string
+  winReasons: string[]
+  lossReasons: string[]
+  goals: Goal[]
+  emailTemplates: EmailTemplate[]
+  automations: unknown[]
+  followUpSequences: MailSeries[]
+  customTemplates: unknown[]
+  playbooks: unknown[]
+}
+
+export const usualSettings: CrmSettings = {
+  dealRotDays: 14,
+  currency: 'USD',
+  winReasons: [
+    'Best value proposition',
+    'Strong relationship',
+    'Superior product fit',
+    'Competitive pricing',
+    'Fast implementation',
+  ],
+  lossReasons: [
+    'Price too high',
+    'Went with competitor',
+    'Budget cut / no budget',
+    'Timing not right',
+    'Requirements changed',
+    'No decision made',
+    'Champion left company',
+  ],
+  goals: [],
+  emailTemplates: [],
+  automations: [],
+  followUpSequences: [],
+  customTemplates: [],
+  playbooks: [],
+}
+
+/** The settings that are known here, over the usual ones; a value of another kind is left out. */
+export function readSettings(rows: readonly { key: string; value: unknown }[]): CrmSettings {
+  const isKind = (value: unknown, usual: unknown) =>
+    typeof value === typeof usual && Array.isArray(value) === Array.isArray(usual)
+  const known = rows.filter(
+    ({ key, value }) =>
+      key in usualSettings && isKind(value, usualSettings[key as keyof CrmSettings]),
+  )
+  return { ...usualSettings, ...Object.fromEntries(known.map(({ key, value }) => [key, value])) }
+}
+
+export const settingsOf = (workspaceId: string) =>
+  tableQuery<CrmSettings>({
+    key: ['dealwright-settings', workspaceId],
+    tables: ['dealwright_settings'],
+    isKept: true,
+    read: async (signal) =>
+      readSettings(
+        dataOf(
+          await supabase
+            .from('dealwright_settings')
+            .select('key, value')
+            .eq('workspace_id', workspaceId)
+            .abortSignal(signal),
+        ) ?? [],
+      ),
+  })
+
+export const saveSetting = <Key extends keyof CrmSettings>(
+  workspaceId: string,
+  key: Key,
+  value: CrmSettings[Key],
+) =>
+  write({
+    run: async () => {
+      dataOf(
+        await supabase
+          .from('dealwright_settings')
+          .upsert(
+            { workspace_id: workspaceId, key, value: value as unknown as Json },
+            { onConflict: 'workspace_id,key' },
+          ),
+      )
+    },
+    changes: ['dealwright_settings'],
+    expect: {
+      key: settingsOf(workspaceId).queryKey,
+      update: (cached) => ({ ...(cached as CrmSettings), [key]: value }),
+    },
+  })
+
+/** What one unit of each currency is worth in the workspace's own. */
+export const ratesOf = (workspaceId: string) =>
+  tableQuery<Record<string, number>>({
+    key: ['dealwright-rates', workspaceId],
+    tables: ['dealwright_exchange_rates', 'dealwright_settings'],
+    isKept: true,
+    staleTime: 5 * 60_000,
+    read: async (signal) => {
+      const rates = dataOf(
+        await supabase.rpc('dealwright_rates', { p_workspace_id: workspaceId }).abortSignal(signal),
+      )
+      return Object.fromEntries((rates ?? []).map(({ currency, rate }) => [currency, Number(rate)]))
+    },
+  })

@@ -1,0 +1,113 @@
+import { useMemo } from 'react'
+import { useStoredValue } from '#core/frame/useStoredValue.ts'
+import type { QueryState } from '#core/ui/QueryView.tsx'
+import type { AmountOf, Stage } from '#lib/deals/deal.ts'
+import { readText } from '#lib/read.ts'
+import type { ChangingRows, Crm, Pipeline } from './crm.ts'
+import { dealActions } from './dealActions.ts'
+import {
+  type ActivityRow,
+  type ContactRow,
+  type DealRow,
+  toActivity,
+  toContact,
+  toDeal,
+} from './rows.ts'
+import type { CrmSettings } from './settings.ts'
+
+interface CrmSource {
+  workspaceId: string | undefined
+  userId: string
+  canEdit: boolean
+  canManage: boolean
+  query: QueryState<unknown>
+  activityQuery: QueryState<unknown>
+  pipelines: readonly Pipeline[]
+  allStages: readonly Stage[]
+  deals: ChangingRows<DealRow>
+  contacts: ChangingRows<ContactRow>
+  activities: ChangingRows<ActivityRow>
+  settings: CrmSettings
+  rates: Readonly<Record<string, number>>
+}
+
+const isThere = ({ deleted_at }: { deleted_at: string | null }) => !deleted_at
+
+/** What the screens see of the rows, wherever these come from. */
+export function useCrmOf(source: CrmSource): Crm {
+  const { workspaceId, userId, pipelines, allStages, settings, rates } = source
+  const { deals: dealRows, contacts: contactRows, activities: activityRows } = source
+  const [chosen, choosePipeline] = useStoredValue(
+    `dealwright-pipeline-${workspaceId ?? 'samples'}`,
+    (stored) => readText(stored, ''),
+  )
+  const pipeline = pipelines.find(({ id }) => id === chosen) ?? pipelines[0]
+  const pipelineId = pipeline?.id
+
+  const deals = useMemo(() => dealRows.rows.filter(isThere).map(toDeal), [dealRows.rows])
+  const contacts = useMemo(
+    () => contactRows.rows.filter(isThere).map(toContact),
+    [contactRows.rows],
+  )
+  const pipelineDeals = useMemo(
+    () => deals.filter((deal) => deal.pipelineId === pipelineId),
+    [deals, pipelineId],
+  )
+  const stages = useMemo(
+    () => allStages.filter((stage) => stage.pipelineId === pipelineId),
+    [allStages, pipelineId],
+  )
+  const activities = useMemo(() => {
+    // A deleted deal takes its activities along for as long as it is hidden.
+    const hidden = new Set(dealRows.rows.filter((row) => !isThere(row)).map(({ id }) => id))
+    const shown = hidden.size
+      ? activityRows.rows.filter((row) => !hidden.has(row.deal_id ?? ''))
+      : activityRows.rows
+    return shown.map(toActivity)
+  }, [activityRows.rows, dealRows.rows])
+
+  const { currency } = settings
+  const { amountOf, missingRates } = useMemo(() => {
+    const amountOf: AmountOf = (deal) => {
+      if (deal.currency === currency) return deal.value
+      const ofClosing = deal.closedCurrency === currency ? deal.closedRate : undefined
+      const rate = ofClosing ?? rates[deal.currency]
+      return rate === undefined ? undefined : deal.value * rate
+    }
+    const without = deals.filter((deal) => amountOf(deal) === undefined)
+    return { amountOf, missingRates: [...new Set(without.map((deal) => deal.currency))].sort() }
+  }, [deals, currency, rates])
+
+  const actions = dealActions({
+    workspaceId: workspaceId ?? '',
+    userId,
+    currency,
+    deals: dealRows,
+    contacts: contactRows,
+    activities: activityRows,
+    stages: allStages,
+    visibleContacts: contacts,
+  })
+  return {
+    ...actions,
+    isSample: workspaceId === undefined,
+    workspaceId,
+    userId,
+    canEdit: source.canEdit,
+    canManage: source.canManage,
+    query: source.query,
+    activityQuery: source.activityQuery,
+    pipelines,
+    pipeline,
+    choosePipeline,
+    stages,
+    allStages,
+    pipelineDeals,
+    deals,
+    contacts,
+    activities,
+    settings,
+    amountOf,
+    missingRates,
+  }
+}

@@ -1,0 +1,118 @@
+import { expect, it } from 'vitest'
+import { clientOf, openAs, openBrowser, type Traveller } from '../ground/journey.ts'
+
+const { url, arrive, signUp } = openBrowser()
+
+const card = ({ page }: Pick<Traveller, 'page'>, title: string) =>
+  page.getByRole('region', { name: 'Pipeline' }).getByText(title, { exact: true })
+
+async function addDeal({ page }: Pick<Traveller, 'page'>, title: string, value: string) {
+  await page.keyboard.press('n')
+  const dialog = page.getByRole('dialog', { name: 'New deal' })
+  await dialog.getByLabel('Title').fill(title)
+  await dialog.getByRole('textbox', { name: 'Value' }).fill(value)
+  await dialog.getByRole('button', { name: 'Add deal' }).click()
+  await dialog.waitFor({ state: 'detached' })
+}
+
+it('goes on selling without a connection, and asks about one conflict afterwards', async () => {
+  const [ann, ben] = [await signUp('Ann Seller'), await signUp('Ben Seller')]
+  const [db, theirs] = [await clientOf(ann), await clientOf(ben)]
+  const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
+  await expect.poll(workspaces).toBeTruthy()
+  const workspace_id = (await workspaces())!
+  await db.from('workspace_invitations').insert({ workspace_id, email: ben.email, role: 'editor' })
+  const { data: invitation } = await db.from('workspace_invitations').select('token').single()
+  await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
+  await db.from('dealwright_webhooks').insert({
+    workspace_id,
+    name: 'Books',
+    url: 'https://books.example.com/deals',
+    events: ['deal.won'],
+  })
+  const open = async (traveller: Traveller) => {
+    await openAs(traveller, 'orvane')
+    await traveller.page.goto(`${url}/dealwright/pipeline`)
+  }
+  for (const traveller of [ann, ben]) {
+    await traveller.page.evaluate(
+      (id) => localStorage.setItem('orvane-current-workspace-id', id),
+      workspace_id,
+    )
+    await open(traveller)
+    await traveller.page.getByText('No deals yet').waitFor()
+  }
+
+  await addDeal(ann, 'Roof', '1,500')
+  await card(ben, 'Roof').click()
+  const titleOf = ({ page }: Pick<Traveller, 'page'>) =>
+    page.getByRole('textbox', { name: 'Title', exact: true })
+
+  const context = ann.page.context()
+  await context.setOffline(true)
+  await titleOf(ann).fill('Roof north')
+  await titleOf(ann).press('Tab')
+  await addDeal(ann, 'Barn', '700')
+  await ann.page.getByRole('button', { name: 'Won', exact: true }).click()
+  await ann.page.getByRole('button', { name: 'Mark as won' }).click()
+  await ann.page.getByText('Some deals aren’t saved').waitFor()
+
+  await titleOf(ben).fill('Roof south')
+  await titleOf(ben).press('Tab')
+  const stored = async () =>
+    (
+      await db
+        .from('dealwright_deals')
+        .select('title, value, outcome, probability')
+        .order('created_at')
+    ).data
+  const roof = { value: 1500, outcome: 'open', probability: 50 }
+  await expect.poll(stored).toEqual([{ ...roof, title: 'Roof south' }])
+
+  // The window is closed before the connection is back.
+  await ann.page.close()
+  await context.setOffline(false)
+  const next = { ...ann, page: await context.newPage() }
+  await open(next)
+  await next.page.getByText('Somebody changed the same deal since.').waitFor()
+  await next.page.getByRole('button', { name: 'Keep mine' }).click()
+  await expect.poll(stored).toEqual([
+    { ...roof, title: 'Roof north' },
+    { title: 'Barn', value: 700, outcome: 'won', probability: 100 },
+  ])
+  await card(ben, 'Roof north').waitFor()
+  const told = await db.from('webhook_deliveries').select('event').eq('app', 'dealwright')
+  expect(told.data).toEqual([{ event: 'deal.won' }])
+})
+
+it('has a proposal accepted by link, and shows samples without an account', async () => {
+  const ann = await signUp('Ann Proposer')
+  await openAs(ann, 'orvane')
+  await ann.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await ann.page.goto(`${url}/dealwright/pipeline`)
+  await ann.page.getByText('No deals yet').waitFor()
+  await addDeal(ann, 'Bridge', '4321')
+  await ann.page.getByRole('button', { name: 'Share Deal' }).click()
+  const dialog = ann.page.getByRole('dialog', { name: 'Send a proposal by link' })
+  await dialog.getByRole('checkbox', { name: 'Show the value' }).click()
+  await dialog.getByRole('button', { name: 'Create and copy link' }).click()
+  await dialog.getByRole('button', { name: 'Copy link' }).waitFor()
+  const db = await clientOf(ann)
+  const { data: share } = await db.from('dealwright_deal_shares').select('share_token').single()
+
+  const zoe = await arrive('Zoe', `/proposals/${share!.share_token}`)
+  await zoe.page.getByRole('heading', { name: 'Bridge — Proposal' }).waitFor()
+  expect(await zoe.page.content()).not.toContain('4,321')
+  await zoe.page.getByLabel('Your name').fill('Zoe')
+  await zoe.page.getByRole('button', { name: 'Accept' }).click()
+  await zoe.page.getByText('Accepted by Zoe').waitFor()
+  await ann.page.keyboard.press('Escape')
+  await ann.page.getByRole('tab', { name: 'History' }).click()
+  await ann.page.getByText('Proposal accepted').waitFor()
+
+  const guest = await arrive('Guest', '/')
+  await openAs(guest, 'orvane')
+  await guest.page.goto(`${url}/dealwright/pipeline`)
+  await guest.page.getByText('Try anything: nothing is kept.').waitFor()
+  await card(guest, 'Warehouse refit').waitFor()
+})
