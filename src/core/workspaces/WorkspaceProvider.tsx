@@ -31,7 +31,8 @@ export const useWorkspace = (): WorkspaceState =>
 const workspacesOf = (userId: string | undefined) =>
   tableQuery({
     key: ['workspaces', userId ?? null],
-    tables: ['workspaces', 'workspace_members'],
+    // A workspace goes by the name of its first company.
+    tables: ['workspaces', 'workspace_members', 'sharewick_companies', 'ledgra_companies'],
     enabled: Boolean(userId),
     isKept: true,
     read: () => fetchUserWorkspaces(userId ?? ''),

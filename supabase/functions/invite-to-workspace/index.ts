@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { capitalize } from '../../../src/lib/text.ts'
+import { capitalize } from '#lib/text.ts'
 import type { Client } from '../_shared/clients.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { mailInvitation, refuseInvitation } from '../_shared/mail/mailInvitation.ts'

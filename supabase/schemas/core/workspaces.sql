@@ -144,8 +144,10 @@ $$;
 create or replace function app.my_reduced_workspaces() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where id = any (app.my_member_companies()) and id <> all (app.my_companies('people', true))
-    and not (id = any (app.my_closed_companies()) and workspace_id = any (app.my_workspaces('editor')))
+  where id = any ((select app.my_member_companies())::uuid[])
+    and id <> all ((select app.my_companies('people', true))::uuid[])
+    and not (id = any ((select app.my_closed_companies())::uuid[])
+      and workspace_id = any ((select app.my_workspaces('editor'))::uuid[]))
 $$;
 
 -- Whoever has the link was sent it, so they may know who invites them to what, and at which address.
@@ -244,21 +246,23 @@ select app.offer('public.remove_from_workspace(uuid,uuid)', 'authenticated');
 create or replace function app.my_partly_seen_workspaces() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where id = any (app.my_member_companies()) and id <> all (app.my_companies('records') || app.my_closed_companies())
+  where id = any ((select app.my_member_companies())::uuid[])
+    and id <> all ((select app.my_companies('records') || app.my_closed_companies())::uuid[])
 $$;
 
 -- The workspaces in which a company keeps some of its records from the caller.
 create or replace function app.my_partly_closed_workspaces() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where workspace_id = any (app.my_workspaces()) and id <> all (app.my_companies('records') || app.my_closed_companies())
+  where workspace_id = any ((select app.my_workspaces())::uuid[])
+    and id <> all ((select app.my_companies('records') || app.my_closed_companies())::uuid[])
 $$;
 
 -- Workspaces whose every company holds the caller to the lowest level. There they know those who run it.
 create or replace function app.my_narrow_workspaces() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where workspace_id = any ((select app.my_workspaces())::uuid[]) and id <> all (app.my_closed_companies())
+  where workspace_id = any ((select app.my_workspaces())::uuid[]) and id <> all ((select app.my_closed_companies())::uuid[])
     and workspace_id not in (
     select workspace_id from public.sharewick_companies where id = any ((select app.my_companies('ownership'))::uuid[]))
 $$;

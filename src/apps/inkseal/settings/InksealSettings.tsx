@@ -30,6 +30,8 @@ export default function InksealSettings() {
   const [chosenId, setChosenId] = useState<string>()
   const chosen = members.find(({ id }) => id === chosenId) ?? members[0]
   const canManage = reaches(currentWorkspace?.role, 'admin')
+  const maySend = reaches(currentWorkspace?.role, 'editor')
+  const ownPlaces = places.filter(([place]) => maySend || place === 'notifications')
 
   const remove = async ({ id, display_name }: TeamMember) => {
     const question = {
@@ -107,7 +109,7 @@ export default function InksealSettings() {
               </Button>
             </SettingsRow>
           )}
-          {places.map(([place, label, description]) => (
+          {ownPlaces.map(([place, label, description]) => (
             <SettingsRow key={place} label={label} description={description}>
               <Button variant="outline" size="sm" onClick={() => open(place)}>
                 Open

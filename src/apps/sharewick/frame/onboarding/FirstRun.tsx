@@ -10,6 +10,7 @@ import {
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { Button } from '#core/ui/Button.tsx'
+import { tellApart } from '#core/workspaces/tellApart.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { InvitationList } from '../account/InvitationList.tsx'
 import { learningPath } from '../navigation/learningPath.ts'
@@ -32,7 +33,7 @@ interface FirstRunProps {
 /** Where people start who have no company yet. */
 export function FirstRun({ onCreated, onOpenSample }: FirstRunProps) {
   const { currentWorkspace, workspaces, switchWorkspace } = useWorkspace()
-  const others = workspaces.filter(({ id }) => id !== currentWorkspace?.id)
+  const others = [...tellApart(workspaces)].filter(([id]) => id !== currentWorkspace?.id)
   const [path, setPath] = useState<OnboardingPath>()
   const chosen = onboardingPersonas.find((persona) => persona.path === path)
 
@@ -75,7 +76,7 @@ export function FirstRun({ onCreated, onOpenSample }: FirstRunProps) {
           <section className="mt-8">
             <h2 className="font-medium">Or open another workspace</h2>
             <ul className="mt-2 flex flex-wrap gap-2">
-              {others.map(({ id, name }) => (
+              {others.map(([id, name]) => (
                 <li key={id}>
                   <Button variant="outline" onClick={() => switchWorkspace(id)}>
                     {name}

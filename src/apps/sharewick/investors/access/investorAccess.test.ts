@@ -120,7 +120,7 @@ it('lets an invited investor into one company, until the access is taken back', 
   expect(error.context.status).toBe(403)
 
   // The sister company lets her in without another account or link.
-  expect((await invite(ann, ivy.email, sisterId)).data.link).toMatch(/\/sharewick$/)
+  expect((await invite(ann, ivy.email, sisterId)).data.link).toMatch(/\/sharewick\?company=/)
   expect((await seenBy(ivy))?.sort()).toEqual([companyId, sisterId].sort())
 
   expect((await takeBack(ivy.email)).error).toBeNull()
