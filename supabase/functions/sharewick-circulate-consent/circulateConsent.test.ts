@@ -54,6 +54,9 @@ it('is approved by the last signature that it asks for, and by nothing else', as
   await consents(eve).update({ signers: forged }).eq('id', id)
   expect((await read()).signers).toEqual(asked)
 
+  const rewrite = async () =>
+    (await consents().update({ body_markdown: 'Something else' }).eq('id', id)).error?.message
+  expect(await rewrite()).toContain('have this text to sign')
   const sign = (position: number) =>
     backend.service
       .from('inkseal_signers')
@@ -62,8 +65,7 @@ it('is approved by the last signature that it asks for, and by nothing else', as
   await sign(0)
   await sign(1)
   expect(await read()).toMatchObject({ status: 'circulated', approved_at: null })
-  const rewritten = await consents().update({ body_markdown: 'Something else' }).eq('id', id)
-  expect(rewritten.error?.message).toContain('has signed this text')
+  expect(await rewrite()).toContain('has signed this text')
   await sign(2)
   expect(await read()).toMatchObject({ status: 'approved', approved_at: expect.any(String) })
 })

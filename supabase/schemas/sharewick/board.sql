@@ -54,7 +54,7 @@ begin
 end $$;
 
 -- A consent is approved by the signatures that it asks for: the last one does it, and nothing else can. What
--- somebody has signed stays as they read it.
+-- somebody has signed, or has before them to sign, stays as they read it.
 create or replace function app.settle_consent() returns trigger language plpgsql set search_path = '' as $$
 declare
   v_signed constant int := (select count(*) from jsonb_array_elements(new.signers) where value ->> 'signed_at' is not null);
@@ -62,10 +62,12 @@ declare
 begin
   -- A backup brings back what was on record.
   if current_setting('app.restoring', true) = 'on' then return new; end if;
-  if tg_op = 'UPDATE' and (new.title, new.body_markdown) is distinct from (old.title, old.body_markdown)
-    and exists (select from jsonb_array_elements(old.signers) where value ->> 'signed_at' is not null)
-  then
-    raise exception 'Somebody has signed this text. Write a new consent instead.' using errcode = '23514';
+  if tg_op = 'UPDATE' and (new.title, new.body_markdown) is distinct from (old.title, old.body_markdown) then
+    if exists (select from jsonb_array_elements(old.signers) where value ->> 'signed_at' is not null) then
+      raise exception 'Somebody has signed this text. Write a new consent instead.' using errcode = '23514';
+    elsif exists (select from jsonb_array_elements(old.signers) where value ? 'signer_id') then
+      raise exception 'The directors have this text to sign. Write a new consent instead.' using errcode = '23514';
+    end if;
   end if;
   if new.status = 'circulated' and new.required_signers > 0 and v_missing <= 0 then
     new.status := 'approved';
