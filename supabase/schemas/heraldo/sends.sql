@@ -217,8 +217,9 @@ begin
       on conflict (id) do update set error_type = excluded.error_type, error_message = excluded.error_message,
         status = case when o.retry_count >= o.max_retries then 'failed' else 'pending' end
     ), mended as (
-      update public.heraldo_send_errors o set status = 'resolved', resolved_at = now(), resolution = 'It was sent after all.'
-      from stamped s where s.id = o.id and s.event = 'sent'
+      update public.heraldo_send_errors o set status = 'resolved', resolved_at = now(),
+        resolution = case s.event when 'sent' then 'It was sent after all.' else 'They had left by then.' end
+      from stamped s where s.id = o.id and s.event in ('sent', 'dropped')
     ), reader as (
       update public.heraldo_subscribers r set
         unsubscribed_at = case when event in ('left', 'complained') then coalesce(r.unsubscribed_at, at) else r.unsubscribed_at end,
@@ -229,7 +230,9 @@ begin
     select l.mailing_id as job_id,
       count(*) filter (where s.event in ('sent', 'failed', 'uncertain', 'dropped') and s.before_status = 'waiting') as processed,
       count(*) filter (where s.event = 'sent') as sent,
-      count(*) filter (where s.event in ('failed', 'uncertain')) as failed,
+      -- One that was sent again is no longer among them.
+      count(*) filter (where s.event in ('failed', 'uncertain'))
+        - count(*) filter (where s.event in ('sent', 'failed', 'uncertain', 'dropped') and s.before_status in ('failed', 'uncertain')) as failed,
       count(*) filter (where s.bounced_at is not null and s.before_bounced is null) as bounced,
       min(s.e ->> 'error') filter (where s.event = 'held') as trouble, bool_or(s.event = 'sent') as flows
     from stamped s join public.mail_letters l on l.id = s.id group by 1
@@ -237,7 +240,7 @@ begin
     update public.heraldo_send_jobs set processed = processed + v.processed, sent = sent + v.sent, failed = failed + v.failed, bounced = bounced + v.bounced,
       error_message = case when v.trouble is not null then 'The mail server can''t be reached at the moment. This goes on by itself. ' || v.trouble
         when v.flows then null else error_message end
-    where id = v.job_id and (v.processed + v.bounced > 0 or v.trouble is not null);
+    where id = v.job_id and ((v.processed, v.sent, v.failed, v.bounced) <> (0, 0, 0, 0) or v.trouble is not null);
     perform app.heraldo_finish(v.job_id, (select has_more from public.mailings where id = v.job_id));
   end loop;
 end $$;

@@ -279,6 +279,37 @@ it('keeps what was put away half sent, and goes on with the others', async () =>
   expect(new Set(to('Half')).size).toBe(62)
 })
 
+it('sends again what may have been lost, once somebody asks, and counts it anew', async () => {
+  await importReaders(['lost@z.example', 'gone@z.example'])
+  server.replies.set('lost@z.example', 'hang up').set('gone@z.example', 'hang up')
+  const id = await campaign('Lost')
+  await start(id)
+  await run()
+  server.replies.clear()
+  const job = () =>
+    sql('select sent, failed, processed from public.heraldo_send_jobs where campaign_id = $1', [id])
+  expect(await job()).toEqual([{ sent: 62, failed: 2, processed: 64 }])
+
+  const link = /List-Unsubscribe: <([^>]+)>/.exec(server.lettersTo('gone@z.example')[0]!)![1]!
+  await backend.app.fetch(new Request(link, { method: 'POST' }))
+  const errors = () =>
+    ann.client
+      .from('heraldo_send_errors')
+      .select('id, status, resolution')
+      .eq('campaign_name', 'Lost')
+      .order('subscriber_email')
+  const { data: lost } = await errors()
+  await ann.client.rpc('heraldo_retry_sends', { p_ids: lost!.map((each) => each.id) })
+  await run()
+  expect((await errors()).data).toMatchObject([
+    { status: 'resolved', resolution: 'They had left by then.' },
+    { status: 'resolved', resolution: 'It was sent after all.' },
+  ])
+  expect(server.lettersTo('gone@z.example')).toHaveLength(1)
+  expect(await job()).toEqual([{ sent: 63, failed: 0, processed: 64 }])
+  await ann.client.from('heraldo_subscribers').delete().like('email', '%@z.example')
+})
+
 it('says what is missing, and keeps the draft', async () => {
   const host = settings.SMTP_HOST!
   settings.SMTP_HOST = ''
