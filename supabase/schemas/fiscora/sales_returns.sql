@@ -37,6 +37,7 @@ declare
   v_base text;
   v_old jsonb;
   v_row jsonb := p_document || jsonb_build_object('company_id', p_company_id);
+  v_day jsonb;
   v_lines jsonb := p_lines;
   v_line jsonb;
   v_id uuid := p_document ->> 'id';
@@ -71,9 +72,11 @@ begin
       v_row := v_row || jsonb_build_object('currency', coalesce(nullif(v_row ->> 'currency', ''), v_old ->> 'currency', v_base));
       if v_row ->> 'currency' = v_base then
         v_row := v_row || '{"exchange_rate": null}';
-      elsif coalesce(v_row ->> 'exchange_rate', '') = '' and (v_old is null or v_old ->> 'currency' <> v_row ->> 'currency') then
+      elsif coalesce(v_row ->> 'exchange_rate', '') = '' and (v_old is null or p_document ? 'exchange_rate' or v_old ->> 'currency' <> v_row ->> 'currency') then
+        -- Without a rate of its own, a document is booked at that of its day.
+        v_day := coalesce(v_old, '{}') || jsonb_strip_nulls(v_row);
         v_row := v_row || jsonb_build_object('exchange_rate', app.exchange_rate(p_company_id, v_row ->> 'currency',
-          coalesce(v_row ->> 'issue_date', v_row ->> 'return_date', v_old ->> 'issue_date', current_date::text)::date));
+          coalesce(v_day ->> 'issue_date', v_day ->> 'order_date', v_day ->> 'payment_date', v_day ->> 'return_date', current_date::text)::date));
       end if;
     end if;
   end if;
