@@ -8,25 +8,6 @@ create table app.people_reached (
   primary key (writer, day, address)
 );
 
--- A text of megabytes is sent with every list that shows its record, and so is an address or a list of tags.
-do $$
-declare
-  v_table regclass;
-  v_texts text;
-begin
-  for v_table in
-    select ('public.ledgra_' || name)::regclass from unnest('{contacts,warehouses,accounts,classes,cost_centers,locations,tax_rates,
-      journal_entries,journal_lines,expenses,mileage_trips,reimbursement_runs,payout_accounts,project_tasks,time_entries,timesheet_approvals,
-      bank_accounts,bank_transactions,bank_rules,bank_statements,bank_statement_lines,cheques,employees,leave_records,approval_requests}'::text[]) name
-  loop
-    select string_agg(format('coalesce(length(%I%s), 0)', attname, case when atttypid <> 'text'::regtype then '::text' end), ' + ') into v_texts
-    from pg_attribute where attrelid = v_table and attnum > 0 and not attisdropped and attgenerated = ''
-      and atttypid in ('text'::regtype, 'text[]'::regtype, 'jsonb'::regtype);
-    execute format('alter table %s drop constraint if exists modest_texts', v_table);
-    execute format('alter table %s add constraint modest_texts check (%s <= 200000) not valid', v_table, v_texts);
-  end loop;
-end $$;
-
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 create or replace function public.count_letter(
