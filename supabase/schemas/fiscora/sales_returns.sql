@@ -42,6 +42,7 @@ declare
   v_line jsonb;
   v_id uuid := p_document ->> 'id';
   v_kept uuid[];
+  v_bought jsonb;
 begin
   select d.*, n.table_name, n.column_name into k
   from app.document_kinds d join app.numbered n on n.sequence_type = d.kind where d.kind = p_kind;
@@ -94,6 +95,7 @@ begin
   v_id := app.write_row(k.table_name, v_row);
 
   if v_lines is not null and k.lines_table is not null then
+    v_bought := app.what_is_bought(v_id);
     -- A line that stays keeps its id, since others may name it.
     execute format('delete from public.%1$I where %2$I = $1 and id <> all ($2)', k.lines_table, k.parent_column)
     using v_id, (select coalesce(array_agg((l ->> 'id')::uuid) filter (where l ->> 'id' is not null), '{}') from jsonb_array_elements(v_lines) l);
@@ -107,6 +109,8 @@ begin
       end if;
       perform app.write_row(k.lines_table, v_line);
     end loop;
+    -- Whoever agreed to chairs didn't agree to a holiday at the same price.
+    if v_bought <> app.what_is_bought(v_id) then perform app.end_requests(v_id); end if;
   end if;
 
   if p_kind = 'sales_return' and v_lines is not null then
