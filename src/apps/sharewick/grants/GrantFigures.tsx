@@ -39,7 +39,7 @@ export function GrantFigures() {
             value={count(usage.poolRemaining)}
             detail={
               fromLeavers > 0
-                ? `${count(fromLeavers)} of them from leavers`
+                ? `${count(fromLeavers)} from leavers`
                 : `of ${count(usage.reserve)}`
             }
           />,
