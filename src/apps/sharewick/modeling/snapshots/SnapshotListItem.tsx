@@ -55,7 +55,7 @@ export function SnapshotListItem({
           <span title={label} className="truncate font-medium">
             {label}
           </span>
-          <Badge tone="outline">{trigger}</Badge>
+          <Badge tone="outline">{why}</Badge>
         </p>
         {description && <p className="line-clamp-2">{description}</p>}
         <p className="text-muted-foreground text-xs">
