@@ -72,8 +72,9 @@ it('enters in the ledger who did it and when, whatever the entry claims', async 
     .single()
   expect(entry?.performed_by).toBe(editor.id)
   expect(Date.now() - Date.parse(entry!.created_at)).toBeLessThan(60_000)
-  const changed = await ledger().update(claim).eq('id', entry!.id).select().single()
-  expect(changed.data).toMatchObject({ performed_by: editor.id, created_at: entry!.created_at })
+  // It stands: another entry takes it back.
+  expect((await ledger().update(claim).eq('id', entry!.id)).error?.code).toBe('42501')
+  expect((await ledger().delete().eq('id', entry!.id)).error?.code).toBe('42501')
 
   const consents = () => owner.client.from('sharewick_board_consents')
   const { data: consent } = await consents()

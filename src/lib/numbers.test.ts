@@ -87,6 +87,9 @@ describe('typed numbers', () => {
     ['en-US', '1,200 USD', money, '1200'],
     ['en-US', '12.75', {}, mistake],
     ['en-US', '12.00', {}, '12'],
+    ['en-US', '12.000', {}, mistake],
+    ['de-DE', '12,000', {}, mistake],
+    ['en-US', '12.000', money, '12.000'],
   ])('where it is written as in %s, %s is read %j as %s', (locale, typed, kind, read) => {
     const { number, problem } = readTypedNumber(typed, locale, kind)
     expect(problem ? mistake : number).toBe(read)

@@ -97,13 +97,13 @@ it('never writes over a document that could not be loaded', async () => {
     .insert({ workspace_id: workspaces![0]!.id, title: 'Deed', content })
     .select('id')
     .single()
-  await page.route(/scrivana_documents.*select=content_revision/, (route) =>
+  await page.route(/rpc\/scrivana_text/, (route) =>
     route.fulfill({ status: 400, json: { message: 'No luck', code: 'XX000' } }),
   )
   await openSuite(ann, `/scrivana/${data!.id}`)
   await page.getByText('Failed to load document').waitFor()
   expect(await page.getByRole('textbox', { name: 'Document text' }).count()).toBe(0)
-  await page.unroute(/scrivana_documents.*select=content_revision/)
+  await page.unroute(/rpc\/scrivana_text/)
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect
     .poll(() => page.getByRole('textbox', { name: 'Document text' }).textContent())

@@ -116,9 +116,9 @@ it('fills a cell of every type, finds them all again, and reads a link from its 
   await type('example.com/paper')
   await type('office@example.com')
   await type('+49 30 1234')
-  await page.keyboard.press('4')
-  await page.keyboard.press('ArrowLeft')
-  await page.keyboard.press('Tab')
+  await page.keyboard.press('3')
+  // Along the row, not along the stars.
+  await page.keyboard.press('ArrowRight')
   await type('150')
   await page.keyboard.press('Enter')
   await page

@@ -55,7 +55,7 @@ it('goes on selling without a connection, and asks about one conflict afterwards
   await addDeal(ann, 'Barn', '700')
   await ann.page.getByRole('button', { name: 'Won', exact: true }).click()
   await ann.page.getByRole('button', { name: 'Mark as won' }).click()
-  await ann.page.getByText('Some deals aren’t saved').waitFor()
+  await ann.page.getByRole('button', { name: /^Local, \d waiting/ }).waitFor()
 
   await titleOf(ben).fill('Roof south')
   await titleOf(ben).press('Tab')

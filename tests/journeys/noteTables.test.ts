@@ -107,3 +107,53 @@ it('keeps a table on a page: typed, pasted, changed by a colleague, and kept thr
   const above = page.getByRole('textbox', { name: 'Page text' }).locator(':scope > p').first()
   await expect.poll(() => above.textContent()).toBe('Whom we buy from')
 })
+
+it('gives a duplicated table rows of its own, and brings a deleted one back', async () => {
+  const ann = await signUp('Ann Sprinter')
+  const { page } = ann
+  const db = await clientOf(ann)
+  const workspaces = async () => (await db.from('workspaces').select('id')).data?.length
+  await expect.poll(workspaces).toBe(1)
+  await page.addInitScript(() => {
+    let settings = {}
+    Object.defineProperty(window, '__SHAREWICK__', {
+      get: () => settings,
+      set: (served) => {
+        settings = { ...served, target: 'orvane' }
+      },
+    })
+  })
+  await page.goto(`${url}/jotwell`)
+  await page.getByRole('button', { name: 'New Page', exact: true }).click()
+  await page.getByRole('textbox', { name: 'Page title' }).pressSequentially('Sprints')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('/database')
+  await page.getByRole('option', { name: 'Database' }).click()
+  const cells = page.locator('[data-cell-shell="0-0"]')
+  await cells.click()
+  await page.keyboard.type('Sprint 1')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => cells.allTextContents()).toEqual(['Sprint 1'])
+
+  const menu = async (name: string) => {
+    await page.getByRole('textbox', { name: 'Table name' }).first().hover()
+    await page.locator('[data-drag-handle]').click()
+    await page.getByRole('menuitem', { name }).click()
+  }
+  await menu('Duplicate')
+  await expect.poll(async () => (await cells.allTextContents()).join()).toBe('Sprint 1,Sprint 1')
+  await expect.poll(() => page.getByRole('textbox', { name: 'Table name' }).count()).toBe(2)
+  await page.waitForTimeout(1500)
+  await cells.last().click()
+  await page.keyboard.type('Sprint 2')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => cells.allTextContents()).toEqual(['Sprint 1', 'Sprint 2'])
+
+  await menu('Delete')
+  const note = page.getByRole('list', { name: 'Tables taken out of the text' })
+  await note.getByText('with 1 row').waitFor()
+  await expect.poll(() => cells.allTextContents()).toEqual(['Sprint 2'])
+  await note.getByRole('button', { name: 'Put back' }).click()
+  await expect.poll(() => cells.allTextContents()).toEqual(['Sprint 2', 'Sprint 1'])
+  await note.waitFor({ state: 'detached' })
+})

@@ -11,6 +11,8 @@ import { Input } from '#core/ui/Input.tsx'
 import { popupClass } from '#core/ui/popupClass.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
 
+const focusNow = (field: HTMLInputElement | null) => field?.focus({ preventScroll: true })
+
 /** Where the selected text leads to. Without a selection the address itself is written. */
 export function LinkPanel({ editor, onClose }: { editor: Editor; onClose: () => void }) {
   const stored = String(editor.getAttributes('link').href ?? '')
@@ -51,7 +53,13 @@ export function LinkPanel({ editor, onClose }: { editor: Editor; onClose: () => 
           >
             <Form aria-label="Link" onSubmit={apply} className="gap-2">
               <Field label="Address" name="address">
-                <Input value={typed} onValueChange={setTyped} placeholder="https://" />
+                <Input
+                  // At once: whoever pressed the keys goes on typing, and would write over the text.
+                  ref={focusNow}
+                  value={typed}
+                  onValueChange={setTyped}
+                  placeholder="https://"
+                />
               </Field>
               <div className="flex items-center gap-1">
                 <Button type="submit" size="sm">

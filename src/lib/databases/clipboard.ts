@@ -1,5 +1,6 @@
 import { readCsvLines } from '#lib/csv.ts'
 import { readList, readObject } from '#lib/read.ts'
+import { escapeHtml } from '#lib/text.ts'
 import {
   type Cells,
   cellOf,
@@ -17,6 +18,15 @@ const quoted = (text: string) => (/["\t\r\n]/.test(text) ? `"${text.replaceAll('
 /** Cells as other programs take them. */
 export const writeTabs = (rows: readonly (readonly string[])[]): string =>
   rows.map((row) => row.map(quoted).join('\t')).join('\n')
+
+/** Puts copied cells where other programs find them: as a table, and as text for those that know none. */
+export function putOnClipboard(clipboard: DataTransfer, text: string): void {
+  clipboard.setData('text/plain', text)
+  const cells = readTabs(text)
+  if (cells.length === 1 && cells[0]!.length === 1) return
+  const rows = cells.map((row) => row.map((cell) => `<td>${escapeHtml(cell)}</td>`).join(''))
+  clipboard.setData('text/html', `<table><tr>${rows.join('</tr><tr>')}</tr></table>`)
+}
 
 export function readTabs(text: string): string[][] {
   const rows = readCsvLines(text, '\t')

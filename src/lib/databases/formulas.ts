@@ -131,7 +131,8 @@ const localDay = (date: FormulaDate) =>
 /** A result as the notes app's cell shows it. */
 export function formulaResultText({ value }: FormulaResult): string {
   if (value === null) return '—'
-  if (typeof value === 'number') return value.toLocaleString()
+  // A year has no comma: only longer figures are grouped.
+  if (typeof value === 'number') return value.toLocaleString(undefined, { useGrouping: 'min2' })
   if (typeof value === 'boolean') return value ? 'Yes' : 'No'
   return isFormulaDate(value) ? localDay(value) : value
 }

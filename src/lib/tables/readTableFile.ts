@@ -27,6 +27,11 @@ const bankFormats = [
  */
 export function readTableFile(bytes: Uint8Array, name: string): TableFile {
   const isWorkbook = isZip(bytes) || isOldWorkbook(bytes)
+  if (!isWorkbook && /\.xlsx$/i.test(name)) {
+    throw new Error(
+      'This is no Excel workbook, though its name says so. Save it as XLSX or CSV anew.',
+    )
+  }
   const text = isWorkbook ? '' : decodeText(bytes)
   const format = bankFormats.find(([, signs]) => signs.test(text.slice(0, 2000)))?.[0]
   if (format) throw new Error(`This is a bank’s ${format} file. Have the bank export it as CSV.`)
@@ -79,6 +84,16 @@ function readRows(sheet: WorkSheet, date1904: boolean): Cell[][] {
   const rows = Array.from(sheet['!data'] ?? [], (row) =>
     Array.from(row ?? [], (cell) => readCell(cell, date1904)),
   )
+  // A cell that reaches over several rows says something of each of them.
+  for (const { s: start, e: end } of sheet['!merges'] ?? []) {
+    const value = rows[start.r]?.[start.c]
+    if (value === undefined || value === '') continue
+    for (let row = start.r + 1; row <= Math.min(end.r, rows.length - 1); row += 1) {
+      const cells = rows[row]!
+      while (cells.length <= start.c) cells.push('')
+      cells[start.c] = value
+    }
+  }
   return withoutBlankEnd(rows)
 }
 

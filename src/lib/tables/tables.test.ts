@@ -113,6 +113,20 @@ describe('files', () => {
     }
   })
 
+  it('fills merged cells down, and says of a text that it is no workbook', () => {
+    const sheet = utils.aoa_to_sheet([
+      ['North', 1],
+      [null, 2],
+      ['South', 3],
+    ])
+    sheet['!merges'] = [{ s: { r: 0, c: 0 }, e: { r: 1, c: 0 } }]
+    const book = { SheetNames: ['A'], Sheets: { A: sheet } }
+    const file = new Uint8Array(write(book, { type: 'array', bookType: 'xlsx' }))
+    const { rows } = readTableFile(file, 'a.xlsx').sheets[0]!
+    expect(rows.map(([first]) => first)).toEqual(['North', 'North', 'South'])
+    expect(() => readTableFile(bytes('Name,Amount'), 'a.xlsx')).toThrow('no Excel workbook')
+  })
+
   it('writes out dates of any form', () => {
     const formats = ['dd.mm.yyyy', 'dd.mm.yyyy;@', '[$-407]d.m.yy', 'TT.MM.JJJJ']
     const sheet = utils.aoa_to_sheet([formats.map((z) => ({ t: 'n', v: 45_347, z }))])

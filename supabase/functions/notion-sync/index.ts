@@ -63,6 +63,7 @@ async function sync(person: Caller, host: FunctionHost, databaseId: string, forc
     databaseId,
     await notion.readColumns(link.notion_database_id),
   )
+  if (!link.last_synced_at) await dropUnused(db, databaseId, columns)
   const pages = await notion.readPages(
     link.notion_database_id,
     isFull ? undefined : startOfMinute(link.last_synced_at!),
@@ -113,6 +114,32 @@ function must<T>({ data, error }: { data: T; error: unknown }): T {
 
 /** Notion tells the minute of a change, which may lie before the second of the last sync. */
 const startOfMinute = (moment: string) => `${new Date(moment).toISOString().slice(0, 16)}:00.000Z`
+
+/** Takes away the columns that the table began with, unless somebody has written in them. */
+async function dropUnused(
+  db: Client,
+  databaseId: string,
+  columns: readonly Column[],
+): Promise<void> {
+  const others = must(
+    await db
+      .from('database_properties')
+      .select('id')
+      .eq('database_id', databaseId)
+      .eq('is_title', false)
+      .not('id', 'in', `(${columns.map(({ id }) => id).join()})`),
+  )
+  for (const { id } of others ?? []) {
+    const filled = await db
+      .from('database_rows')
+      .select('id')
+      .eq('database_id', databaseId)
+      .not(`data->>${id}`, 'is', null)
+      .limit(1)
+    if (must(filled)?.length) continue
+    must(await db.from('database_properties').delete().eq('id', id).select('id'))
+  }
+}
 
 /** Adds columns that are new in Notion. Those that are here keep the names and settings given here. */
 async function takeColumns(

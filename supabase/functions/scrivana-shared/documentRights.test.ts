@@ -80,6 +80,15 @@ it('counts a document as approved only while it says what was approved', async (
   expect((await approve(1)).error?.message).toMatch(/has changed/)
 })
 
+it('keeps a question to an approver open until whoever asked takes it back', async () => {
+  const asked = { document_id: await addDocument(ann), approver_id: boss.id }
+  const { id } = await ok(ann.client.from('scrivana_approvals').insert(asked).select('id').single())
+  const withdraw = (who: TestUser) =>
+    ok(who.client.from('scrivana_approvals').delete().eq('id', id).select('id'))
+  expect(await withdraw(ben)).toEqual([])
+  expect(await withdraw(ann)).toEqual([{ id }])
+})
+
 it('lets nobody write its history, or versions that keep others from being taken', async () => {
   const id = await addDocument(ann)
   for (const action of ['approved', 'signed_by_all', 'status_changed']) {
@@ -115,6 +124,7 @@ it('follows its own agreement, and no other', async () => {
 
   const { id: agreement } = await agreementOf(ann, workspaceId)
   const link = { p_document_id: id, p_agreement_id: agreement }
+  expect((await ben.client.rpc('link_scrivana_agreement', link)).error?.code).toBe('42501')
   expect((await ann.client.rpc('link_scrivana_agreement', link)).error).toBeNull()
   const move = (status: string) =>
     backend.context.engine.asOwner((db) =>

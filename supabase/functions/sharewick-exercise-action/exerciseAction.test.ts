@@ -158,5 +158,9 @@ it('lets holders ask for themselves, and somebody else decide', async () => {
   const own = await grantTo('Ann', { recipient_email: ann.email })
   const request = await ask(own.id, 10)
   expect(await decide(ann, request.id, 'approve')).toBe('forbidden')
+  // Not even while they stand under another name.
+  const grants = ann.client.from('sharewick_option_grants')
+  await grants.update({ recipient_email: 'nobody@example.com' }).eq('id', own.id)
+  expect(await decide(ann, request.id, 'approve')).toBe('forbidden')
   expect(await read('sharewick_option_grants', own.id)).toMatchObject({ shares_exercised: 0 })
 })

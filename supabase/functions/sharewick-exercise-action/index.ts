@@ -10,6 +10,7 @@ import type {
   Stored,
 } from '#lib/equity/records.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
+import { readFilled, readObject, readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import { askForExercise, exerciseWish } from '../_shared/equity/askForExercise.ts'
@@ -33,19 +34,46 @@ export const body = z.discriminatedUnion('action', [
 
 type StoredGrant = Stored<OptionGrant> & { company_id: string; notes: string | null }
 
-/** The addresses of whoever holds a grant, as the grant and the cap table know them. */
-async function holderAddresses(host: FunctionHost, grant: StoredGrant): Promise<string[]> {
-  const data = dataOf(
-    await asService(host)
+/**
+ * The addresses of whoever holds a grant, as the grant and the cap table know them. With an editor given, also those
+ * that the editor has taken off it: nobody's options become a stranger's for as long as it takes to approve them.
+ */
+async function holderAddresses(
+  host: FunctionHost,
+  grant: StoredGrant,
+  editorId?: string,
+): Promise<string[]> {
+  const db = asService(host)
+  const holderId = readFilled(grant.shareholder_id)
+  const changes = editorId
+    ? dataOf(
+        await db
+          .from('sharewick_audit_log')
+          .select('before_data')
+          .eq('performed_by', editorId)
+          .in('entity_id', holderId ? [grant.id, holderId] : [grant.id])
+          .overlaps('changed_fields', ['recipient_email', 'shareholder_id', 'email']),
+      )
+    : []
+  const before = changes.map(({ before_data }) => readObject(before_data))
+  const holderIds = [holderId, ...before.map((row) => readFilled(row.shareholder_id))]
+  const holders = dataOf(
+    await db
       .from('sharewick_shareholders')
       .select('email')
-      .eq('id', grant.shareholder_id ?? noId),
+      .in(
+        'id',
+        holderIds.filter((id) => id !== undefined),
+      ),
   )
-  return [grant.recipient_email, ...data.map(({ email }) => email)]
+  return [
+    grant.recipient_email,
+    ...holders.map(({ email }) => email),
+    ...before.flatMap((row) => [readText(row.recipient_email, ''), readText(row.email, '')]),
+  ]
     .map(normalizeEmail)
     .filter(Boolean)
 }
-const noId = '00000000-0000-0000-0000-000000000000'
 
 /**
  * Decides a request for an exercise; an approval issues the shares in the same breath. Holders ask, and
@@ -82,11 +110,14 @@ export default async function decideExercise(request: Request, host: FunctionHos
       .from('sharewick_exercise_requests')
       .select()
       .eq('id', id)
-      .maybeSingle<Stored<ExerciseRequest> & { company_id: string }>(),
+      .maybeSingle<
+        Stored<ExerciseRequest> & { company_id: string; requested_by_email: string | null }
+      >(),
   )
   if (!asked) throw new Refusal(404, 'not_found', 'This request is no longer on record.')
   const companyId = asked.company_id
-  const isOwn = (await holderAddresses(host, await grantOf(asked.grant_id))).includes(me)
+  const holders = await holderAddresses(host, await grantOf(asked.grant_id), person.user.id)
+  const isOwn = [...holders, normalizeEmail(asked.requested_by_email)].includes(me)
   if (!(isOwn && decision.action === 'cancel')) {
     await requireCompany(person, companyId, 'people', true)
   }

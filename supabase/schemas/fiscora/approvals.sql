@@ -160,6 +160,14 @@ begin
   values (p_company_id, r.id, p_type, p_id, p_amount, v_approvers, r.mode, p_by);
 end $$;
 
+-- What an approver of a bill or an order agrees to, line by line. Null for other documents.
+create or replace function app.what_is_bought(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_agg(to_jsonb(l) order by position) from (
+    select position, item_id, description, quantity, unit_price, account_id from public.ledgra_bill_lines where bill_id = p_id
+    union all
+    select position, item_id, description, quantity, unit_price, account_id from public.ledgra_purchase_order_lines where po_id = p_id) l
+$$;
+
 create or replace function app.end_requests(p_id uuid) returns void language sql security definer set search_path = '' as $$
   update public.ledgra_approval_requests set status = 'cancelled', completed_at = coalesce(completed_at, now())
   where document_id = p_id and status in ('pending', 'approved')

@@ -60,6 +60,17 @@ begin
   return new;
 end $$;
 
+-- What somebody has said goes when they take it back, or an admin removes it.
+create or replace function app.keep_words() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if old.author_id is distinct from auth.uid() and not exists (
+    select from public.inkseal_documents where id = old.document_id and workspace_id = any (app.my_workspaces('admin'))
+  ) then
+    raise exception 'Only its author or an admin can delete this.' using errcode = '42501';
+  end if;
+  return old;
+end $$;
+
 create or replace function app.number_version() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -110,13 +121,19 @@ begin
 end $$;
 select app.offer('public.inkseal_require_own(uuid)', 'authenticated');
 
+-- Whether it is out, or goes out by itself: from then on it is as its sender left it.
+create or replace function app.is_on_its_way(p_document public.inkseal_documents) returns boolean
+language sql immutable set search_path = '' as $$
+  select p_document.status <> 'draft' or p_document.scheduled_send_at is not null
+$$;
+
 -- Signers, fields, watermarks and reminders of a sent agreement, however they are changed.
 create or replace function app.guard_sent() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_document public.inkseal_documents;
 begin
   for v_document in
-    select * from public.inkseal_documents where id in (new.document_id, old.document_id) and status <> 'draft'
+    select * from public.inkseal_documents d where id in (new.document_id, old.document_id) and app.is_on_its_way(d)
   loop
     if not app.is_own_agreement(v_document) then perform app.refuse_colleague(v_document); end if;
   end loop;
@@ -150,17 +167,19 @@ begin
       raise exception '“%” is under a legal hold and can’t be deleted.', old.title using errcode = '42501';
     elsif v_is_signed and not v_is_admin then
       raise exception 'Someone has signed this agreement. Only an admin can delete it.' using errcode = '42501';
-    elsif old.status <> 'draft' and not v_is_admin and not app.is_own_agreement(old) then
+    elsif app.is_on_its_way(old) and not v_is_admin and not app.is_own_agreement(old) then
       perform app.refuse_colleague(old);
     end if;
     return old;
   end if;
-  if (old.status <> 'draft' or new.status <> 'draft' or new.scheduled_send_at is distinct from old.scheduled_send_at)
-    and not app.is_own_agreement(old) then
+  if (app.is_on_its_way(old) or app.is_on_its_way(new)) and not app.is_own_agreement(old) then
     if v_is_admin and new.status in (old.status, 'voided') then
       v_open := v_open || '{owner_id,status,voided_at}';
     end if;
     if to_jsonb(new) - v_open is distinct from to_jsonb(old) - v_open then perform app.refuse_colleague(old); end if;
+  end if;
+  if new.document_type <> old.document_type and app.is_held(old) and not app.is_held(new) then
+    raise exception '“%” is under a legal hold and keeps its type.', old.title using errcode = '42501';
   end if;
   if new.status = 'voided' and old.status <> 'voided' then new.voided_at := now(); end if;
   if (new.signed_file_url, new.completed_at, new.sent_at, new.workspace_id)

@@ -30,7 +30,8 @@ begin
   if tg_op = 'DELETE' then return old; end if;
   if tg_op = 'INSERT' then
     new.signing_token := replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', '');
-    if new.status <> 'pending' or num_nonnulls(new.signed_at, new.consented_at, new.viewed_at, new.notified_at, new.asked_at, new.declined_at) > 0 then
+    if new.status <> 'pending' or num_nonnulls(new.signed_at, new.consented_at, new.viewed_at, new.notified_at, new.asked_at,
+      new.declined_at, new.stands_in_for) > 0 then
       raise exception 'Only signing makes someone a signer who has signed.' using errcode = '42501';
     end if;
   elsif (new.status, new.signed_at, new.signing_token, new.document_id, new.consented_at, new.viewed_at,
@@ -103,10 +104,12 @@ begin
         select coalesce(display_name, email) from public.profiles where user_id = (v_link ->> 'handed_by')::uuid));
     end if;
   elsif p_entry ? 'in_person' then
-    select * into v_session from public.inkseal_in_person_sessions
+    select * into v_session from public.inkseal_in_person_sessions s
     where id = (p_entry ->> 'in_person')::uuid and status = 'active'
-      -- The device is that of whoever began the session.
-      and initiated_by = (p_entry ->> 'user_id')::uuid;
+      -- The device is that of whoever began the session, for as long as they may send agreements here.
+      and initiated_by = (p_entry ->> 'user_id')::uuid and exists (
+        select from public.workspace_members m
+        where m.workspace_id = s.workspace_id and m.user_id = s.initiated_by and app.role_rank(m.role) >= 2);
     v_signer_id := (v_session.signers -> v_session.current_signer_index ->> 'id')::uuid;
     proof := jsonb_build_object('way', 'in_person', 'handed_by', (
       select coalesce(display_name, email) from public.profiles where user_id = (p_entry ->> 'user_id')::uuid));
@@ -410,6 +413,7 @@ create or replace function public.inkseal_write_signers(
   p_document_id uuid, p_signers jsonb, p_signing_order text default null, p_is_whole boolean default false
 ) returns void language plpgsql set search_path = '' as $$
 begin
+  perform app.require_few_fields(p_signers);
   -- Two who write at the same time follow each other, so that their orders never mix.
   perform from public.inkseal_documents where id = p_document_id for update;
   if not found then

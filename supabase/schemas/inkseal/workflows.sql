@@ -1,3 +1,12 @@
+-- Who answers for what a workflow does by itself: whoever last said what that is, and when.
+create or replace function app.note_workflow_writer() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.written_by := case
+    when tg_op = 'UPDATE' and (new.steps, new.trigger_event) is not distinct from (old.steps, old.trigger_event)
+    then old.written_by else auth.uid() end;
+  return new;
+end $$;
+
 create or replace function app.begin_run() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_workflow public.inkseal_workflows;
@@ -15,6 +24,7 @@ begin
     raise exception 'Choose an agreement to run it for.' using errcode = 'PT422';
   end if;
   new.status := 'running';
+  new.answered_by := case when new.event is null then auth.uid() else v_workflow.written_by end;
   new.steps := v_workflow.steps;
   new.step_id := null;
   new.result_id := null;

@@ -14,6 +14,8 @@ language plpgsql security definer set search_path = '' as $$
 begin
   if new.private_to is distinct from old.private_to then
     update public.pages set private_to = new.private_to where parent_id = new.id;
+    -- What was typed and deleted again before others could see the page is none of their business.
+    delete from public.page_edits where page_id = new.id;
   end if;
   if new.deleted_at is distinct from old.deleted_at then
     update public.pages set deleted_at = new.deleted_at

@@ -1,7 +1,16 @@
+-- A text as it is searched: in small letters, and without accents, so that "Zurich" finds "Zürich". Each letter
+-- stays one, and keeps its place.
+create or replace function app.search_form(p_text text) returns text
+language sql immutable set search_path = '' as $$
+  select case when octet_length(p_text) = length(p_text) then lower(p_text) else translate(lower(p_text),
+    'àáâãäåāăąçćčďđèéêëēėęěğìíîïīįıłñńňòóôõöøōőřśšşșťțùúûüūůűųýÿźżž',
+    'aaaaaaaaacccddeeeeeeeegiiiiiiilnnnoooooooorssssttuuuuuuuuyyzzz') end
+$$;
+
 -- Where a word stands in a list of texts, which has its quotation marks escaped; 0 where it doesn't.
 create or replace function app.place_of(p_word text, p_texts text) returns integer
 language sql immutable set search_path = '' as $$
-  select position(lower(substr(written, 2, length(written) - 2)) in lower(p_texts))
+  select position(app.search_form(substr(written, 2, length(written) - 2)) in app.search_form(p_texts))
   from cast(to_json(p_word) as text) written
 $$;
 

@@ -5,6 +5,9 @@ begin
   if not exists (
     select from public.scrivana_documents d join public.inkseal_documents a using (workspace_id)
     where d.id = p_document_id and a.id = p_agreement_id and d.workspace_id = any (app.my_agreement_workspaces())
+      -- Signatures under something else are none under this document.
+      and app.is_own_agreement(a) and not exists (
+        select from public.inkseal_signers where document_id = a.id and status in ('signed', 'completed'))
   ) then
     raise exception 'You can''t send this document, or it no longer exists.' using errcode = '42501';
   end if;

@@ -183,7 +183,7 @@ begin
     'share_classes', 'shareholders', 'funding_rounds', 'safes', 'warrants', 'option_grants',
     'transactions', 'board_seats', 'snapshots', 'valuations'
   ] loop
-    perform app.write_rows(('public.sharewick_' || v_table)::regclass, v_company, p_records -> v_table);
+    perform app.add_records(('public.sharewick_' || v_table)::regclass, v_company, p_records -> v_table);
   end loop;
   return v_company;
 end $$;

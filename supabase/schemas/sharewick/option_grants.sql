@@ -15,11 +15,19 @@ language sql stable set search_path = '' as $$
   from public.sharewick_vesting_events where grant_id = p_grant_id
 $$;
 
--- Grants carry their events, so that every figure counts them.
-create or replace function app.note_vesting_event() returns trigger language plpgsql set search_path = '' as $$
+-- Grants carry their events, so that every figure counts them. Each is written once, however many come together.
+create or replace function app.note_vesting_events() returns trigger language plpgsql set search_path = '' as $$
+declare v_grants uuid[];
 begin
-  update public.sharewick_option_grants set early_vests = app.early_vests(id)
-  where id in (old.grant_id, new.grant_id);
+  if tg_op = 'INSERT' then
+    select array_agg(distinct grant_id) into v_grants from after_change;
+  elsif tg_op = 'DELETE' then
+    select array_agg(distinct grant_id) into v_grants from before_change;
+  else
+    select array_agg(distinct id) into v_grants
+    from (select grant_id from after_change union select grant_id from before_change) g (id);
+  end if;
+  update public.sharewick_option_grants set early_vests = app.early_vests(id) where id = any (v_grants);
   return null;
 end $$;
 

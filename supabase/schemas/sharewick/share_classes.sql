@@ -96,6 +96,10 @@ begin
     select app.name_key(name) as name_key, coalesce(lower(trim(email)), '') as email_key,
       coalesce(share_class_id, v_none) as class_id
     from public.sharewick_shareholders where company_id = p_company_id and archived_at is null
+  ), by_email as (
+    select distinct email_key, class_id from known where email_key <> ''
+  ), by_name as (
+    select name_key, class_id, bool_or(email_key = '') as lacks_email from known group by name_key, class_id
   )
   insert into public.sharewick_shareholders (
     company_id, name, email, type, shares, share_class_id, invested_amount, notes)
@@ -103,11 +107,10 @@ begin
     nullif(g.class_id, v_none), g.invested_amount,
     case when g.item ? 'notes' then g.notes else 'Imported from ' || v_source end
   from given g
-  where not coalesce((g.item ->> 'duplicate')::boolean, g.copy > 1
-    or exists (select from known k
-      where k.email_key = g.email_key and k.class_id = g.class_id and g.email_key <> '')
-    or exists (select from known k
-      where k.name_key = g.name_key and k.class_id = g.class_id and (k.email_key = '' or g.email_key = '')))
+  left join by_email m on m.email_key = g.email_key and m.class_id = g.class_id
+  left join by_name w on w.name_key = g.name_key and w.class_id = g.class_id
+  where not coalesce((g.item ->> 'duplicate')::boolean, g.copy > 1 or m.email_key is not null
+    or w.name_key is not null and (w.lacks_email or g.email_key = ''))
   order by g.n;
   get diagnostics v_count = row_count;
   v_inserted := v_inserted + v_count;

@@ -1,5 +1,6 @@
 import { Check, Merge } from 'lucide-react'
 import { useState } from 'react'
+import type { Fields } from '#core/live/keptChange.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -8,10 +9,13 @@ import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import type { Deal } from '#lib/deals/deal.ts'
 import type { DuplicateGroup } from '#lib/deals/duplicates.ts'
-import { capitalize, plural } from '#lib/text.ts'
+import { capitalize, counted } from '#lib/text.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
+import { columnsOf } from '../records/rows.ts'
+import { FieldChoice } from './FieldChoice.tsx'
 import { type MergedKind, merge } from './merge.ts'
 import { useDuplicates } from './useDuplicates.ts'
 
@@ -73,7 +77,7 @@ export function DuplicateDialog({ kind: first, onClose }: DuplicateDialogProps) 
       members: items.map(({ name, dealCount, contactCount }) => ({
         key: name,
         title: name,
-        detail: `${plural(dealCount, 'deal')}, ${plural(contactCount, 'contact')}`,
+        detail: `${counted(dealCount, 'deal')}, ${counted(contactCount, 'contact')}`,
       })),
     }))
   }
@@ -119,9 +123,10 @@ export function DuplicateDialog({ kind: first, onClose }: DuplicateDialogProps) 
                     key={group.id}
                     group={group}
                     onDismiss={() => setDismissed(new Set([...dismissed, group.id]))}
-                    onMerge={(primary, others) =>
-                      merge({ workspaceId: workspaceId ?? '', kind, primary, others })
+                    onMerge={(primary, others, fields) =>
+                      merge({ workspaceId: workspaceId ?? '', kind, primary, others, fields })
                     }
+                    hasChoice={kind === 'deals'}
                   />
                 ))}
                 {shown.length > mostShown && (
@@ -141,18 +146,22 @@ export function DuplicateDialog({ kind: first, onClose }: DuplicateDialogProps) 
 interface GroupCardProps {
   group: Shown
   onDismiss: () => void
-  onMerge: (primary: string, others: string[]) => Promise<unknown>
+  onMerge: (primary: string, others: string[], fields: Fields) => Promise<unknown>
+  /** Whether values of the others can be chosen for the one that stays. */
+  hasChoice: boolean
 }
 
-function GroupCard({ group, onDismiss, onMerge }: GroupCardProps) {
+function GroupCard({ group, onDismiss, onMerge, hasChoice }: GroupCardProps) {
   const { members, confidence, score, matchReason } = group
   const [chosen, setChosen] = useState(group.primaryId)
+  const [fields, setFields] = useState<Partial<Deal>>({})
   const [isMerging, setMerging] = useState(false)
   const run = async () => {
     setMerging(true)
     await onMerge(
       chosen,
       members.map(({ key }) => key).filter((key) => key !== chosen),
+      columnsOf(fields),
     ).catch(() => {})
     setMerging(false)
   }
@@ -195,6 +204,14 @@ function GroupCard({ group, onDismiss, onMerge }: GroupCardProps) {
           </button>
         ))}
       </div>
+      {hasChoice && (
+        <FieldChoice
+          ids={members.map(({ key }) => key)}
+          primary={chosen}
+          fields={fields}
+          onChange={setFields}
+        />
+      )}
     </Card>
   )
 }

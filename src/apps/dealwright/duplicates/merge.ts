@@ -1,5 +1,7 @@
+import type { Json } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
+import type { Fields } from '#core/live/keptChange.ts'
 import { companyIdFromName } from '#lib/deals/names.ts'
 
 export type MergedKind = 'contacts' | 'companies' | 'deals'
@@ -21,10 +23,12 @@ interface Merge {
   /** An id, or a company's name. */
   primary: string
   others: string[]
+  /** Of deals: values of the others that the one that stays takes over. */
+  fields?: Fields
 }
 
 /** Folds duplicates into one record, whole or not at all. */
-export const merge = ({ workspaceId, kind, primary, others }: Merge) =>
+export const merge = ({ workspaceId, kind, primary, others, fields = {} }: Merge) =>
   write({
     run: async () => {
       if (kind === 'companies') {
@@ -34,11 +38,12 @@ export const merge = ({ workspaceId, kind, primary, others }: Merge) =>
           p_company_id: companyIdFromName(primary) ?? '',
           p_duplicate_names: others,
         })
-      } else {
-        await callDatabase(`dealwright_merge_${kind}`, {
-          p_primary_id: primary,
-          p_duplicate_ids: others,
-        })
+        return
+      }
+      const records = { p_primary_id: primary, p_duplicate_ids: others }
+      if (kind === 'contacts') await callDatabase('dealwright_merge_contacts', records)
+      else {
+        await callDatabase('dealwright_merge_deals', { ...records, p_fields: fields as Json })
       }
     },
     changes,

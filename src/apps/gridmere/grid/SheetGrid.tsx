@@ -12,6 +12,7 @@ import {
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { RowSelection } from '#core/views/useRowSelection.ts'
+import { putOnClipboard } from '#lib/databases/clipboard.ts'
 import { type Cells, cellOf, isEmptyCell, optionOf, rowPlaces } from '#lib/databases/model.ts'
 import { ownWriting } from '#lib/databases/ownWriting.ts'
 import type { RowRecord } from '#lib/databases/sheetChange.ts'
@@ -420,7 +421,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     const text = typed === undefined ? copiedText() : undefined
     if (text === undefined) return
     event.preventDefault()
-    event.clipboardData.setData('text/plain', text)
+    putOnClipboard(event.clipboardData, text)
     if (event.type === 'cut' && canEdit) clearCells()
   }
   const pasteText = (text: string) => {
@@ -668,8 +669,10 @@ export function SheetGrid({ selection }: SheetGridProps) {
 
   const press = (event: MouseEvent) => {
     const target = event.target as Element
-    // Headers and the free space beside the cells take no keys of their own.
-    if (host.current?.contains(target) && !target.closest('[data-menu]')) focus()
+    // Headers and the free space beside the cells take no keys of their own. An editor that the press has
+    // just opened does.
+    const isOutsideMenu = host.current?.contains(target) && !target.closest('[data-menu]')
+    if (isOutsideMenu && panel === undefined) focus()
     const menuOf = target.closest<HTMLElement>('[data-menu]')?.dataset.menu
     if (menuOf) return setColumnMenu({ propertyId: menuOf, anchor: target.closest('[data-menu]')! })
     if (target.closest('[data-all]')) {

@@ -1,10 +1,15 @@
+import { useQuery } from '@tanstack/react-query'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
+import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { useWorkspaceOf } from '#core/workspaces/useWorkspaceOf.ts'
 import { changedWidgets } from './dashboardChanges.ts'
 import { SheetEmptyState } from './SheetEmptyState.tsx'
 import { SheetLoadingOverlay } from './SheetLoadingOverlay.tsx'
@@ -16,18 +21,31 @@ import { useWorkbooks } from './useWorkbooks.ts'
 import { type OpenTab, useWorkbookTabs } from './useWorkbookTabs.ts'
 import { addTab, blankTab, dashboards, type Workbook, workbookTabs } from './workbooks.ts'
 
+const workspaceOf = (sheetId: string) =>
+  tableQuery({
+    key: ['workspace-of-sheet', sheetId],
+    tables: [],
+    read: async () => {
+      const found = supabase.from('sheets').select('workspace_id').eq('id', sheetId).maybeSingle()
+      return dataOf(await found)?.workspace_id ?? ''
+    },
+  })
+
 /** The open workbook: its tabs, and the one in front. */
 export default function WorkbookPage() {
   const { detail } = useFrame()
   const [sheetId = '', ...tab] = detail.split('/')
   const { rows, query, canEdit } = useWorkbooks()
   const sheet = rows.find(({ id }) => id === sheetId)
+  // A colleague's link may lead into another workspace than the one that was open last.
+  const place = useQuery({ ...workspaceOf(sheetId), enabled: query.data !== undefined && !sheet })
+  const isHere = useWorkspaceOf(place.data)
   if (sheet)
     return <OpenWorkbook key={sheet.id} sheet={sheet} begun={tabAt(tab)} canEdit={canEdit} />
   if (query.error) {
     return <LoadFailure error={query.error} onRetry={query.refetch} className="m-auto" />
   }
-  if (!query.data) return <SheetLoadingOverlay visible />
+  if (!query.data || place.isLoading || !isHere) return <SheetLoadingOverlay visible />
   return (
     <LoadFailure
       title="This workbook isn’t here."

@@ -96,6 +96,9 @@ it('finds pages by their words, and private ones for their writer alone', async 
   for (const id of [open, secret]) {
     await ann.client.from('pages').update({ content_tiptap: document }).eq('id', id)
   }
+  const trip = await addPage(ann, 'Trip')
+  const spring = { content_tiptap: text('Zürich in spring') }
+  await ann.client.from('pages').update(spring).eq('id', trip)
   const search = async (who: TestUser, ...p_words: string[]) =>
     (await who.client.rpc('search_pages', { p_workspace_id: workspaceId, p_words })).data
   expect((await search(ann, 'bohnAPFEL', 'store'))?.map(({ id }) => id).sort()).toEqual(
@@ -109,6 +112,8 @@ it('finds pages by their words, and private ones for their writer alone', async 
       excerpt: 'Pick the "Bohnapfel" late. Store it cool.',
     },
   ])
+  const [found] = (await search(ann, 'zurich')) ?? []
+  expect(found?.excerpt).toBe('Zürich in spring')
   // What every stored document is made of is no word of it.
   expect(await search(ben, 'paragraph')).toEqual([])
 })
@@ -164,6 +169,18 @@ it('refuses to store a document over one that the writer has not seen', async ()
     steps: [{ id: 'One' }],
   })
   expect(await save(ben, 1, 'Two')).toMatchObject({ is_saved: true, revision: 2 })
+})
+
+it('tells colleagues nothing of what was deleted before a private page became theirs', async () => {
+  const id = await addPage(ann, 'Pay', { space: 'private' })
+  const p_document = { type: 'doc', content: [{ type: 'paragraph' }] }
+  const args = { p_page_id: id, p_revision: 0, p_document, p_steps: [{ text: 'a secret' }] }
+  await ann.client.rpc('save_page_document', args)
+  const edits = async (who: TestUser) =>
+    (await who.client.from('page_edits').select('steps').eq('page_id', id)).data
+  expect([(await edits(ann))?.length, await edits(ben)]).toEqual([1, []])
+  await move(ann, id, null, 'workspace', [id])
+  expect(await edits(ben)).toEqual([])
 })
 
 it('keeps the answers of others when a comment is deleted', async () => {

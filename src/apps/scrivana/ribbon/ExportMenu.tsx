@@ -8,6 +8,8 @@ import { useBusy } from '#core/ui/useBusy.ts'
 import { fillIn } from '#lib/richText/fillIn.ts'
 import { fileNamePart } from '#lib/text.ts'
 import { useOpenDocument } from '../frame/openDocument.ts'
+import { missingVariables } from '../panels/conditions/usedVariables.ts'
+import { variableLabel } from '../panels/conditions/VariableField.tsx'
 import { titleOf } from '../records/documents.ts'
 import { documentToMarkdown } from '../text/documentToMarkdown.ts'
 import { loadPictures } from '../text/loadPictures.ts'
@@ -20,6 +22,13 @@ export function ExportMenu() {
     run(async () => {
       try {
         await write()
+        const missing = missingVariables(fillIn(content(), values)).map(variableLabel)
+        if (missing.length > 0) {
+          const more = missing.length > 6 ? ` and ${missing.length - 6} more` : ''
+          toast.warning('Some variables are not filled in yet', {
+            description: `The file shows their names: ${missing.slice(0, 6).join(', ')}${more}.`,
+          })
+        }
       } catch (error) {
         console.error('Failed to export document:', error)
         toast.error('Failed to export document', {

@@ -73,6 +73,10 @@ export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
   return (
     <FormDialog
       title={consent ? 'Edit consent' : 'Add consent'}
+      description={
+        consent?.status === 'circulated' &&
+        'The directors have this text before them. Circulate it again after a change.'
+      }
       submitLabel={consent ? 'Save' : 'Add consent'}
       onSubmit={saveBoardConsent}
       onClose={onClose}

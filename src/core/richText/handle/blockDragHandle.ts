@@ -1,3 +1,4 @@
+import { closeHistory } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
@@ -54,7 +55,6 @@ export function blockDragHandle(view: EditorView, onPress: (position: number) =>
   handle.innerHTML = grip
   container.append(handle)
   let current: Block | undefined
-  let isDragging = false
 
   const hide = () => {
     handle.hidden = true
@@ -99,12 +99,20 @@ export function blockDragHandle(view: EditorView, onPress: (position: number) =>
     event.dataTransfer.effectAllowed = 'move'
     event.dataTransfer.setDragImage(element, 0, 0)
     view.dragging = { slice, move: true }
-    isDragging = true
+    // The handle stands beside the text, and is pulled up and down there.
+    document.addEventListener('dragover', drag, true)
+    document.addEventListener('drop', drop, true)
+  }
+  const isNear = ({ clientX, clientY }: MouseEvent) => {
+    const { left, right, top, bottom } = container.getBoundingClientRect()
+    return (
+      clientX > left - 60 && clientX < right + 60 && clientY > top - 60 && clientY < bottom + 60
+    )
   }
   const line = document.createElement('div')
   line.className = 'drop-line'
   const drag = (event: DragEvent) => {
-    if (!isDragging) return
+    if (!isNear(event)) return line.remove()
     const target = dropTarget(view, event)
     // The editor would show a place of its own.
     event.stopPropagation()
@@ -115,7 +123,7 @@ export function blockDragHandle(view: EditorView, onPress: (position: number) =>
     line.style.top = `${(target.top - outer.top) / (container.currentCSSZoom ?? 1) + container.scrollTop}px`
   }
   const drop = (event: DragEvent) => {
-    if (!isDragging) return
+    if (!isNear(event)) return
     event.stopPropagation()
     event.preventDefault()
     const target = dropTarget(view, event)
@@ -127,12 +135,17 @@ export function blockDragHandle(view: EditorView, onPress: (position: number) =>
     tr.delete(from, to)
     const place = tr.mapping.map(target.position)
     tr.insert(place, node).setSelection(NodeSelection.create(tr.doc, place))
-    view.dispatch(tr.setMeta('uiEvent', 'drop'))
+    // A step of its own for Undo, however soon after the last one.
+    view.dispatch(closeHistory(tr).setMeta('uiEvent', 'drop'))
     view.focus()
   }
-  const end = () => {
-    isDragging = false
+  const stop = () => {
     line.remove()
+    document.removeEventListener('dragover', drag, true)
+    document.removeEventListener('drop', drop, true)
+  }
+  const end = () => {
+    stop()
     const { dragging } = view
     // The drop itself may still be read. Left behind, the next thing dropped would count as a move.
     setTimeout(() => {
@@ -147,8 +160,6 @@ export function blockDragHandle(view: EditorView, onPress: (position: number) =>
 
   container.addEventListener('mousemove', follow)
   container.addEventListener('mouseleave', hide)
-  container.addEventListener('dragover', drag, true)
-  container.addEventListener('drop', drop, true)
   // Lines move while someone writes.
   view.dom.addEventListener('keydown', hide)
   handle.addEventListener('dragstart', begin)
@@ -157,8 +168,7 @@ export function blockDragHandle(view: EditorView, onPress: (position: number) =>
   return () => {
     container.removeEventListener('mousemove', follow)
     container.removeEventListener('mouseleave', hide)
-    container.removeEventListener('dragover', drag, true)
-    container.removeEventListener('drop', drop, true)
+    stop()
     view.dom.removeEventListener('keydown', hide)
     handle.remove()
   }

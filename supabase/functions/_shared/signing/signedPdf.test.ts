@@ -2,6 +2,8 @@ import {
   concatTransformationMatrix,
   degrees,
   PDFDocument,
+  PDFHexString,
+  PDFName,
   pushGraphicsState,
 } from '@cantoo/pdf-lib'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
@@ -78,11 +80,16 @@ it('writes over old form fields and notes, and leaves none of them to be filled 
   const old = pdf.getForm().createTextField('salary')
   old.setText('Old value')
   old.addToPage(page, { x: 100, y: 700, width: 200, height: 20 })
+  // Filled in by a program that leaves the drawing to viewers, in letters that the form's font lacks.
+  const name = pdf.getForm().createTextField('name')
+  name.addToPage(page, { x: 100, y: 600, width: 200, height: 20 })
+  name.acroField.dict.set(PDFName.of('V'), PDFHexString.fromText('Łukasz Żak'))
+  for (const widget of name.acroField.getWidgets()) widget.dict.delete(PDFName.of('AP'))
   // A page that never takes back its scale.
   page.pushOperators(pushGraphicsState(), concatTransformationMatrix(0.1, 0, 0, 0.1, 0, 0))
   const field = { field_type: 'text', page_number: 1, font_size: 12, font_family: null }
   const signed = await writeSignedPdf(
-    await pdf.save(),
+    await pdf.save({ updateFieldAppearances: false }),
     [{ ...field, x: 100, y: 72, width: 200, height: 20, value: 'New value' }],
     await (await PDFDocument.create()).save(),
   )
@@ -93,9 +100,9 @@ it('writes over old form fields and notes, and leaves none of them to be filled 
   expect(await document.getFieldObjects()).toBeNull()
   const { items } = await seen.getTextContent()
   const texts = items.flatMap((item) => ('str' in item && item.str ? [item] : []))
-  expect(texts.map(({ str }) => str)).toEqual(['Old value', 'New value'])
+  expect(texts.map(({ str }) => str)).toEqual(['Old value', 'Łukasz Żak', 'New value'])
   // As large as it was asked for, and where the old one stands.
-  const [before, after] = texts.map(({ transform }) => transform as number[])
+  const [before, , after] = texts.map(({ transform }) => transform as number[])
   expect(after![3]).toBeCloseTo(12, 0)
   expect(Math.abs(after![5]! - before![5]!)).toBeLessThan(20)
 })

@@ -1,5 +1,6 @@
-import { PDFDocument, PDFName } from '@cantoo/pdf-lib'
+import { PDFDocument, PDFDropdown, type PDFField, PDFName, PDFTextField } from '@cantoo/pdf-lib'
 import { isFilled } from '#lib/signing/fieldTypes.ts'
+import { storedSheet } from '#lib/signing/places.ts'
 import { drawFields, type FilledField } from './drawFields.ts'
 import { type Layer, redrawPage } from './flatPage.ts'
 import { seenPage } from './pageGeometry.ts'
@@ -51,7 +52,7 @@ export const writeSignedPdf = (
 ): Promise<Uint8Array> =>
   unpackModestly(mostContent, async () => {
     const pdf = await openPdf(original)
-    drawFormFields(pdf)
+    await drawFormFields(pdf)
     const filled = fields.filter(({ value }) => isFilled(value))
     for (const [index, page] of pdf.getPages().entries()) {
       const own = filled.filter(({ page_number }) => page_number === index + 1)
@@ -67,15 +68,53 @@ export const writeSignedPdf = (
     pdf.catalog.delete(PDFName.of('AcroForm'))
     const added = await PDFDocument.load(certificate)
     for (const page of await pdf.copyPages(added, added.getPageIndices())) pdf.addPage(page)
-    return pdf.save()
+    return pdf.save({ updateFieldAppearances: false })
   })
 
 /** Gives the fields of an old form that only hold a value the look that viewers give them. */
-function drawFormFields(pdf: PDFDocument): void {
+async function drawFormFields(pdf: PDFDocument): Promise<void> {
   if (!pdf.catalog.has(PDFName.of('AcroForm'))) return
+  let fields: PDFField[] = []
   try {
-    pdf.getForm().updateFieldAppearances()
+    fields = pdf.getForm().getFields()
   } catch {
-    // One that can't be drawn is left out, as by most viewers.
+    // A form that can't be followed has none.
+  }
+  for (const field of fields) {
+    try {
+      if (field.needsAppearancesUpdate()) await drawFormField(pdf, field)
+    } catch {
+      // One that can't be drawn is left out, as by most viewers.
+    }
+  }
+}
+
+async function drawFormField(pdf: PDFDocument, field: PDFField): Promise<void> {
+  const font = pdf.getForm().getDefaultFont()
+  const letters = new Set(font.getCharacterSet())
+  const text = textOf(field)
+  // The form's own font has Western letters alone, and question marks for all others.
+  const isForeign = [...text].some((one) => one > ' ' && !letters.has(one.codePointAt(0)!))
+  if (isForeign) await writeOut(pdf, field, text)
+  else field.defaultUpdateAppearances(font)
+}
+
+function textOf(field: PDFField): string {
+  if (field instanceof PDFTextField) return field.getText() ?? ''
+  return field instanceof PDFDropdown ? field.getSelected().join(', ') : ''
+}
+
+/** Draws what an old form field says with letters of our own. */
+async function writeOut(pdf: PDFDocument, field: PDFField, value: string): Promise<void> {
+  for (const widget of field.acroField.getWidgets()) {
+    const { width, height } = widget.getRectangle()
+    const place = { x: 0, y: 0, width, height, page_number: 1 }
+    const look = { field_type: 'text', font_size: Math.min(12, height * 0.7), font_family: null }
+    const { bytes } = await drawFields(storedSheet, [{ ...place, ...look, value }])
+    const sheet = (await PDFDocument.load(bytes)).getPage(0)
+    const top = sheet.getHeight()
+    const drawn = await pdf.embedPage(sheet, { left: 0, right: width, bottom: top - height, top })
+    await drawn.embed()
+    widget.setNormalAppearance(drawn.ref)
   }
 }

@@ -1,5 +1,6 @@
+import { Eye } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { MenuAt, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import { MenuAt, MenuItem, MenuSeparator, Submenu } from '#core/ui/Menu.tsx'
 import { optionOf } from '#lib/databases/model.ts'
 import { readList, readObject } from '#lib/read.ts'
 import type { ColumnMenuProps } from '../../workbook/sheetParts.ts'
@@ -62,6 +63,7 @@ export default function ColumnMenu({ propertyId, anchor, onClose }: ColumnMenuPr
   }
   const sortDirection = view.sort?.propertyId === propertyId ? view.sort.direction : undefined
   const sort = (direction: 'asc' | 'desc') => view.setSort({ propertyId, direction })
+  const hidden = data.properties.filter((each) => optionOf(each, 'hidden') === true)
   const after = data.properties[data.properties.indexOf(property) + 1]
   return (
     <MenuAt
@@ -105,6 +107,25 @@ export default function ColumnMenu({ propertyId, anchor, onClose }: ColumnMenuPr
           <MenuItem onClick={() => sort('desc')}>
             Sort Z → A{sortDirection === 'desc' && ' ✓'}
           </MenuItem>
+        </>
+      )}
+      {canEdit && hidden.length > 0 && (
+        <>
+          <MenuSeparator />
+          <Submenu icon={Eye} label="Show hidden columns">
+            {hidden.map(({ id, name, options: held }) => (
+              <MenuItem
+                key={id}
+                onClick={() =>
+                  void data.onUpdateProperty(id, {
+                    options: { ...readObject(held), hidden: undefined },
+                  })
+                }
+              >
+                {name}
+              </MenuItem>
+            ))}
+          </Submenu>
         </>
       )}
     </MenuAt>

@@ -119,7 +119,7 @@ export function FindBar() {
             disabled={!find.matches.length}
             onClick={replaceEvery}
           >
-            Replace all
+            Replace all {find.matches.length > 0 && find.matches.length.toLocaleString('en')}
           </Button>
         </>
       )}

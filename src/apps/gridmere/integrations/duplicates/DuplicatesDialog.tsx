@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -12,6 +13,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { type Cells, cellOf, rowPlaces } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
+import { sum } from '#lib/number.ts'
 import { counted } from '#lib/text.ts'
 import type { SheetDialogProps } from '../../workbook/sheetParts.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
@@ -100,6 +102,16 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
     const merged = new Set(list)
     setGroups((held) => held?.filter((group) => !merged.has(group)))
     toast.success(`${counted(removed.length, 'duplicate')} merged`)
+  }
+  const mergeAll = async (list: readonly FoundGroup[]) => {
+    const gone = sum(list.map(({ rowIds }) => rowIds.length - 1))
+    const isSure = await confirm({
+      title: `Merge ${counted(list.length, 'group')}?`,
+      description: `One row of each group stays, and ${counted(gone, 'row')} will be deleted.`,
+      confirmLabel: `Delete ${counted(gone, 'row')}`,
+      destructive: true,
+    })
+    if (isSure) await merge(list)
   }
 
   const count = groups?.reduce((sum, { rowIds }) => sum + rowIds.length - 1, 0) ?? 0
@@ -253,7 +265,7 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
           <Button
             variant="outline"
             className="mr-auto"
-            onClick={() => void merge(groups).catch(() => {})}
+            onClick={() => void mergeAll(groups).catch(() => {})}
           >
             Merge all {groups.length.toLocaleString('en')} groups
           </Button>

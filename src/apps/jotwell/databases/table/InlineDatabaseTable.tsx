@@ -19,7 +19,13 @@ import { PopoverAt } from '#core/ui/Popover.tsx'
 import { SelectionBar } from '#core/ui/SelectionBar.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
-import { copyCells, pasteCells, readTabs, withNames } from '#lib/databases/clipboard.ts'
+import {
+  copyCells,
+  pasteCells,
+  putOnClipboard,
+  readTabs,
+  withNames,
+} from '#lib/databases/clipboard.ts'
 import { sameCell } from '#lib/databases/mergeCell.ts'
 import type { Cells } from '#lib/databases/model.ts'
 import { cellOf, optionOf, rowTitle } from '#lib/databases/model.ts'
@@ -222,7 +228,9 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
       return
     }
     if (property && canEdit && !shiftKey && !withCommand) {
-      const rating = property.type === 'rating' ? ratingByKey(property, value, key) : undefined
+      // Arrow keys lead on along the row.
+      const isRating = property.type === 'rating' && !key.startsWith('Arrow')
+      const rating = isRating ? ratingByKey(property, value, key) : undefined
       const isKept = property.type === 'attachment' && /^Arrow(?:Left|Right)$/.test(key)
       if (rating !== undefined || isKept) {
         handled()
@@ -276,7 +284,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     event.preventDefault()
     const copied = rows.slice(block.top, block.bottom + 1)
     const columns = properties.slice(block.left, block.right + 1)
-    event.clipboardData.setData('text/plain', copyCells(copied, columns, linked))
+    putOnClipboard(event.clipboardData, copyCells(copied, columns, linked))
   }
   const paste = (event: ClipboardEvent) => {
     event.stopPropagation()

@@ -21,10 +21,21 @@ const layouts = {
 
 /** A table in the layout of its view. */
 export function ShownView({ onChange, ...props }: ShownViewProps) {
-  const { view } = props
-  if (view.type === 'table') {
-    return <InlineDatabaseTable {...props} view={{ ...view, onChange }} />
-  }
-  const Layout = layouts[view.type]
-  return <Layout {...props} />
+  const { view, table } = props
+  const Layout = view.type === 'table' ? undefined : layouts[view.type]
+  return (
+    <>
+      {table.rows.length === 0 && table.rowCount > 0 && (
+        <p role="status" className="py-1.5 text-muted-foreground">
+          Nothing matches: the filter or search hides{' '}
+          {table.rowCount === 1 ? 'the only row' : `all ${table.rowCount.toLocaleString()} rows`}.
+        </p>
+      )}
+      {Layout ? (
+        <Layout {...props} />
+      ) : (
+        <InlineDatabaseTable {...props} view={{ ...view, onChange }} />
+      )}
+    </>
+  )
 }

@@ -18,6 +18,8 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { reaches } from '#core/workspaces/workspaces.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { useOpenDocument } from '../../frame/openDocument.ts'
 import { documentText } from '../../records/documentText.ts'
@@ -113,11 +115,14 @@ function Decision({ approval }: { approval: Approval }) {
 
 function ApprovalList({ approvals }: { approvals: readonly Approval[] }) {
   const { document, canEdit } = useOpenDocument()
+  const { user } = useAuth()
+  const { currentWorkspace } = useWorkspace()
+  const isAdmin = reaches(currentWorkspace?.role, 'admin')
   const nameOf = usePeople(approvals.map(({ approver_id }) => approver_id))
   return (
     <ul className="flex flex-col gap-1.5">
       {approvals.map((approval) => {
-        const { id, approver_id, status, comment, decided_at, created_at } = approval
+        const { id, approver_id, requested_by, status, comment, decided_at, created_at } = approval
         const { name, avatarUrl } = nameOf(approver_id)
         const look = looks[status as keyof typeof looks] ?? looks.pending
         const isOutdated =
@@ -127,7 +132,7 @@ function ApprovalList({ approvals }: { approvals: readonly Approval[] }) {
             <div className="flex items-center gap-2">
               <Avatar name={name} src={avatarUrl} className="size-6" />
               <span className="min-w-0 flex-1 truncate font-medium">{name}</span>
-              {status === 'pending' && canEdit && (
+              {status === 'pending' && canEdit && (isAdmin || requested_by === user?.id) && (
                 <IconButton
                   icon={Undo2}
                   size="icon-sm"

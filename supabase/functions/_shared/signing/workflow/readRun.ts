@@ -51,6 +51,7 @@ export async function readRun(host: FunctionHost, id: string) {
       : [],
   )
   const ownerId = document.owner_id ?? document.created_by
+  const answering = members.data?.find(({ user_id }) => user_id === run.answered_by)
   return {
     ...run,
     step: run.step_id,
@@ -64,5 +65,10 @@ export async function readRun(host: FunctionHost, id: string) {
     fields: fields.data ?? [],
     members: editors,
     owner: editors.find((editor) => editor.id === ownerId),
+    /** Whether whoever answers for this run may send the agreement, withdraw it and give it away. */
+    actsForOwner:
+      ['owner', 'admin'].includes(answering?.role ?? '') ||
+      (answering?.role === 'editor' &&
+        [document.owner_id, document.created_by].includes(answering.user_id)),
   }
 }

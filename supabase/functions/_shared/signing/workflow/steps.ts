@@ -71,6 +71,14 @@ function member(context: Context, name: string) {
   return found
 }
 
+/** A colleague's workflow does no more to an agreement that is still to be signed than the colleague may. */
+function requireOwn({ run }: Context): void {
+  if (run.actsForOwner || ['completed', 'declined', 'voided'].includes(run.document.status)) return
+  throw new Error(
+    `This agreement belongs to ${run.owner?.name ?? 'someone who has left'}. Only a workflow of theirs, or of an admin, does this with it.`,
+  )
+}
+
 async function change({ host, run }: Context, values: object): Promise<void> {
   const { error } = await asService(host)
     .from('inkseal_documents')
@@ -130,7 +138,9 @@ export const steps: Record<
   StepType,
   (context: Context, step: WorkflowStep) => Promise<WorkflowOutcome>
 > = {
-  async send({ host, run }) {
+  async send(context) {
+    requireOwn(context)
+    const { host, run } = context
     const { status } = run.document
     if (!['draft', 'sent', 'pending', 'in_progress'].includes(status)) {
       throw new Error(`It can't be sent any more: it is ${status}.`)
@@ -243,6 +253,7 @@ export const steps: Record<
   },
 
   async update_status(context) {
+    requireOwn(context)
     const { host, run, config } = context
     if (config.status === 'voided') {
       if (!['draft', 'sent', 'pending', 'in_progress', 'expired'].includes(run.document.status)) {
@@ -342,6 +353,7 @@ export const steps: Record<
   },
 
   async assign_team(context) {
+    requireOwn(context)
     const { id, name } = member(context, 'member')
     await change(context, { owner_id: id })
     return { output: `Now ${name}’s` }

@@ -1,0 +1,84 @@
+import { expect, it } from 'vitest'
+import { clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
+
+const { url, signUp } = openBrowser()
+
+const line = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+const cell = (text: string) => ({ type: 'tableCell', content: [line(text)] })
+
+/** Opens a page of the notes app as the suite shows it. */
+async function openPage({ page }: Traveller, workspaceId: string, pageId: string) {
+  await page.addInitScript((id) => {
+    let settings = {}
+    Object.defineProperty(window, '__SHAREWICK__', {
+      get: () => settings,
+      set: (served) => {
+        settings = { ...served, target: 'orvane' }
+      },
+    })
+    localStorage.setItem('orvane-current-workspace-id', id)
+  }, workspaceId)
+  await page.goto(`${url}/jotwell/${pageId}`)
+  const text = page.getByRole('textbox', { name: 'Page text' })
+  await text.waitFor()
+  return text
+}
+
+it('has every word once that two people type into one list and table, also without a connection', async () => {
+  const people = [await signUp('Ann Writer'), await signUp('Ben Writer')] as const
+  const db = await clientOf(people[0])
+  const first = async () => (await db.from('workspaces').select('id').limit(1)).data?.[0]?.id ?? ''
+  await expect.poll(first).not.toBe('')
+  const workspace_id = await first()
+  const { email } = people[1]
+  const invitation = { workspace_id, email, role: 'editor' }
+  const { data: invited } = await db
+    .from('workspace_invitations')
+    .insert(invitation)
+    .select('token')
+    .single()
+  const theirs = await clientOf(people[1])
+  await theirs.rpc('accept_workspace_invitation', { p_token: invited!.token })
+
+  const items = ['One', 'Two', 'Three'].map((text) => ({
+    type: 'listItem',
+    content: [line(`${text} `)],
+  }))
+  const rows = [1, 2].map((n) => ({ type: 'tableRow', content: [cell(`a${n} `), cell(`b${n} `)] }))
+  const content = [
+    { type: 'bulletList', content: items },
+    { type: 'table', content: rows },
+  ]
+  const { data } = await db
+    .from('pages')
+    .insert({ workspace_id, title: 'Plan', content_tiptap: { type: 'doc', content } as never })
+    .select('id')
+    .single()
+  const texts = await Promise.all(people.map((each) => openPage(each, workspace_id, data!.id)))
+
+  const words: string[] = []
+  const write = async (who: 0 | 1, place: number) => {
+    const { page } = people[who]
+    await texts[who]!.locator('p').nth(place).click()
+    await page.keyboard.press('End')
+    for (let i = 0; i < 4; i++) {
+      const word = `${'xy'[who]}${words.length}z`
+      words.push(word)
+      await page.keyboard.type(`${word} `, { delay: 30 })
+    }
+  }
+  await Promise.all([write(0, 0), write(1, 0)])
+  await Promise.all([write(0, 3), write(1, 6)])
+  await people[1].page.context().setOffline(true)
+  await Promise.all([write(0, 1), write(1, 1)])
+  await Promise.all([write(0, 4), write(1, 4)])
+  await people[1].page.context().setOffline(false)
+
+  const found = async (who: 0 | 1) => {
+    const shown = (await texts[who]!.locator('p').allTextContents()).join(' ').split(/\s+/)
+    return words.map((word) => shown.filter((each) => each === word).length)
+  }
+  const once = words.map(() => 1)
+  await expect.poll(() => found(0), { timeout: 60_000 }).toEqual(once)
+  await expect.poll(() => found(1), { timeout: 60_000 }).toEqual(once)
+}, 180_000)
