@@ -65,6 +65,9 @@ it.each([
   ['`a_b_c` **d**', 'a_b_c/code   d/bold'],
   ['***a***', 'a/bold,italic'],
   ['`<b>x</b>` <b>y</b>', '<b>x</b>/code   y/bold'],
+  ['ssh <user>@<host> if a<b, 10<sup>6</sup> m<sup>x</sup>', 'ssh <user>@<host> if a<b, 10 ⁶  m x'],
+  ['<https://x.y/a_b_c>', 'https://x.y/a_b_c/link https://x.y/a_b_c'],
+  ['[a](https://x.y/b_(c) "d").', 'a/link https://x.y/b_(c) .'],
   ['[a](https://x.y/b_c_d) [e](javascript:f)', 'a/link https://x.y/b_c_d   e'],
 ])('formats %j', (markdown, expected) => {
   const { content } = blocksToEditorDoc(markdownToBlocks(markdown).blocks).content![0]!
