@@ -38,8 +38,8 @@ export function markdownToBlocks(
   }
   let [codes, images] = [0, 0]
   const withoutCode = body.replace(
-    /```(\w*)\n([\s\S]*?)```/g,
-    (_, language: string, code: string) =>
+    /(`{3,})(\w*)\n([\s\S]*?)\1/g,
+    (_, _fence: string, language: string, code: string) =>
       keep('CODE', codes++, {
         type: 'code',
         content: { code: code.trim(), language: language || 'text' },
@@ -211,28 +211,33 @@ function formatInline(text: string): string {
   /** Code and addresses, whose signs mean themselves. */
   const plain: string[] = []
   const set = (html: string) => `\u0000${plain.push(html) - 1}\u0000`
-  return text
-    .replaceAll('\u0000', '')
-    .replace(/`([^`\n]+)`/g, (_, code: string) => set(`<code>${asHtmlText(code)}</code>`))
-    .replace(
-      // An address may hold brackets in pairs, and a title behind it.
-      /\]\(<?((?:[^()\n]|\([^()\n]*\))+?)>?(?:\s+"[^"\n]*")?\)/g,
-      (_, target: string) => `](${set(asHtmlText(target))})`,
-    )
-    .replace(/<((?:https?:\/\/|mailto:)[^\s<>]+)>/gi, (_, target: string) => {
-      const address = asHtmlText(target)
-      return set(`<a href="${address}">${address}</a>`)
-    })
-    .replace(noTag, '&lt;')
-    .replace(/\*\*(.+?)\*\*/g, '<strong>$1</strong>')
-    .replace(/__(.+?)__/g, '<strong>$1</strong>')
-    .replace(/\*(.+?)\*/g, '<em>$1</em>')
-    .replace(/_(.+?)_/g, '<em>$1</em>')
-    .replace(/~~(.+?)~~/g, '<s>$1</s>')
-    .replace(/\[([^\]\n]+)\]\((.+?)\)/g, '<a href="$2">$1</a>')
-    .split('\u0000')
-    .map((part, at) => (at % 2 === 1 ? plain[Number(part)] : part))
-    .join('')
+  return (
+    text
+      .replaceAll('\u0000', '')
+      .replace(/`([^`\n]+)`/g, (_, code: string) => set(`<code>${asHtmlText(code)}</code>`))
+      // As other programs write signs that mean nothing.
+      .replace(/^(\d+)\\(?=[.)])/, '$1')
+      .replace(/\\([\\`*_~#>[\].!|+-])/g, (_, sign: string) => set(asHtmlText(sign)))
+      .replace(
+        // An address may hold brackets in pairs, and a title behind it.
+        /\]\(<?((?:[^()\n]|\([^()\n]*\))+?)>?(?:\s+"[^"\n]*")?\)/g,
+        (_, target: string) => `](${set(asHtmlText(target))})`,
+      )
+      .replace(/<((?:https?:\/\/|mailto:)[^\s<>]+)>/gi, (_, target: string) => {
+        const address = asHtmlText(target)
+        return set(`<a href="${address}">${address}</a>`)
+      })
+      .replace(noTag, '&lt;')
+      .replace(/\*\*(.+?)\*\*/g, '<strong>$1</strong>')
+      .replace(/__(.+?)__/g, '<strong>$1</strong>')
+      .replace(/\*(.+?)\*/g, '<em>$1</em>')
+      .replace(/_(.+?)_/g, '<em>$1</em>')
+      .replace(/~~(.+?)~~/g, '<s>$1</s>')
+      .replace(/\[([^\]\n]+)\]\((.+?)\)/g, '<a href="$2">$1</a>')
+      .split('\u0000')
+      .map((part, at) => (at % 2 === 1 ? plain[Number(part)] : part))
+      .join('')
+  )
 }
 
 // ---------------------------------------------------------------- to a document

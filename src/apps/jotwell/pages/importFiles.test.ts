@@ -54,7 +54,7 @@ it('loses no name, letter or address of a wiki that was written elsewhere', asyn
   await importFiles(files, {
     tree: { createPages: async (pages) => made.push(...pages) > 0 },
     parentId: null,
-    addPicture: async () => ({}),
+    addPicture: async ({ name }) => ({ src: name }),
     onLinks: () => {},
     onProgress: () => {},
   })
