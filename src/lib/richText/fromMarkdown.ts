@@ -174,14 +174,14 @@ interface Sign {
 }
 
 /**
- * Signs count only around words: "2 * 3 * 4" and "snake_case_name" stay as they are. One behind a backslash is
+ * Signs count only around words: "2 * 3 * 4", "5*3*2" and "snake_case_name" stay as they are. One behind a backslash is
  * a letter.
  */
 export const emphasis: readonly [mark: string, pattern: RegExp][] = [
   ['bold', /(?<!\\)\*\*(?=\S)([\s\S]*?[^\s\\])\*\*(?!\*)/u],
   ['bold', /(?<![\p{L}\d_\\])__(?=\S)([\s\S]*?[^\s\\])__(?![\p{L}\d_])/u],
   ['strike', /(?<!\\)~~(?=\S)([\s\S]*?[^\s\\])~~/u],
-  ['italic', /(?<![*\\])\*(?=[^\s*])([^*]*?[^\s*\\])\*(?!\*)/u],
+  ['italic', /(?<![*\\\d])\*(?=[^\s*])([^*]*?[^\s*\\])\*(?!\*)/u],
   ['italic', /(?<![\p{L}\d_{\\])_(?=[^\s_])([^_]*?[^\s_\\])_(?![\p{L}\d_}])/u],
 ]
 

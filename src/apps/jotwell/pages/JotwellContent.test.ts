@@ -67,6 +67,7 @@ it.each([
   ['`<b>x</b>` <b>y</b>', '<b>x</b>/code   y/bold'],
   ['ssh <user>@<host> if a<b, 10<sup>6</sup> m<sup>x</sup>', 'ssh <user>@<host> if a<b, 10 ⁶  m x'],
   ['1\\. 5\\*3\\*2 \\_x\\_', '1. 5*3*2 _x_'],
+  ['5*3*2, a * b * c *d*', '5*3*2, a * b * c  d/italic'],
   ['<https://x.y/a_b_c>', 'https://x.y/a_b_c/link https://x.y/a_b_c'],
   ['[a](https://x.y/b_(c) "d").', 'a/link https://x.y/b_(c) .'],
   ['[a](https://x.y/b_c_d) [e](javascript:f)', 'a/link https://x.y/b_c_d   e'],

@@ -230,7 +230,8 @@ function formatInline(text: string): string {
       .replace(noTag, '&lt;')
       .replace(/\*\*(.+?)\*\*/g, '<strong>$1</strong>')
       .replace(/__(.+?)__/g, '<strong>$1</strong>')
-      .replace(/\*(.+?)\*/g, '<em>$1</em>')
+      // "5*3*2" and "a * b * c" multiply.
+      .replace(/(?<!\d)\*(?=\S)(.+?)(?<=\S)\*/g, '<em>$1</em>')
       .replace(/_(.+?)_/g, '<em>$1</em>')
       .replace(/~~(.+?)~~/g, '<s>$1</s>')
       .replace(/\[([^\]\n]+)\]\((.+?)\)/g, '<a href="$2">$1</a>')
