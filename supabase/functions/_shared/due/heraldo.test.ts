@@ -162,8 +162,10 @@ it('sends the texts of dynamic rules as they were approved', async () => {
     .single()
   const say = (text: string) => rules.update({ match_content: { text } }).eq('id', rule!.id)
   const id = await campaign('Dynamic', {
-    content: { blocks: [{ type: 'dynamic', content: { rule_id: rule!.id } }] },
+    content: { blocks: [{ type: 'dynamic', content: { rule_id: rule!.id, text: 'Usual words' } }] },
   })
+  await ann.client.functions.invoke('heraldo-mail', { body: { test_campaign_id: id } })
+  expect(server.lettersTo(ann.email).at(-1)).toContain('Usual words')
   const { data: review } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
   await ben.client.rpc('heraldo_review', { p_id: review!.id, p_status: 'approved' })
   await say('Other words')
