@@ -76,6 +76,14 @@ begin
   if exists (select from public.ledgra_expenses where id = (p_expense ->> 'new_id')::uuid and submitted_by = auth.uid()) then
     p_expense := p_expense || jsonb_build_object('id', p_expense -> 'new_id');
   end if;
+  -- Approvals go by the id. Under that of a bill, a taxi's would stand for it.
+  if exists (
+    select from public.ledgra_bills where id = (p_expense ->> 'new_id')::uuid
+    union all select from public.ledgra_purchase_orders where id = (p_expense ->> 'new_id')::uuid
+    union all select from public.ledgra_reimbursement_runs where id = (p_expense ->> 'new_id')::uuid)
+  then
+    raise exception 'Expense not found' using errcode = 'PT404';
+  end if;
   perform app.require_keys(p_expense, '{id,new_id,date,amount,tax_amount,currency,exchange_rate,description,category_account_id,'
     'payment_account_id,contact_id,notes,is_billable,project_id,receipt_url,receipt_hash,payment_source,policy_violations}');
   if p_expense ->> 'id' is not null then

@@ -256,6 +256,13 @@ it('keeps an expense from everyone who hands in another one under its id', async
   const kept = await c.sql('select status, amount::int from ledgra_expenses where id = $1', [id])
   expect(kept).toEqual([{ status: 'approved', amount: 80 }])
 
+  // Nor does it take the place of a bill, whose approval would then be a taxi's.
+  const vendor = await c.add('ledgra_contacts', { name: 'Lumen', contact_type: 'vendor' })
+  const bill = await c.save('bill', { contact_id: vendor, issue_date: today, due_date: today }, [
+    { description: 'Lamps', quantity: 1, unit_price: 9000 },
+  ])
+  await expect(handIn(driver, { new_id: bill.id })).rejects.toThrow('not found')
+
   // Sent twice at once, as where the first answer gets lost, it is one.
   const again = { new_id: crypto.randomUUID(), amount: 30 }
   const twice = await Promise.all([handIn(driver, again), handIn(driver, again)])

@@ -281,6 +281,8 @@ it('keeps one record from stopping the others', async () => {
   await expect(c.add('ledgra_contacts', { name: 'X', notes: 'x'.repeat(5e6) })).rejects.toThrow(
     'modest_texts',
   )
+  const fat = { name: 'Y', billing_address: { line1: 'x'.repeat(5e6) } }
+  await expect(c.add('ledgra_contacts', fat)).rejects.toThrow('modest_texts')
 
   const schedule = (name: string, lines: unknown, next_date = today) =>
     c.add('ledgra_recurring_schedules', {

@@ -183,6 +183,16 @@ it('tells colleagues nothing of what was deleted before a private page became th
   expect(await edits(ben)).toEqual([])
 })
 
+it('stores what people write, whatever steps someone else has made up', async () => {
+  const id = await addPage(ann, 'Minutes')
+  const made = { page_id: id, revision: 1, steps: [] }
+  expect((await ben.client.from('page_edits').insert(made)).error?.code).toBe('42501')
+  await backend.service.from('page_edits').insert(made)
+  const args = { p_page_id: id, p_revision: 0, p_document: { type: 'doc' }, p_steps: [{ id: 1 }] }
+  const saved = await ann.client.rpc('save_page_document', args).single()
+  expect(saved.data).toMatchObject({ is_saved: true, revision: 1 })
+})
+
 it('keeps the answers of others when a comment is deleted', async () => {
   const page_id = await addPage(ann, 'Talk')
   const say = async (who: TestUser, content: string, parent_id?: string) => {

@@ -143,6 +143,34 @@ it('ends a series of mails when the customer answers', async () => {
   expect(notice).toEqual([{ title: 'Email reply received' }])
 })
 
+it('lets a stage write in the name of whoever wrote its mails', async () => {
+  const ben = await backend.user('ben')
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id: workspaceId, user_id: ben.id, role: 'editor' })
+  const { data: stage } = await ann.client
+    .from('dealwright_stages')
+    .select()
+    .eq('position', 1)
+    .single()
+  const steps = (subject: string) => ({ steps: [{ subject, body: 'Hi', delayDays: 0 }] })
+  const { data: trigger } = await ann.client
+    .from('dealwright_stage_triggers')
+    .insert({ workspace_id: workspaceId, stage_id: stage!.id, sequence_config: steps('Welcome') })
+    .select()
+    .single()
+  await ben.client
+    .from('dealwright_stage_triggers')
+    .update({ sequence_config: steps('Pay now') })
+    .eq('id', trigger!.id)
+  await ann.client.from('dealwright_deals').update({ stage_id: stage!.id }).eq('id', deal.id)
+  await run()
+  await run()
+  const letter = server.lettersTo('zoe@x.example').at(-1)
+  expect(letter).toMatch(/^From: ben </m)
+  expect(letter).toMatch(/^Subject: Pay now/m)
+})
+
 it('never writes to who asked for no more', async () => {
   await tell('left')
   const { error } = await ann.client.functions.invoke('dealwright-send-email', {
