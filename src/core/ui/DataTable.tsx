@@ -36,6 +36,11 @@ interface DataTableProps<Row> {
   order?: { sort: Sort; onSort: (sort: Sort) => void }
   /** For a screen that reads a part of a longer list: which order its first rows are to be first in. */
   onSort?: (sort: Sort) => void
+  /** For a screen that remembers which columns are hidden; undefined until somebody chose. */
+  hiding?: {
+    hidden: ReadonlySet<string> | undefined
+    onHide: (hidden: ReadonlySet<string>) => void
+  }
   /** For rows with an order of their own; it stays the same function. */
   sortRows?: typeof sortRows
   /** A press on a row, or Enter. */
@@ -75,6 +80,7 @@ export function DataTable<Row>({
   defaultSort,
   order,
   onSort,
+  hiding,
   sortRows: arrange = sortRows,
   onOpen,
   rowCommands,
@@ -104,7 +110,8 @@ export function DataTable<Row>({
   const hideable = allColumns.slice(1).filter((column) => column.hideable !== false)
   const hasEnd = rowCommands !== undefined || hideable.length > 0
   const sides = 36 * Number(selectable) + 40 * Number(hasEnd)
-  const [chosen, setChosen] = useState<ReadonlySet<string>>()
+  const [ownChosen, setOwnChosen] = useState<ReadonlySet<string>>()
+  const chosen = hiding ? hiding.hidden : ownChosen
   const columns = useMemo(() => {
     if (chosen) return allColumns.filter(({ id }) => !chosen.has(id))
     const usual = allColumns.filter((column) => !column.hidden)
@@ -207,7 +214,7 @@ export function DataTable<Row>({
             onSort={sortBy}
             hideable={hideable}
             hidden={hidden}
-            onHide={setChosen}
+            onHide={hiding?.onHide ?? setOwnChosen}
             rowCount={sorted.length}
             selectedCount={selectedRows.length}
             onSelectAll={(all) => selection.select(all ? ids : [])}

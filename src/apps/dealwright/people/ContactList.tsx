@@ -3,6 +3,7 @@ import {
   Download,
   LayoutGrid,
   Merge,
+  Pencil,
   Table2,
   Upload,
   UserPlus,
@@ -49,6 +50,7 @@ export default function ContactList() {
   const setSearch = (text: string) => setParam('cq', text)
   const setOpenId = (id: string | undefined) => setParam('contact', id)
   const [dialog, setDialog] = useState<'duplicates' | 'import' | Contact[]>()
+  const [isEditing, setEditing] = useState(false)
   const sought = useSettled(search, 200)
   const figures = figuresOf(contacts, deals, activities, amountOf)
   const doubled = useMemo(() => {
@@ -83,6 +85,17 @@ export default function ContactList() {
           />
           <span className="text-muted-foreground text-xs">{counted(shown.length, 'contact')}</span>
           <div className="ml-auto flex flex-wrap gap-2">
+            {canEdit && !isCards && (
+              <Button
+                variant="outline"
+                size="sm"
+                aria-pressed={isEditing}
+                onClick={() => setEditing(!isEditing)}
+              >
+                <Pencil aria-hidden />
+                {isEditing ? 'Done' : 'Edit'}
+              </Button>
+            )}
             {canEdit && (
               <Button variant="outline" size="sm" onClick={() => setDialog('duplicates')}>
                 <Merge aria-hidden />
@@ -118,6 +131,7 @@ export default function ContactList() {
           <ContactTable
             contacts={shown}
             figures={figures}
+            isEditing={isEditing && canEdit}
             onOpen={setOpenId}
             onExport={setDialog}
             empty={

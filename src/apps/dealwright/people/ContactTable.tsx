@@ -9,16 +9,21 @@ import { sum } from '#lib/number.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
+import { ContactCell } from './ContactCell.tsx'
 import type { ContactFigures } from './contactFigures.ts'
 import { usePins } from './usePins.ts'
+import { useTableLook } from './useTableLook.ts'
 
 interface ContactTableProps {
   contacts: readonly Contact[]
   figures: ReadonlyMap<string, ContactFigures>
+  isEditing: boolean
   onOpen: (id: string) => void
   onExport: (contacts: Contact[]) => void
   empty: ReactNode
 }
+
+const usualSort = { column: 'name', direction: 'asc' } as const
 
 const rowId = ({ id }: Contact) => id
 
@@ -32,9 +37,17 @@ async function copy(text: string) {
 }
 
 /** People line by line; those that matter most today can stay on top. */
-export function ContactTable({ contacts, figures, onOpen, onExport, empty }: ContactTableProps) {
+export function ContactTable({
+  contacts,
+  figures,
+  isEditing,
+  onOpen,
+  onExport,
+  empty,
+}: ContactTableProps) {
   const { userId, query, activityQuery, canEdit, deleteContacts } = useCrm()
   const { pinned, arrange, toggle } = usePins(`dealwright-pinned-contacts-${userId}`)
+  const look = useTableLook(`dealwright-contact-table-${userId}`, usualSort)
   const money = useMoney()
   const isWhole = activityQuery.data !== undefined
   const columns = useMemo((): Column<Contact>[] => {
@@ -67,10 +80,18 @@ export function ContactTable({ contacts, figures, onOpen, onExport, empty }: Con
         id: 'company',
         header: 'Company',
         minWidth: 120,
-        cell: ({ company }) => company,
+        cell: (contact) =>
+          isEditing ? <ContactCell contact={contact} field="company" /> : contact.company,
         sort: ({ company }) => company,
       },
-      { id: 'phone', header: 'Phone', width: 130, spare: 2, cell: ({ phone }) => phone },
+      {
+        id: 'phone',
+        header: 'Phone',
+        width: isEditing ? 170 : 130,
+        spare: 2,
+        cell: (contact) =>
+          isEditing ? <ContactCell contact={contact} field="phone" /> : contact.phone,
+      },
       {
         id: 'tags',
         header: 'Tags',
@@ -114,7 +135,7 @@ export function ContactTable({ contacts, figures, onOpen, onExport, empty }: Con
         sort: ({ createdAt }) => createdAt,
       },
     ]
-  }, [figures, money, isWhole, pinned])
+  }, [figures, money, isWhole, pinned, isEditing])
 
   return (
     <DataTable
@@ -124,7 +145,7 @@ export function ContactTable({ contacts, figures, onOpen, onExport, empty }: Con
       rows={query.data === undefined ? undefined : contacts}
       query={query}
       rowId={rowId}
-      defaultSort={{ column: 'name', direction: 'asc' }}
+      {...look}
       sortRows={arrange}
       onOpen={({ id }) => onOpen(id)}
       rowCommands={({ id, email, phone }) => [
