@@ -126,6 +126,7 @@ it('edits contacts in their table, which comes back as it was left', async () =>
   const company = page.getByRole('textbox', { name: /^Company of/ }).first()
   await company.fill('山田 商事')
   await company.press('Tab')
+  expect(await company.inputValue()).toBe('山田 商事')
   await page.getByRole('button', { name: 'Done', exact: true }).click()
   await page.getByRole('gridcell', { name: '山田 商事' }).waitFor()
   await page.getByRole('columnheader', { name: 'Value' }).getByRole('button').click()

@@ -79,7 +79,7 @@ export function ContactTable({
       {
         id: 'company',
         header: 'Company',
-        minWidth: 120,
+        minWidth: isEditing ? 180 : 120,
         cell: (contact) =>
           isEditing ? <ContactCell contact={contact} field="company" /> : contact.company,
         sort: ({ company }) => company,

@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { Handshake, Sparkles } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
@@ -29,6 +30,8 @@ import { useCrm } from '../records/crm.ts'
 import { BoardFilterBar } from './BoardFilterBar.tsx'
 import { DealCard } from './DealCard.tsx'
 import { PipelineSummary } from './PipelineSummary.tsx'
+import { StageTrend } from './StageTrend.tsx'
+import { trendsOf } from './trends.ts'
 import { useDealScores } from './useDealScores.ts'
 
 const lanes = ['none', 'label', 'outcome', 'engagement'] as const
@@ -62,6 +65,7 @@ export default function PipelineBoard() {
 function LoadedBoard() {
   const crm = useCrm()
   const {
+    pipeline,
     pipelineDeals,
     stages,
     activities,
@@ -81,6 +85,7 @@ function LoadedBoard() {
     readOneOf(stored, lanes, 'none'),
   )
 
+  const { data: trends = [] } = useQuery(trendsOf(pipeline?.id ?? '', isSample))
   const today = localToday()
   // Until the activities are here, a deal would look forgotten.
   const health = activityQuery.data
@@ -142,6 +147,7 @@ function LoadedBoard() {
             <span className="text-muted-foreground text-xs tabular-nums">
               {short(sumOf(cards, amountOf))}
             </span>
+            {lane === 'none' && <StageTrend counts={trends.map((day) => day.get(id) ?? 0)} />}
           </span>
         )}
         onOpen={({ id }) => openDeal(id)}
