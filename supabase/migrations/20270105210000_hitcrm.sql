@@ -6,6 +6,9 @@ select app.keep_amounts_finite('public.dealwright_sources');
 -- Deals and contacts are hidden, and go for good a day later. Nobody skips that day.
 revoke delete on public.dealwright_deals, public.dealwright_contacts from authenticated;
 
+-- A file under a colleague's name isn't exchanged for another one.
+revoke update on public.dealwright_deal_attachments from authenticated;
+
 -- An answer outlives the comment that it answers.
 alter table public.dealwright_deal_comments drop constraint dealwright_deal_comments_parent_id_fkey,
   add foreign key (parent_id) references public.dealwright_deal_comments (id) on delete set null;
@@ -35,6 +38,18 @@ begin
   end if;
   return new;
 end $$;
+
+create or replace function app.dealwright_may_use_files(p_paths text[], p_write boolean) returns boolean
+language sql stable set search_path = '' as $$
+  select not p_write or not exists (
+    with home as (select distinct split_part(path, '/', 1)::uuid as id from unnest(p_paths) path)
+    select from home join public.dealwright_deal_attachments a on a.workspace_id = home.id
+    where home.id || '/dealwright/' || a.file_key = any (p_paths)
+    union all
+    select from home join public.dealwright_deal_shares s on s.workspace_id = home.id
+    cross join jsonb_array_elements(app.list(s.deal_snapshot -> 'documents')) document
+    where home.id || '/dealwright/' || (document ->> 'key') = any (p_paths))
+$$;
 
 create or replace function app.dealwright_clear_stage() returns trigger
 language plpgsql security definer set search_path = '' as $$

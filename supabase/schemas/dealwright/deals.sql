@@ -191,6 +191,16 @@ begin
   return null;
 end $$;
 
--- Files of deals are for everyone in the workspace; who may change them, the role says.
+-- Files of deals are for everyone in the workspace. What a deal or a proposal names stays as it is: deleted and
+-- stored anew, it would be another paper than the customer accepted.
 create or replace function app.dealwright_may_use_files(p_paths text[], p_write boolean) returns boolean
-language sql stable set search_path = '' as $$select true$$;
+language sql stable set search_path = '' as $$
+  select not p_write or not exists (
+    with home as (select distinct split_part(path, '/', 1)::uuid as id from unnest(p_paths) path)
+    select from home join public.dealwright_deal_attachments a on a.workspace_id = home.id
+    where home.id || '/dealwright/' || a.file_key = any (p_paths)
+    union all
+    select from home join public.dealwright_deal_shares s on s.workspace_id = home.id
+    cross join jsonb_array_elements(app.list(s.deal_snapshot -> 'documents')) document
+    where home.id || '/dealwright/' || (document ->> 'key') = any (p_paths))
+$$;

@@ -165,6 +165,40 @@ it('takes no answer to the proposal of a deleted deal, and lets its stage go', a
   expect((await shares().update({ status: 'active' }).eq('deal_id', deal.id)).error).toBeTruthy()
 })
 
+it('keeps the papers of a proposal as they were sent', async () => {
+  const deal = await addDeal('Papers')
+  const [sent, key, free] = ['deals/sent.pdf', 'deals/own.pdf', 'deals/free.pdf']
+  const attach = async (file_key: string) => {
+    const file = { workspace_id: workspaceId, deal_id: deal.id, file_name: 'Offer', file_key }
+    const { data } = await ann.client.from('dealwright_deal_attachments').insert(file).select()
+    return data![0]!.id
+  }
+  const id = await attach(sent)
+  await attach(key)
+  await ann.client.rpc('dealwright_share_deal', {
+    p_deal_id: deal.id,
+    p_title: '',
+    p_description: '',
+    p_branding: {},
+    p_settings: {},
+    p_attachment_ids: [id],
+    p_expires_at: null as never,
+  })
+  const attached = () => ben.client.from('dealwright_deal_attachments')
+  expect((await attached().update({ file_key: free }).eq('id', id)).error).toBeTruthy()
+  expect((await attached().delete().eq('id', id)).error).toBeNull()
+  const may = async (path: string, p_write: boolean) => {
+    const p_paths = [`${workspaceId}/dealwright/${path}`]
+    return (await ben.client.rpc('may_use_files', { p_paths, p_write })).data
+  }
+  expect(await Promise.all([sent, key, free].map((path) => may(path, true)))).toEqual([
+    false,
+    false,
+    true,
+  ])
+  expect(await may(sent, false)).toBe(true)
+})
+
 it('keeps sums from being lost, digests from strangers, and notices from who has left', async () => {
   await expect(addDeal('Endless', { value: 'NaN' })).rejects.toMatchObject({ code: '23514' })
 
