@@ -17,6 +17,12 @@ alter table public.dealwright_deal_comments drop constraint dealwright_deal_comm
 create policy of_members on public.dealwright_notifications as restrictive to authenticated
   using (workspace_id = any ((select app.my_workspaces('viewer'))::uuid[]));
 
+-- What a sent mail said stands with its deal, and nowhere else. Only its author corrects it.
+create policy own_letters on public.dealwright_activities as restrictive for update to authenticated
+  using (type <> 'email' or completed_at is null or created_by = (select auth.uid()));
+create policy own_letters_to_remove on public.dealwright_activities as restrictive for delete to authenticated
+  using (type <> 'email' or completed_at is null or created_by = (select auth.uid()));
+
 -- Any editor ends a proposal; only its sender brings it back.
 create policy own_to_reopen on public.dealwright_deal_shares as restrictive for update to authenticated
   using (true) with check (status = 'revoked' or created_by = (select auth.uid()));

@@ -165,6 +165,26 @@ it('takes no answer to the proposal of a deleted deal, and lets its stage go', a
   expect((await shares().update({ status: 'active' }).eq('deal_id', deal.id)).error).toBeTruthy()
 })
 
+it('lets colleagues do each other’s planned mails, but not rewrite what was sent', async () => {
+  const deal = await addDeal('Written to')
+  const letter = { workspace_id: workspaceId, deal_id: deal.id, type: 'email' }
+  const sent = { ...letter, title: 'Sent', completed_at: new Date().toISOString() }
+  const activities = ({ client }: TestUser) => client.from('dealwright_activities')
+  await activities(ann).insert([sent, { ...letter, title: 'Planned', completed_at: null }] as never)
+  const rewrite = async (person: TestUser, title: string) =>
+    (
+      await activities(person)
+        .update({ description: 'Half the price' })
+        .match({ deal_id: deal.id, title })
+        .select('title')
+    ).data
+  expect(await rewrite(ben, 'Sent')).toEqual([])
+  expect(await rewrite(ben, 'Planned')).toHaveLength(1)
+  expect(await rewrite(ann, 'Sent')).toHaveLength(1)
+  const removed = await activities(ben).delete().eq('deal_id', deal.id).select('title')
+  expect(removed.data).toEqual([{ title: 'Planned' }])
+})
+
 it('keeps the papers of a proposal as they were sent', async () => {
   const deal = await addDeal('Papers')
   const [sent, key, free] = ['deals/sent.pdf', 'deals/own.pdf', 'deals/free.pdf']
