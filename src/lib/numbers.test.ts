@@ -70,6 +70,8 @@ describe('typed numbers', () => {
     ['en-US', '12,5', money, '12.5'],
     ['de-DE', '1000.50', money, '1000.50'],
     ['de-DE', '0.250', money, '0.250'],
+    // From a Japanese keyboard.
+    ['ja-JP', '１，２３４．５', money, '1234.5'],
     // A thousand times too much or too little, if it were guessed.
     ['de-DE', '1000.500', money, mistake],
     ['en-US', '250000,500', money, mistake],
@@ -87,6 +89,9 @@ describe('typed numbers', () => {
     ['en-US', '1,200 USD', money, '1200'],
     ['en-US', '12.75', {}, mistake],
     ['en-US', '12.00', {}, '12'],
+    ['en-US', '12.000', {}, mistake],
+    ['de-DE', '12,000', {}, mistake],
+    ['en-US', '12.000', money, '12.000'],
   ])('where it is written as in %s, %s is read %j as %s', (locale, typed, kind, read) => {
     const { number, problem } = readTypedNumber(typed, locale, kind)
     expect(problem ? mistake : number).toBe(read)

@@ -51,7 +51,8 @@ export function readTypedNumber(
   const own = plainDigits(body, decimal)
   const number = own ?? plainDigits(body, decimal === '.' ? ',' : '.')
   if (!number) return refuse(`This can’t be read as a number. Write it like ${example()}.`)
-  const isOwn = own && (body.includes(group) || body.includes(decimal))
+  // Nobody writes a count with three decimals: "12.000" are twelve thousand shares to many, and twelve to none.
+  const isOwn = own && (body.includes(group) || (decimals && body.includes(decimal)))
   if (!isOwn && couldBeThousands(body)) {
     return refuse(`This can be read in two ways. Write it like ${example()}.`)
   }

@@ -11,6 +11,7 @@ async function addDeal({ page }: Pick<Traveller, 'page'>, title: string, value: 
   const dialog = page.getByRole('dialog', { name: 'New deal' })
   await dialog.getByLabel('Title').fill(title)
   await dialog.getByRole('textbox', { name: 'Value' }).fill(value)
+  await dialog.getByLabel('Company').fill('Hill & Co')
   await dialog.getByRole('button', { name: 'Add deal' }).click()
   await dialog.waitFor({ state: 'detached' })
 }
@@ -55,7 +56,7 @@ it('goes on selling without a connection, and asks about one conflict afterwards
   await addDeal(ann, 'Barn', '700')
   await ann.page.getByRole('button', { name: 'Won', exact: true }).click()
   await ann.page.getByRole('button', { name: 'Mark as won' }).click()
-  await ann.page.getByText('Some deals aren’t saved').waitFor()
+  await ann.page.getByRole('button', { name: /^Local, \d waiting/ }).waitFor()
 
   await titleOf(ben).fill('Roof south')
   await titleOf(ben).press('Tab')

@@ -119,3 +119,27 @@ it('hides a private page and what lies below it from a colleague', async () => {
     .poll(() => ben.page.getByRole('textbox', { name: 'Page title' }).inputValue())
     .toBe('My number')
 })
+
+it('keeps a title that was typed right before the window went away', async () => {
+  const ann = await signUp('Ann Hasty')
+  const { db, workspaceId } = await workspaceOf(ann)
+  const { page } = ann
+  await openNotes(ann, workspaceId)
+  await page.getByRole('button', { name: 'New Page', exact: true }).click()
+  const title = page.getByRole('textbox', { name: 'Page title' })
+  await title.fill('Offer')
+  await page.getByText('Saved', { exact: true }).waitFor()
+  const address = page.url()
+  // The request itself is lost with the window.
+  await page.route('**/rest/v1/pages*', (route) =>
+    route.request().method() === 'PATCH' ? route.abort() : route.continue(),
+  )
+  await title.pressSequentially(' to Halden')
+  await page.goto(`${url}/rest/v1/`)
+  await page.unroute('**/rest/v1/pages*')
+  await page.goto(address)
+  const stored = async () =>
+    (await db.from('pages').select('title')).data?.map((each) => each.title)
+  await expect.poll(stored).toContain('Offer to Halden')
+  await expect.poll(() => title.inputValue()).toBe('Offer to Halden')
+})

@@ -1,6 +1,6 @@
 import { BellRing, CalendarPlus, Plus, UserPlus } from 'lucide-react'
 import { Suspense, useEffect, useMemo, useState } from 'react'
-import { Link, useSearchParams } from 'react-router'
+import { Link, useNavigate, useSearchParams } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -16,17 +16,23 @@ import { LogActivityDialog } from './parts/LogActivityDialog.tsx'
 import { NoticePrefsDialog } from './parts/NoticePrefsDialog.tsx'
 import { OutcomeDialog } from './parts/OutcomeDialog.tsx'
 import { PipelineSwitcher } from './parts/PipelineSwitcher.tsx'
+import { SyncChip } from './parts/SyncChip.tsx'
 import { useDealNotices } from './parts/useDealNotices.ts'
 import { useMailNews } from './parts/useMailNews.ts'
+import { ViewKeys } from './parts/ViewKeys.tsx'
 import { useCrm } from './records/crm.ts'
 import { useUndoKey } from './records/undo.ts'
 import { views } from './views.ts'
 
+const allViews = views.flatMap((group) => group.views)
+const viewKeys = allViews.map(({ key }) => key)
+const digits = allViews.map(({ label }, i) => ({ label, keys: String(i + 1) }))
 const DealPanel = lazyView(() => import('./deal/DealPanel.tsx'))
 
 /** The frame around every view, with the open deal beside it and the dialogs that all of them use. */
 export function DealwrightShell() {
-  const { canEdit, isSample, userId, deals } = useCrm()
+  const { canEdit, isSample, userId, deals, contacts } = useCrm()
+  const navigate = useNavigate()
   const [search, setSearch] = useSearchParams()
   const [dealId, setDealId] = useState(search.get('deal') ?? undefined)
   const [asked, setAsked] = useState<Asked>()
@@ -96,6 +102,21 @@ export function DealwrightShell() {
           run: () => setDealId(id),
         })),
   })
+  useFinder({
+    group: 'Contacts',
+    find: async (words) =>
+      contacts
+        .filter(({ name, email, company }) =>
+          matchesSearch(words.join(' '), [name, email, company]),
+        )
+        .slice(0, 8)
+        .map(({ id, name, email, company }) => ({
+          id,
+          label: name || email,
+          detail: company,
+          run: () => navigate(`/dealwright/contacts?contact=${id}`),
+        })),
+  })
   const notices = useDealNotices(setDealId)
 
   return (
@@ -104,12 +125,16 @@ export function DealwrightShell() {
         app="dealwright"
         groups={views}
         notices={notices}
+        keys={digits}
         top={
           <>
             <PipelineSwitcher />
             {isSample && (
               <Notice tone="warning" className="mx-2 mb-2 text-xs" title="Samples">
-                Try anything: nothing is kept. <Link to="/auth?redirect=/dealwright">Sign in</Link>{' '}
+                Try anything: nothing is kept.{' '}
+                <Link to="/auth?redirect=/dealwright" className="underline">
+                  Sign in
+                </Link>{' '}
                 for your own deals.
               </Notice>
             )}
@@ -122,7 +147,13 @@ export function DealwrightShell() {
             </MenuItem>
           )
         }
-        buttons={canEdit && <CommandButton command={newDeal} variant="default" size="sm" />}
+        buttons={
+          <>
+            <ViewKeys views={viewKeys} />
+            <SyncChip />
+            {canEdit && <CommandButton command={newDeal} variant="default" size="sm" />}
+          </>
+        }
         aside={
           dealId && (
             <Suspense>

@@ -48,6 +48,9 @@ const refused = (
   reason = "This wasn't saved. You may not have the right to change it, or it no longer exists.",
 ) => new BackendError('refused', reason)
 
+const overtaken =
+  'This wasn’t saved: it has been changed meanwhile. Open it again to see how it stands now.'
+
 /** Deletes a row, or says why it wasn't: for what needs more than `remove` of its records does. */
 export async function removeRow(table: TableName, id: string, reason?: string): Promise<void> {
   const rows = (supabase as unknown as SupabaseClient).from(table)
@@ -76,17 +79,22 @@ export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
   const changes = [table, ...alsoChanges]
   const read = columns?.join() as '*' | undefined
 
-  const change = (id: string, values: Partial<Row<T>>, success?: string) =>
+  const change = (
+    id: string,
+    values: Partial<Row<T>>,
+    success?: string,
+    expected: Partial<Row<T>> = {},
+  ) =>
     write<Row<T>>({
       run: async () => {
         const [row] =
           dataOf(
             await rows()
               .update(values as never)
-              .eq('id', id)
+              .match({ id, ...expected })
               .select(read),
           ) ?? []
-        if (!row) throw refused()
+        if (!row) throw refused(Object.keys(expected).length > 0 ? overtaken : undefined)
         return row
       },
       changes,
@@ -134,8 +142,12 @@ export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
 
     add,
 
-    update: ({ id, ...values }: { id: string } & RowChange<T>) =>
-      change(id, values as Partial<Row<T>>, messages.updated),
+    /**
+     * With `expected`, only where these values still stand: a figure that was worked out from another one
+     * must not replace what somebody else has made of it meanwhile.
+     */
+    update: ({ id, ...values }: { id: string } & RowChange<T>, expected?: Partial<Row<T>>) =>
+      change(id, values as Partial<Row<T>>, messages.updated, expected),
 
     /**
      * Adds what a form holds, or writes to the record that it was opened with only what differs. What

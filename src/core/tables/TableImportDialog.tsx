@@ -30,7 +30,7 @@ interface TableImportDialogProps<Field extends TableField> {
   /** Above the preview: what will be added, changed and skipped. */
   plan?: (records: readonly TableRecord<Field>[]) => ReactNode
   /** Writes the records. The dialog closes after it, and stays with the reason when it fails. */
-  onImport: (records: TableRecord<Field>[]) => Promise<unknown>
+  onImport: (records: TableRecord<Field>[], fileName: string) => Promise<unknown>
   onClose: () => void
 }
 
@@ -62,7 +62,7 @@ export function TableImportDialog<const Field extends TableField>({
 
   const submit = async () => {
     if (step === 'columns') return setStep('rows')
-    await onImport(records)
+    await onImport(records, table.table?.name ?? '')
     onClose()
   }
 

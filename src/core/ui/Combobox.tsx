@@ -4,11 +4,14 @@ import { type ComponentProps, type ReactElement, type ReactNode, useMemo, useSta
 import { cn } from './cn.ts'
 import { controlClass } from './controlClass.ts'
 import { optionClass, optionLabelClass, popupClass } from './popupClass.ts'
+import { bestFirst, findsOption } from './searchOptions.ts'
 
 export interface SearchOption {
   value: string
   /** What the control shows and the search looks through. */
   text: string
+  /** Its number: typed whole, it is what was meant. */
+  code?: string | null
   /** Further words to find it by. */
   keywords?: string
   icon?: ReactNode
@@ -38,17 +41,6 @@ interface ComboboxProps {
   className?: string
   popupClassName?: string
   'aria-label'?: string
-}
-
-const letters = new Intl.Collator(undefined, { sensitivity: 'base' })
-
-/** What begins with the search comes first: of two countries that hold the word, the one it names. */
-function bestFirst(options: SearchOption[], search: string): SearchOption[] {
-  const begins = ({ text }: SearchOption) =>
-    letters.compare(text.slice(0, search.length), search) === 0
-  return search
-    ? [...options.filter(begins), ...options.filter((option) => !begins(option))]
-    : options
 }
 
 /** A choice from a long list, with a search over it. */
@@ -104,6 +96,7 @@ export function Combobox({
       inputValue={search}
       onInputValueChange={setSearch}
       items={groups}
+      filter={findsOption}
       value={chosen}
       onValueChange={(option: SearchOption | null) => option && onValueChange(option.value)}
       itemToStringLabel={({ text, keywords = '' }: SearchOption) => `${text} ${keywords}`}

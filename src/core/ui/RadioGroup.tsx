@@ -36,7 +36,7 @@ export function RadioGroup<Value extends string>({
             <Radio.Root
               value={value}
               disabled={disabled}
-              className="flex size-4 shrink-0 items-center justify-center rounded-full border border-input bg-field transition-colors hover:border-muted-foreground data-checked:border-primary-fill data-checked:bg-primary-fill data-disabled:opacity-50"
+              className="finger-room flex size-4 shrink-0 items-center justify-center rounded-full border border-input bg-field transition-colors hover:border-muted-foreground data-checked:border-primary-fill data-checked:bg-primary-fill data-disabled:opacity-50"
             >
               <Radio.Indicator className="size-1.5 rounded-full bg-white" />
             </Radio.Root>

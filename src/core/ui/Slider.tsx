@@ -38,7 +38,7 @@ export function Slider({
           <BaseSlider.Indicator className="rounded-full bg-primary" />
           <BaseSlider.Thumb
             aria-label={label}
-            className="size-4 rounded-full border border-input bg-white shadow-raised transition-colors hover:border-primary has-focus-visible:outline-2 has-focus-visible:outline-ring has-focus-visible:outline-offset-2"
+            className="finger-room size-4 rounded-full border border-input bg-white shadow-raised transition-colors hover:border-primary has-focus-visible:outline-2 has-focus-visible:outline-ring has-focus-visible:outline-offset-2"
           />
         </BaseSlider.Track>
       </BaseSlider.Control>

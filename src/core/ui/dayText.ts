@@ -39,8 +39,10 @@ function build(year: string, month: number | string, date: string): Day | undefi
   return readDay(`${fullYear(year)}-${two(month)}-${two(date)}`)
 }
 
-/** Reads a day as people type it: "2027-05-04", "4 May 2027", "May 4, 27", "4.5.2027", "5/4/2027". */
+/** Reads a day as people type it: "2027-05-04", "4 May 2027", "May 4, 27", "4.5.2027", "5/4/2027", "040527". */
 export function parseDay(text: string, monthFirst = monthComesFirst()): Day | undefined {
+  const [, ...joined] = /^(\d\d)(\d\d)((?:19|20)?\d\d)$/.exec(text.trim()) ?? []
+  if (joined.length > 0) return parseDay(joined.join('/'), monthFirst)
   const parts = text.toLowerCase().match(/\d+|[a-z]{3,}/g) ?? []
   const [a = '', b = '', c = ''] = parts
   if (parts.length !== 3 || parts.some((part) => part.length === 3 && /\d/.test(part))) return

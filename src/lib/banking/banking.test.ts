@@ -115,6 +115,35 @@ it.each<[string[][], ',' | '.', unknown[]]>([
     '.',
     ['2026-11-13', 'MONTHLY FEE', 'debit', 3.65],
   ],
+  [
+    // Headers that nobody here can read: the balance follows from what went in and out.
+    [
+      ['Tanggal', 'Uraian', 'Keluar', 'Masuk', 'Sisa'],
+      ['11/13/2026', 'Biaya', '25.00', '', '975.00'],
+      ['11/14/2026', 'Transfer', '', '500.00', '1,475.00'],
+    ],
+    '.',
+    ['2026-11-13', 'Biaya', 'debit', 25],
+  ],
+  [
+    // An Arabic bank, with digits of its own.
+    [
+      ['التاريخ', 'البيان', 'مدين', 'دائن', 'الرصيد'],
+      ['٢٠٢٦/١١/١٣', 'رسوم', '٢٥٫٠٠', '', '٩٧٥٫٠٠'],
+    ],
+    '.',
+    ['2026-11-13', 'رسوم', 'debit', 25],
+  ],
+  [
+    // A savings bank, which lists what is still to be booked.
+    [
+      ['Buchungstag', 'Verwendungszweck', 'Betrag', 'Info'],
+      ['14.11.2026', 'Miete', '2.500,00', 'Umsatz vorgemerkt'],
+      ['13.11.2026', 'Strom', '-80,00', 'Umsatz gebucht'],
+    ],
+    ',',
+    ['2026-11-13', 'Strom', 'debit', 80],
+  ],
 ])('knows the columns of %j', (cells, decimal, expected) => {
   const how = { dayOrder: 'month-first', decimal } as const
   const found = parseBankStatementFile(cells, how)

@@ -114,7 +114,11 @@ export function parseBankStatementCsv(
     const money = (field: StatementField) => readAmount(cell(field), decimal)
     const date = normalizeImportDate(cell('date'), dayOrder)
     const moneyFields = (['amount', 'credit', 'debit'] as const).filter(has)
-    const unclear = moneyFields.find((field) => money(field) === undefined)
+    // Beside a readable amount, what went in or out says nothing more.
+    const unclear =
+      typeof money('amount') === 'number'
+        ? undefined
+        : moneyFields.find((field) => money(field) === undefined)
     const tell = (list: RowProblem[], field: StatementField, reason: string) => {
       const label = statementFields.find(({ key }) => key === field)!.label
       list.push({ row: i + 1, field: label, text: textOf(cell(field)), reason })

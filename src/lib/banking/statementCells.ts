@@ -43,7 +43,7 @@ export const parseImportAmount = (cell: Cell | undefined, decimal?: DecimalMark)
 
 /** What banks call a payment that is still waiting, or that never took place. */
 export const neverMoved =
-  /^(pending|reverted|declined|denied|failed|cancell?ed|authori[sz]ed|rejected|expired|on hold|vorgemerkt|ausstehend|abgelehnt|storniert|en attente|refusé|annulé|pendiente|rechazad[oa]|anulad[oa]|in sospeso|rifiutat[oa]|geweigerd)$/i
+  /^(?:umsatz )?(pending|reverted|declined|denied|failed|cancell?ed|authori[sz]ed|rejected|expired|on hold|vorgemerkt|ausstehend|abgelehnt|storniert|en attente|refusé|annulé|pendiente|rechazad[oa]|anulad[oa]|in sospeso|rifiutat[oa]|geweigerd)$/i
 
 type Direction = 'debit' | 'credit'
 

@@ -9,6 +9,8 @@ export const statementFields = [
     headers: [
       ...['Transaction Date', 'Trans Date', 'Posting Date', 'Booking Date', 'Posted', 'Datum'],
       ...['Buchungstag', 'Buchungsdatum', 'Fecha', 'Data'],
+      ...['Bokföringsdag', 'Bokføringsdato', 'Dato', 'Data operacji', 'Tarih', 'Дата'],
+      ...['التاريخ', 'تاريخ العملية', '日付', '取引日', '交易日期'],
     ],
   },
   {
@@ -18,6 +20,7 @@ export const statementFields = [
       ...['Payee', 'Counterparty', 'Counterparty Name', 'Name', 'Merchant', 'Beneficiary'],
       ...['Beguenstigter/Zahlungspflichtiger', 'Begünstigter', 'Auftraggeber/Empfänger'],
       ...['Zahlungsempfänger', 'Empfänger', 'Contrepartie', 'Beneficiario', 'Naam tegenpartij'],
+      ...['Naam / Omschrijving', 'Namn', 'Navn', 'Nadawca/Odbiorca'],
     ],
   },
   {
@@ -27,6 +30,9 @@ export const statementFields = [
       ...['Details', 'Narrative', 'Narration', 'Particulars', 'Memo', 'Verwendungszweck', 'Text'],
       ...['Beschreibung', 'Libellé', 'Concepto', 'Descripción', 'Descrizione', 'Descrição'],
       ...['Omschrijving', 'Mededelingen', 'Notes', 'Buchungstext'],
+      ...['Rubrik', 'Tekst', 'Beskrivelse', 'Opis operacji', 'Açıklama', 'Описание'],
+      ...['التفاصيل', 'الوصف', 'البيان', '摘要内容', '摘要', 'お取引内容'],
+      ...['交易摘要'],
     ],
   },
   {
@@ -43,6 +49,8 @@ export const statementFields = [
     headers: [
       ...['Transaction Amount', 'Value', 'Betrag', 'Umsatz', 'Montant', 'Importe', 'Importo'],
       ...['Bedrag', 'Valor', 'Net', 'Net Amount', 'Total Amount'],
+      ...['Belopp', 'Beløp', 'Beløb', 'Kwota', 'Tutar', 'Сумма'],
+      ...['المبلغ', '金額', '取引金額', '交易金额'],
     ],
   },
   {
@@ -51,6 +59,8 @@ export const statementFields = [
     headers: [
       ...['Credit', 'Credits', 'Credit Amount', 'Deposit', 'Deposits', 'Paid In', 'Haben'],
       ...['Gutschrift', 'Crédit', 'Haber', 'Abono', 'Avere', 'Entrate'],
+      ...['Uznania', 'Alacak', 'Приход', 'Зачисление', 'دائن', 'إيداع'],
+      ...['預かり金額', 'お預り金額', 'お預入れ額', '入金額', '入金金額', '收入金额'],
     ],
   },
   {
@@ -59,6 +69,8 @@ export const statementFields = [
     headers: [
       ...['Debit', 'Debits', 'Debit Amount', 'Withdrawal', 'Withdrawals', 'Paid Out', 'Soll'],
       ...['Belastung', 'Lastschrift', 'Débit', 'Debe', 'Cargo', 'Dare', 'Uscite'],
+      ...['Obciążenia', 'Borç', 'Расход', 'Списание', 'مدين', 'سحب'],
+      ...['支払い金額', 'お支払金額', 'お引出し額', '出金額', '出金金額', '支出金额'],
     ],
   },
   {
@@ -88,6 +100,7 @@ export const statementFields = [
       'Saldo',
       'Solde',
       'Kontostand',
+      ...['Bakiye', 'Остаток', 'الرصيد', '差引残高', '残高', '余额'],
     ],
   },
   {
@@ -116,7 +129,8 @@ export const statementFields = [
     label: 'State',
     headers: [
       ...['Status', 'Transaction Status', 'Buchungsstatus', 'Zustand', 'Statut', 'Estado'],
-      ...['Stato'],
+      // German savings banks say it there: "Umsatz vorgemerkt".
+      ...['Stato', 'Info'],
     ],
   },
 ] as const satisfies readonly TableField[]

@@ -138,6 +138,7 @@ it('gives each value of the axis its point, in order', () => {
   expect(points(chart('closed', 'amount', 'sum', { dateBucket: 'month' }))).toEqual([
     ['2025-01', 100],
     ['2025-02', 0.1],
+    ['2025-03', 0],
     ['2025-04', 0.2],
     [noValue, 300],
   ])

@@ -1,4 +1,4 @@
-import { type Day, daysBetween } from '#lib/day.ts'
+import { addDays, addMonths, type Day, daysBetween } from '#lib/day.ts'
 import type { DateBucket } from './chartConfig.ts'
 
 const two = (number: number) => String(number).padStart(2, '0')
@@ -31,6 +31,24 @@ export function dateBucketKey(date: Date, bucket: string): string {
     default:
       return String(date)
   }
+}
+
+/** Every part of the calendar from one day to another, those without anything in them included. */
+export function bucketsBetween(first: Day, last: Day, bucket: string): string[] {
+  const keys = new Set<string>()
+  const isFine = bucket === 'day' || bucket === 'week'
+  const step = bucket === 'day' ? 1 : 7
+  // More could not be drawn.
+  for (let day = first; day <= last && keys.size < 500; ) {
+    keys.add(bucketOfDay(day, bucket))
+    day = isFine ? addDays(day, step) : addMonths(`${day.slice(0, 7)}-01`, 1)
+  }
+  return [...keys.add(bucketOfDay(last, bucket))]
+}
+
+export function bucketOfDay(day: Day, bucket: string): string {
+  const [year, month, date] = day.split('-').map(Number) as [number, number, number]
+  return dateBucketKey(new Date(year, month - 1, date), bucket)
 }
 
 /** The widest bucket that still gives each of the first few up to some thirty points. */

@@ -10,7 +10,7 @@ import { readLocalDay } from '#lib/formula/values.ts'
 import { exactSum, tidy } from '#lib/number.ts'
 import type { ChartConfig } from './chartConfig.ts'
 import { countedValue, filterChartRows, holdsDates } from './chartValues.ts'
-import { chooseBucket, dateBucketKey } from './dateBucket.ts'
+import { bucketOfDay, bucketsBetween, chooseBucket } from './dateBucket.ts'
 
 export type ChartKey = string | number
 
@@ -111,12 +111,33 @@ function keysOf(
     if (!day) return textKey(cellOf(row, property.id))
     let key = known.get(day)
     if (key === undefined) {
-      const [year, month, date] = day.split('-').map(Number) as [number, number, number]
-      key = dateBucketKey(new Date(year, month - 1, date), bucket)
+      key = bucketOfDay(day, bucket)
       known.set(day, key)
     }
     return key
   }
+}
+
+/** Rows by their keys. A quarter without any has its place too, where its sum is 0. */
+function groupByKey(
+  rows: Rows,
+  properties: Properties,
+  config: ChartConfig,
+  linked: LinkedTables | undefined,
+): Map<ChartKey, DatabaseRow[]> {
+  const groups = groupBy(rows, keysOf(rows, properties, config, linked))
+  const property = propertyOf(properties, config.xAxis.propertyId)
+  const { aggregation = 'sum' } = config.yAxis
+  const isSum = aggregation === 'sum' || aggregation === 'count'
+  const isAlongTime = ['bar', 'line', 'area'].includes(config.type)
+  if (!isSum || !isAlongTime || !property || !holdsDates(property, rows)) return groups
+  const days = rows.flatMap((row) => readLocalDay(cellOf(row, property.id)) ?? []).sort()
+  const [first, last] = [days[0], days.at(-1)]
+  if (!first || !last) return groups
+  for (const key of bucketsBetween(first, last, config.dateBucket ?? chooseBucket(days))) {
+    if (!groups.has(key)) groups.set(key, [])
+  }
+  return groups
 }
 
 function groupBy<Key>(rows: Rows, keyOf: (row: DatabaseRow) => Key): Map<Key, DatabaseRow[]> {
@@ -145,7 +166,7 @@ export function buildSeries(
   linked?: LinkedTables,
 ): ChartPoint[] {
   const passed = filterChartRows(rows, properties, config.filters)
-  const groups = groupBy(passed, keysOf(passed, properties, config, linked))
+  const groups = groupByKey(passed, properties, config, linked)
   const { aggregation } = config.yAxis
   const property = propertyOf(properties, config.yAxis.propertyId)
   const sizes = propertyOf(properties, config.sizeBy)
@@ -184,16 +205,14 @@ export function buildGroupedSeries(
   )
 
   const property = propertyOf(properties, config.yAxis.propertyId)
-  const data = [...groupBy(passed, keysOf(passed, properties, config, linked))].map(
-    ([x, group]) => {
-      const series = groupBy(group, nameOf)
-      const figures = seriesNames.map((name) => [
-        name,
-        aggregateCells(series.get(name) ?? [], property, config.yAxis.aggregation, linked),
-      ])
-      return Object.fromEntries([['x', x], ...figures]) as GroupedRecord
-    },
-  )
+  const data = [...groupByKey(passed, properties, config, linked)].map(([x, group]) => {
+    const series = groupBy(group, nameOf)
+    const figures = seriesNames.map((name) => [
+      name,
+      aggregateCells(series.get(name) ?? [], property, config.yAxis.aggregation, linked),
+    ])
+    return Object.fromEntries([['x', x], ...figures]) as GroupedRecord
+  })
   return { data: data.sort(byKey), seriesNames }
 }
 

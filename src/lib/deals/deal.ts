@@ -1,4 +1,5 @@
 import type { Day } from '../day.ts'
+import { rememberLast } from '../rememberLast.ts'
 
 export const priorities = ['low', 'medium', 'high', 'urgent'] as const
 export type Priority = (typeof priorities)[number]
@@ -99,8 +100,10 @@ export const timeOf = ({
 }: Pick<Activity, 'completedAt' | 'scheduledAt'>) => completedAt ?? scheduledAt
 
 /** Each deal's activities, in the order given. */
-export const byDeal = (activities: readonly Activity[]): Map<string, Activity[]> =>
-  Map.groupBy(activities, ({ dealId }) => dealId)
+export const byDeal = rememberLast(
+  (activities: readonly Activity[]): ReadonlyMap<string, readonly Activity[]> =>
+    Map.groupBy(activities, ({ dealId }) => dealId),
+)
 
 export const halfUp = (value: number): number => Math.floor(value + 0.5)
 

@@ -335,7 +335,8 @@ describe('reversing a transaction', () => {
     write(reverse(2, 1))
     expect(company.rounds).toMatchObject([{ status: 'closed' }])
     write(reverse(2))
-    expect(company.rounds).toMatchObject([{ status: 'open' }])
+    // The price followed from the valuation, and does so again when something was put right.
+    expect(company.rounds).toMatchObject([{ status: 'open', price_per_share: 0, shares_issued: 0 }])
     expect(company.shareClasses).toMatchObject([
       { conversion_price: 3 },
       {},

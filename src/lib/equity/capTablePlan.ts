@@ -69,6 +69,8 @@ export interface GrantWrite extends Write {
 export interface ClosingEffects {
   conversion_prices: { share_class_id: string; before: number | null; after: number }[]
   pool: { share_class_id: string; added: number } | null
+  /** Nobody had agreed on a price: it followed from the pre-money valuation and the shares of that day. */
+  is_price_derived?: boolean
 }
 
 interface RoundWrite extends Write {
@@ -83,10 +85,15 @@ interface RoundWrite extends Write {
   closing_effects: ClosingEffects
 }
 
-/** A closed round whose new money was given back. Its terms stay, ready for the next closing. */
+/**
+ * A closed round whose new money was given back. Its terms stay, ready for the next closing, but for a price
+ * that has to be worked out anew.
+ */
 export interface RoundReopening extends Write {
   status: 'open'
   closing_effects: null
+  price_per_share?: 0
+  shares_issued?: 0
 }
 
 export type NewTransaction = Omit<EquityTransaction, 'id' | 'created_at'> & {

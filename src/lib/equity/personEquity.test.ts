@@ -50,13 +50,16 @@ it.each([
 it('shows a leaver the day on which the options really lapse', () => {
   const left = { ...grant, termination_date: '2026-12-01', expiration_date: '2035-01-01' }
   const view = viewPersonEquity(rows({ grants: [left] }), today)
-  expect(view.grants[0]?.expirationDate).toBe('2027-03-01')
+  expect(view.grants[0]).toMatchObject({ expirationDate: '2027-03-01', status: 'left' })
 })
 
 it('adds up what someone bought of one class', () => {
   const holder = (id: string, shares: number) => ({ id, name: 'Mia', shares, class: 'Seed' })
   const view = viewPersonEquity(rows({ holders: [holder('a', 100), holder('b', 50)] }), today)
-  expect(view).toMatchObject({ holdings: [{ name: 'Seed', shares: 150 }], value: 450 })
+  expect(view).toMatchObject({
+    holdings: [{ name: 'Seed', shares: 150, pricePerShare: 3 }],
+    value: 450,
+  })
 })
 
 it('values preferred shares at the price of the last round, and not at that of common ones', () => {
@@ -66,6 +69,11 @@ it('values preferred shares at the price of the last round, and not at that of c
     viewPersonEquity(rows({ holders: [seed], ...more }), today).value
   expect(value({ round_price: '8' })).toBe(1000)
   expect(value({})).toBe(200)
+  // What their own shares count at, and not the value of common ones.
+  expect(viewPersonEquity(rows({ holders: [seed] }), today)).toMatchObject({
+    fmv: null,
+    holdings: [{ pricePerShare: 2 }],
+  })
   const unpriced = { ...seed, terms: { class_type: 'preferred' } }
   expect(value({ holders: [unpriced] })).toBeNull()
 })

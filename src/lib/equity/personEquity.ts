@@ -132,7 +132,7 @@ export interface PersonEquity {
   /** What would be added by all that is still to vest. */
   unvestedValue: number | null
   /** By share class, since some people stand among the holders once for each purchase. */
-  holdings: { name: string; shares: number }[]
+  holdings: { name: string; shares: number; pricePerShare: number | null }[]
   /** Over all grants that run, without what has lapsed and what a leaver never earned. */
   vested: { shares: number; of: number; exercised: number }
   nextVest: NextVest | null
@@ -156,9 +156,15 @@ function reachOf(grant: Grant, today: Day): PersonEquity['vested'] {
 }
 
 /** The stored status may be a day behind, or never have followed. */
-function statusOf(grant: Grant, { isOver, vested }: { isOver: boolean; vested: number }): string {
+function statusOf(
+  grant: Grant,
+  { isOver, vested, today }: { isOver: boolean; vested: number; today: Day },
+): string {
   const granted = wholeNumber(grant.shares_granted)
   if (isOver && !isClosed(grant) && wholeNumber(grant.shares_exercised) < granted) return 'expired'
+  const left = readDay(grant.termination_date)
+  // Nothing vests any more.
+  if (left && left < today && ['vesting', 'terminated'].includes(grant.status)) return 'left'
   return grant.status === 'vesting' && vested >= granted ? 'fully_vested' : grant.status
 }
 
@@ -183,7 +189,7 @@ function viewGrant(
     sharesGranted: granted,
     grantDate: readDay(grant.grant_date) ?? null,
     intrinsicValue: isOver ? 0 : Math.max(0, (fmv ?? 0) - strike) * Math.max(0, vested - exercised),
-    status: statusOf(grant, { isOver, vested }),
+    status: statusOf(grant, { isOver, vested, today }),
     sharesExercisable: Math.max(
       0,
       exercisableShares(grant, today) - sum(waiting.map(({ shares }) => shares)),
@@ -259,28 +265,32 @@ function viewExercises({ transactions, grants, valuations }: PersonRows): Exerci
     })
 }
 
-function holdingsByClass(holders: PersonRows['holders']): PersonEquity['holdings'] {
-  const byClass = new Map<string, number>()
-  for (const { class: name, shares } of holders) {
-    const key = name ?? 'Shares'
-    byClass.set(key, (byClass.get(key) ?? 0) + toNumber(shares))
-  }
-  return [...byClass].map(([name, shares]) => ({ name, shares })).filter(({ shares }) => shares > 0)
+function holdingsByClass(
+  holders: PersonRows['holders'],
+  priceOf: (holder: PersonRows['holders'][number]) => number | undefined,
+): PersonEquity['holdings'] {
+  return [...Map.groupBy(holders, (holder) => holder.class ?? 'Shares')]
+    .map(([name, own]) => ({
+      name,
+      shares: sum(own.map(({ shares }) => toNumber(shares))),
+      pricePerShare: priceOf(own[0]!) ?? null,
+    }))
+    .filter(({ shares }) => shares > 0)
 }
 
 /**
- * What shares are worth; nothing where nobody has said so. The fair value is that of common shares, and
+ * What a share is worth; nothing where nobody has said so. The fair value is that of common shares, and
  * preferred ones are worth what the last investors paid for theirs.
  */
-function worthOf(
-  { shares, terms }: PersonRows['holders'][number],
+function worthOfShare(
+  { terms }: PersonRows['holders'][number],
   commonPrice: number | undefined,
   roundPrice: Numeric,
 ): number | undefined {
-  if (terms?.class_type !== 'preferred') return commonPrice && commonPrice * toNumber(shares)
+  if (terms?.class_type !== 'preferred') return commonPrice
   const { originalIssuePrice, conversionRatio } = conversionTerms(terms)
   const price = toNumber(roundPrice) * conversionRatio || originalIssuePrice
-  return price > 0 ? price * toNumber(shares) : undefined
+  return price > 0 ? price : undefined
 }
 
 export function viewPersonEquity(rows: PersonRows, today: Day): PersonEquity {
@@ -299,9 +309,16 @@ export function viewPersonEquity(rows: PersonRows, today: Day): PersonEquity {
     reach: reachOf(grant, today),
   }))
   const reached = (key: keyof PersonEquity['vested']) => sum(held.map(({ reach }) => reach[key]))
-  const owned = rows.holders
-    .filter((holder) => toNumber(holder.shares) > 0)
-    .map((holder) => worthOf(holder, price, rows.round_price))
+  const priceOf = (holder: PersonRows['holders'][number]) =>
+    worthOfShare(holder, price, rows.round_price)
+  const holders = rows.holders.filter((holder) => toNumber(holder.shares) > 0)
+  const owned = holders.map((holder) => {
+    const each = priceOf(holder)
+    return each && each * toNumber(holder.shares)
+  })
+  // The fair value is that of a common share.
+  const isCommon =
+    rows.grants.length > 0 || holders.some(({ terms }) => terms?.class_type !== 'preferred')
   const isValued =
     owned.every((worth) => worth !== undefined) && (price !== undefined || owned.length > 0)
   const vests = running.flatMap((grant) =>
@@ -316,7 +333,7 @@ export function viewPersonEquity(rows: PersonRows, today: Day): PersonEquity {
   return {
     name: rows.holders[0]?.name ?? rows.grants[0]?.recipient_name ?? '',
     today,
-    fmv: latest && price ? { price, date: latest.valuation_date } : null,
+    fmv: latest && price && isCommon ? { price, date: latest.valuation_date } : null,
     value: isValued
       ? sum(owned.map((worth) => worth ?? 0)) + sum(held.map((grant) => grant.intrinsicValue))
       : null,
@@ -330,7 +347,7 @@ export function viewPersonEquity(rows: PersonRows, today: Day): PersonEquity {
           ),
         )
       : null,
-    holdings: holdingsByClass(rows.holders),
+    holdings: holdingsByClass(rows.holders, priceOf),
     vested: {
       shares: reached('shares'),
       of: reached('of'),

@@ -137,7 +137,12 @@ export function planRoundClose(
     share_class_id: shareClassId,
     pool_target_share_class_id: pool?.share_class_id ?? round.pool_target_share_class_id ?? null,
     round_date: round.round_date ?? records.today,
-    closing_effects: { conversion_prices: lowered, pool },
+    closing_effects: {
+      conversion_prices: lowered,
+      pool,
+      is_price_derived:
+        toNumber(round.price_per_share) === 0 && toNumber(round.pre_money_valuation) > 0,
+    },
   }
   const rounds = records.rounds.map((row) => (row === round ? { ...round, ...closed } : row))
   return {

@@ -130,7 +130,7 @@ function reopenedRounds(
   const stands = ({ id, shares }: EquityTransaction) => (back.get(id) ?? 0) < toNumber(shares)
   if ((issued.length > 0 ? issued : entries).some(stands)) return []
 
-  const { conversion_prices: prices = [], pool } = round.closing_effects ?? {}
+  const { conversion_prices: prices = [], pool, is_price_derived } = round.closing_effects ?? {}
   for (const { share_class_id: id, before, after } of prices) {
     const row = draft.shareClass(id)
     // A later round may have lowered it further, and that one stands.
@@ -140,7 +140,10 @@ function reopenedRounds(
   if (pool && grown) {
     draft.change(grown, { authorized_shares: Math.max(0, grown.authorized_shares - pool.added) })
   }
-  return [{ id: round.id, seen: round.updated_at, status: 'open', closing_effects: null }]
+  const derived = is_price_derived ? ({ price_per_share: 0, shares_issued: 0 } as const) : {}
+  return [
+    { id: round.id, seen: round.updated_at, status: 'open', closing_effects: null, ...derived },
+  ]
 }
 
 const outstandingAgain = (safe: Stored<{ id: string }>): SafeWrite => ({

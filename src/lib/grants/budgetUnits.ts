@@ -1,6 +1,7 @@
 import { type Day, readDay } from '#lib/day.ts'
 import type { Notes } from '#lib/notes/blocks.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
+import { sum } from '#lib/number.ts'
 import { type Grant, isOutstanding, wholeNumber } from './grant.ts'
 import { hasLapsed } from './leaving.ts'
 import { grantVesting, vestingTerms } from './vesting.ts'
@@ -28,3 +29,21 @@ export function grantBudgetUnits(grant: CountedGrant, today: Day): number {
 /** Shares that a grant still gives a right to; exercised ones are issued shares by now. */
 export const openGrantShares = (grant: CountedGrant, today: Day): number =>
   grantBudgetUnits(grant, today) - wholeNumber(grant.shares_exercised)
+
+/** What people still have of grants on the books, how much of it has vested, and what leavers gave back. */
+export function summarizeOutstanding(grants: readonly (Grant & CountedGrant)[], today: Day) {
+  const counted = grants.map((grant) => {
+    const units = grantBudgetUnits(grant, today)
+    const hasLeft = grant.termination_date && grant.termination_date <= today
+    return {
+      units,
+      vested: Math.min(units, grantVesting(grant, today).vestedShares),
+      returned: hasLeft ? wholeNumber(grant.shares_granted) - units : 0,
+    }
+  })
+  return {
+    outstanding: sum(counted.map(({ units }) => units)),
+    vested: sum(counted.map(({ vested }) => vested)),
+    fromLeavers: sum(counted.map(({ returned }) => returned)),
+  }
+}

@@ -1,6 +1,6 @@
 import type { Cell } from './cells.ts'
 import { type DayOrder, provenDayOrder } from './dayText.ts'
-import { type DecimalMark, provenDecimalMark } from './numberText.ts'
+import { type DecimalMark, latinDigits, provenDecimalMark } from './numberText.ts'
 
 /** How a file writes numbers and dates. */
 export interface Conventions {
@@ -55,8 +55,9 @@ export function settleConventions(
   const orders = new Vote<DayOrder>()
   for (const row of rows) {
     for (const cell of row) {
-      if (typeof cell !== 'string' || !/^[^\p{L}]{0,4}\p{L}{0,3}[^\p{L}]*\d/u.test(cell)) continue
-      const text = cell.trim()
+      if (typeof cell !== 'string') continue
+      const text = latinDigits(cell.trim())
+      if (!/^[^\p{L}]{0,4}\p{L}{0,3}[^\p{L}]*\d/u.test(text)) continue
       const order = provenDayOrder(text)
       if (order) orders.add(order, text)
       else decimals.add(provenDecimalMark(text), text)

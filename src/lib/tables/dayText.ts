@@ -1,5 +1,6 @@
 import { addDays, type Day, monthNames, readDay as readIsoDay } from '#lib/day.ts'
 import { type Cell, textOf } from './cells.ts'
+import { latinDigits } from './numberText.ts'
 
 /** Which comes first in "03/04/2024". */
 export type DayOrder = 'day-first' | 'month-first'
@@ -38,7 +39,7 @@ function dayFrom(year = '', month: string | number = '', day = ''): Day | undefi
  */
 export function readCellDay(cell: Cell | undefined, order: DayOrder): Day | null | undefined {
   if (typeof cell === 'object' && 'date' in cell) return readIsoDay(cell.date)
-  const text = textOf(cell)
+  const text = latinDigits(textOf(cell))
   if (/^[-–—]?$/.test(text)) return null
   // A date that lost its format is the number of days since the end of 1899.
   if (/^[2-7]\d{4}$/.test(text)) return addDays('1899-12-30', Number(text))

@@ -14,18 +14,22 @@ const bodies: Record<DecimalMark, RegExp> = {
   ',': bodyWith(',', "[.' ]"),
 }
 
-const easternDigits = /[\u0660-\u0669\u06F0-\u06F9]/g
+/** Arabic and Persian digits, and the wide ones of Japanese and Chinese keyboards. */
+const easternDigits = /[\u0660-\u0669\u06F0-\u06F9\uFF10-\uFF19]/g
 /** They turn the direction of writing around a currency, and are never seen. */
 const turns = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g
+
+/** "٣١" is 31. */
+export const latinDigits = (text: string): string =>
+  text.replace(easternDigits, (digit) => String(digit.charCodeAt(0) & 15))
 
 /** One spelling for digits, blanks, apostrophes and minus signs, whatever the keyboard. */
 function plainMarks(text: string): string {
   if (/^[\d.,-]*$/.test(text)) return text
-  return text
+  return latinDigits(text)
     .replace(turns, '')
-    .replace(easternDigits, (digit) => String(digit.charCodeAt(0) & 15))
-    .replace(/\u066B/g, '.')
-    .replace(/\u066C/g, ',')
+    .replace(/[\u066B\uFF0E]/g, '.')
+    .replace(/[\u066C\uFF0C]/g, ',')
     .replace(/[\s\u00A0\u2007\u2009\u202F]+/g, ' ')
     .replace(/[’‘`´]/g, "'")
     .replace(/[−–]/g, '-')

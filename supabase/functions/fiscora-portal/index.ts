@@ -1,9 +1,11 @@
 import { z } from 'zod'
+import { readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import { openableUrl } from '../_shared/files/openableUrl.ts'
 import { paperFile, paperSourceOf } from '../_shared/finance/tradePaper.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
+import { countLetter } from '../_shared/mail/countLetter.ts'
 import { mailCode, openSession } from '../_shared/outside/codes.ts'
 import { type FinanceLink, financePortal } from '../_shared/outside/financePortal.ts'
 import { openLink } from '../_shared/outside/links.ts'
@@ -53,7 +55,7 @@ export default openToOutsiders(async (request, host) => {
   }
 
   const link = await openLink<FinanceLink>(host, 'finance', asked.token)
-  const { companyName, hours, minutes, isBound } = await financePortal(host, link)
+  const { company, companyName, hours, minutes, isBound } = await financePortal(host, link)
   const who = { link, email: asked.email, owner: link.email }
   if ('code' in asked) {
     const address = isBound ? (callerAddress(request) ?? 'unknown') : undefined
@@ -61,6 +63,11 @@ export default openToOutsiders(async (request, host) => {
     dataOf(await asService(host).rpc('ledgra_enter_portal', { p_link_id: link.id }))
     return reply(session)
   }
+  // Each link has its own limit, but anyone can make many links for a stranger.
+  await countLetter(host, {
+    ...{ to: link.email, workspaceId: readText(company.workspace_id, '') },
+    about: `portal code ${link.id}`,
+  })
   await mailCode(host, {
     ...who,
     minutes,

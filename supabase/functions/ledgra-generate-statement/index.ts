@@ -46,6 +46,7 @@ export default async function generate(request: Request, host: FunctionHost) {
 
 async function mailStatements(host: FunctionHost, ids: string[], senderId: string) {
   const db = asService(host)
+  let isSent = true
   for (const id of ids) {
     const data = dataOf(await db.rpc('ledgra_statement', { p_id: id }))
     const source = readStatementSource(data)
@@ -82,8 +83,9 @@ async function mailStatements(host: FunctionHost, ids: string[], senderId: strin
         },
       ],
     })
-    if (!sent) return { sent: false, reason: 'not_set_up' }
-    dataOf(await db.rpc('ledgra_mark_statement_sent', { p_id: id }))
+    // The next one is written all the same: it lies beside this one, for whoever sends them by hand.
+    if (sent) dataOf(await db.rpc('ledgra_mark_statement_sent', { p_id: id }))
+    else isSent = false
   }
-  return { sent: true }
+  return isSent ? { sent: true } : { sent: false, reason: 'not_set_up' }
 }

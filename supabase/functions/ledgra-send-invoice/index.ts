@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { mailInvoice } from '../_shared/finance/mailInvoice.ts'
-import { paperSourceOf } from '../_shared/finance/tradePaper.ts'
+import { paperFile, paperSourceOf } from '../_shared/finance/tradePaper.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -32,13 +33,20 @@ export default async function sendInvoice(request: Request, host: FunctionHost) 
   if (tried.error) throw databaseRefusal(tried.error)
   const source = await paperSourceOf(host, 'invoice', id)
   if (!source) throw new Refusal(404, 'not_found', 'Invoice not found')
+  // Whoever may not post an invoice doesn't write one by bringing a paper of their own, which could name another
+  // account to pay to.
+  const companyId = String(source.document.company_id)
+  const rights = dataOf(await db.rpc('ledgra_my_capabilities', { p_company_id: companyId }))
+  const file =
+    attachment &&
+    (rights.includes('sales.post')
+      ? { filename: attachment.filename, content: attachment.content_base64 }
+      : await paperFile(host, 'invoice', source))
   const sent = await mailInvoice(host, source, {
     to: asked.recipient_email,
     message: asked.custom_message,
     senderId: user.id,
-    ...(attachment && {
-      file: { filename: attachment.filename, content: attachment.content_base64 },
-    }),
+    ...(file && { file }),
   })
   if (!sent) throw new Refusal(503, 'mail_not_set_up', 'Mail is not set up on this system.')
   if (source.document.status === 'draft') {
@@ -49,5 +57,5 @@ export default async function sendInvoice(request: Request, host: FunctionHost) 
     })
     if (moved.error) throw databaseRefusal(moved.error)
   }
-  return reply({ sent: true, attachment_filename: attachment?.filename })
+  return reply({ sent: true, attachment_filename: file?.filename })
 }

@@ -12,13 +12,17 @@ $$;
 --
 -- What a workspace writes about one of its records (p_about, as in "invoice 1f…") is measured by how often that record
 -- writes to one address, and by how many people outside the workspace reaches in a day: more as it grows older, or as
--- many as whoever runs the system says (p_per_day). Any other letter goes to a stranger.
+-- many as whoever runs the system says (p_per_day). The young workspaces of one account count as one, since anybody
+-- can set up as many as they like. Any other letter goes to a stranger.
 create or replace function public.count_letter(
   p_to text, p_sender uuid, p_workspace_id uuid default null, p_about text default null, p_per_day int default null
 ) returns void language plpgsql security definer set search_path = '' as $$
 declare
   v_address constant text := lower(trim(p_to));
   v_age constant interval := now() - (select created_at from public.workspaces where id = p_workspace_id);
+  v_young_for constant int := case when v_age < interval '2 days' then 2 when v_age < interval '7 days' then 7 when v_age < interval '30 days' then 30 end;
+  v_writer constant text := coalesce(
+    (select created_by from public.workspaces where id = p_workspace_id) || ' within days ' || v_young_for, p_workspace_id::text);
   v_is_member constant boolean := exists (
     select from public.workspace_members m join auth.users u on u.id = m.user_id
     where m.workspace_id = p_workspace_id and lower(u.email) = v_address);
@@ -31,7 +35,7 @@ begin
       ('by ' || p_sender, case when p_about is null then 100 end, 'You have sent very many letters.'),
       ('to ' || v_address, case when p_about is null then 5 end, 'This address got several letters already.'),
       (p_about || ' to ' || v_address, 5, 'This was sent to this address several times already.'),
-      (p_workspace_id || ' to ' || v_address, case when v_is_member then 200 when v_age < interval '3 days' then 10 else 60 end,
+      (case when v_is_member then p_workspace_id::text else v_writer end || ' to ' || v_address, case when v_is_member then 200 when v_age < interval '3 days' then 10 else 60 end,
         'This address got very many letters already.')
     ) as t (key, most, reason) where key is not null and most is not null
   loop
@@ -45,11 +49,10 @@ begin
 
   if v_age is null or v_is_member then return; end if;
   delete from app.people_reached where day < current_date;
-  insert into app.people_reached (workspace_id, day, address) values (p_workspace_id, current_date, v_address) on conflict do nothing;
+  insert into app.people_reached (writer, day, address) values (v_writer, current_date, v_address) on conflict do nothing;
   if not found then return; end if;
-  select count(*) into v_count from app.people_reached where workspace_id = p_workspace_id and day = current_date;
-  if v_count > coalesce(p_per_day, case when v_age < interval '2 days' then 50 when v_age < interval '7 days' then 200
-    when v_age < interval '30 days' then 1000 else 10000 end)
+  select count(*) into v_count from app.people_reached where writer = v_writer and day = current_date;
+  if v_count > coalesce(p_per_day, case v_young_for when 2 then 50 when 7 then 200 when 30 then 1000 else 10000 end)
   then
     raise exception 'Your workspace has written to very many people today. The others can be written to tomorrow.'
       using errcode = 'PT429', detail = 'throttled';

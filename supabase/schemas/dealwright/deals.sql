@@ -155,6 +155,11 @@ end $$;
 -- People comment in their own name; only the author changes what a comment says.
 create or replace function app.dealwright_guard_comment() returns trigger language plpgsql set search_path = '' as $$
 begin
+  if tg_op = 'INSERT' then
+    new.workspace_id := (select workspace_id from public.dealwright_deals where id = new.deal_id);
+    new.user_id := auth.uid();
+    return new;
+  end if;
   if new.content <> old.content or new.user_id <> old.user_id or new.deal_id <> old.deal_id then
     if old.user_id is distinct from auth.uid() or new.user_id <> old.user_id or new.deal_id <> old.deal_id then
       raise exception 'Only its author can change this comment.' using errcode = '42501';

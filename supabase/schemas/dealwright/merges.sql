@@ -18,6 +18,18 @@ begin
   where workspace_id = v_primary.workspace_id and contact_id = any (p_duplicate_ids);
   update public.dealwright_email_sends set contact_id = v_primary.id
   where workspace_id = v_primary.workspace_id and contact_id = any (p_duplicate_ids);
+  -- What only a duplicate knew isn't lost; what the primary says itself stays.
+  update public.dealwright_contacts p set
+    name = coalesce(nullif(p.name, ''), d.name, ''), email = coalesce(nullif(p.email, ''), d.email, ''),
+    phone = coalesce(nullif(p.phone, ''), d.phone, ''), company = coalesce(nullif(p.company, ''), d.company, ''),
+    company_id = coalesce(p.company_id, d.company_id), avatar_url = coalesce(p.avatar_url, d.avatar_url),
+    tags = p.tags || array(select distinct tag from public.dealwright_contacts c, unnest(c.tags) tag
+      where c.workspace_id = p.workspace_id and c.id = any (p_duplicate_ids) and tag <> all (p.tags))
+  from (
+    select min(nullif(name, '')) as name, min(nullif(email, '')) as email, min(nullif(phone, '')) as phone,
+      min(nullif(company, '')) as company, min(company_id) as company_id, min(avatar_url) as avatar_url
+    from public.dealwright_contacts where workspace_id = v_primary.workspace_id and id = any (p_duplicate_ids) and deleted_at is null) d
+  where p.id = v_primary.id;
   update public.dealwright_contacts set merged_into = v_primary.id
   where workspace_id = v_primary.workspace_id and merged_into = any (p_duplicate_ids);
   update public.dealwright_contacts set deleted_at = now(), merged_into = v_primary.id
@@ -56,6 +68,11 @@ begin
   select distinct on (field_id) v_primary.id, field_id, workspace_id, value from public.dealwright_deal_custom_values
   where deal_id = any (v_found) order by field_id, updated_at desc
   on conflict do nothing;
+  -- What the duplicates said themselves can be read in the deal's history.
+  insert into public.dealwright_activities (workspace_id, deal_id, type, title, description, completed_at, created_by)
+  select workspace_id, v_primary.id, 'note', left('Merged: ' || title, 1000),
+    concat_ws(E'\n\n', concat_ws(' ', trim_scale(value)::text, currency), nullif(contact_email, ''), nullif(notes, '')), now(), auth.uid()
+  from public.dealwright_deals where id = any (v_found);
   perform app.dealwright_count_engagement(id) from unnest(v_found || v_primary.id) id;
 
   select string_agg(quote_ident(key), ', ') into v_columns from jsonb_object_keys(p_fields) key

@@ -72,7 +72,7 @@ language plpgsql security definer set search_path = '' as $$
 declare v_share public.dealwright_deal_shares;
 begin
   update public.dealwright_deal_shares set
-    approved_at = case when p_approves then now() end, approved_by = left(trim(p_name), 200),
+    approved_at = case when p_approves then now() end, approved_by = case when p_approves then left(trim(p_name), 200) end,
     rejected_at = case when not p_approves then now() end,
     rejected_reason = case when not p_approves then nullif(left(trim(p_reason), 2000), '') end
   where id = p_share_id and status = 'active' and coalesce(expires_at > now(), true) and settings -> 'requireApproval' = 'true'
@@ -81,7 +81,7 @@ begin
   if v_share.id is null then return null; end if;
   insert into public.dealwright_activities (workspace_id, deal_id, type, title, description, completed_at, created_by)
   values (v_share.workspace_id, v_share.deal_id, 'note', case when p_approves then 'Proposal accepted' else 'Proposal declined' end,
-    concat_ws(': ', v_share.approved_by, nullif(left(trim(p_reason), 2000), '')), now(), null);
+    concat_ws(': ', left(trim(p_name), 200), nullif(left(trim(p_reason), 2000), '')), now(), null);
   perform app.dealwright_notify(v_share.created_by, v_share.workspace_id, 'proposal',
     case when p_approves then 'Your proposal was accepted' else 'Your proposal was declined' end, v_share.title, v_share.deal_id);
   return app.dealwright_shown(v_share);

@@ -26,14 +26,21 @@ language sql security definer set search_path = '' as $$
   where s.workspace_id = p_deal.workspace_id and s.key = 'automations' and r ->> 'trigger' = p_trigger and r -> 'enabled' = 'true'
 $$;
 
--- What a stage begins with each deal that enters it.
+-- What a stage begins with each deal that enters it, in the name of whoever wrote its mails.
 create or replace function app.dealwright_start_triggers(p_deal public.dealwright_deals) returns void
 language sql security definer set search_path = '' as $$
   select app.dealwright_start_run(p_deal, 'sequence', t.id::text, coalesce(t.sequence_config ->> 'name', 'Stage e-mails'),
-    t.sequence_config, coalesce(p_deal.owner_id, t.created_by))
+    t.sequence_config, t.created_by)
   from public.dealwright_stage_triggers t
   where t.stage_id = p_deal.stage_id and t.workspace_id = p_deal.workspace_id and t.is_active and t.trigger_type = 'email_sequence'
 $$;
+
+-- Whoever changes the mails of a stage answers for them: nobody's name stands below a colleague's words.
+create or replace function app.dealwright_own_words() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if new.sequence_config <> old.sequence_config or new.is_active and not old.is_active then new.created_by := auth.uid(); end if;
+  return new;
+end $$;
 
 -- A series of mails to the deal's contact, in the name of whoever starts it.
 create or replace function public.dealwright_start_sequence(p_deal_id uuid, p_sequence jsonb) returns uuid
@@ -92,7 +99,7 @@ begin
         update public.dealwright_deals set stage_id = v_value::uuid where id = v_deal.id and stage_id <> v_value::uuid;
       when 'log_activity' then
         insert into public.dealwright_activities (workspace_id, deal_id, type, title, completed_at, created_by)
-        values (v_deal.workspace_id, v_deal.id, 'note', v_value, now(), v_run.author_id);
+        values (v_deal.workspace_id, v_deal.id, 'note', v_value, now(), null);
       when 'send_notification' then
         perform app.dealwright_notify(coalesce(v_deal.owner_id, v_run.author_id), v_deal.workspace_id, 'rule', v_value, v_deal.title, v_deal.id);
       when 'send_email' then

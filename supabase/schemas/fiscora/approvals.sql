@@ -16,7 +16,8 @@ declare
   v_status text;
 begin
   if (app.approval_rule(p_company_id, p_type, p_amount)).id is null then return null; end if;
-  select status into v_status from public.ledgra_approval_requests where document_id = p_id order by created_at desc limit 1;
+  select status into v_status from public.ledgra_approval_requests
+  where document_id = p_id and document_type = p_type order by created_at desc limit 1;
   if v_status = 'approved' then return null; end if;
   if p_company_id = any (app.my_finance_companies('admin')) then
     perform app.log_finance(p_company_id, p_type, p_id::text, 'posted without approval',
@@ -82,7 +83,8 @@ begin
     raise exception 'Whoever wrote this is the only approver of “%”. Ask an administrator to post it, or to add an approver.', v_rule.name
       using errcode = 'PT409';
   end if;
-  select id into v_request from public.ledgra_approval_requests where document_id = p_id and status in ('pending', 'approved');
+  select id into v_request from public.ledgra_approval_requests
+  where document_id = p_id and document_type = p_kind and status in ('pending', 'approved');
   if v_request is null then
     insert into public.ledgra_approval_requests (company_id, rule_id, document_type, document_id, amount, approver_ids, mode)
     values (v_company, v_rule.id, p_kind, p_id, v_amount, v_approvers, v_rule.mode) returning id into v_request;
@@ -155,10 +157,19 @@ declare
   v_approvers constant uuid[] := array_remove(r.approver_ids, p_by);
 begin
   if r.id is null or v_approvers = '{}' or exists (
-    select from public.ledgra_approval_requests where document_id = p_id and status in ('pending', 'approved')) then return; end if;
+    select from public.ledgra_approval_requests where document_id = p_id and document_type = p_type and status in ('pending', 'approved'))
+  then return; end if;
   insert into public.ledgra_approval_requests (company_id, rule_id, document_type, document_id, amount, approver_ids, mode, created_by)
   values (p_company_id, r.id, p_type, p_id, p_amount, v_approvers, r.mode, p_by);
 end $$;
+
+-- What an approver of a bill or an order agrees to, line by line. Null for other documents.
+create or replace function app.what_is_bought(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_agg(to_jsonb(l) order by position) from (
+    select position, item_id, description, quantity, unit_price, account_id from public.ledgra_bill_lines where bill_id = p_id
+    union all
+    select position, item_id, description, quantity, unit_price, account_id from public.ledgra_purchase_order_lines where po_id = p_id) l
+$$;
 
 create or replace function app.end_requests(p_id uuid) returns void language sql security definer set search_path = '' as $$
   update public.ledgra_approval_requests set status = 'cancelled', completed_at = coalesce(completed_at, now())
@@ -173,7 +184,7 @@ declare
   r public.ledgra_approval_requests;
   v_refusal text;
 begin
-  select * into r from public.ledgra_approval_requests where document_id = p_id and status = 'pending';
+  select * into r from public.ledgra_approval_requests where document_id = p_id and document_type = p_type and status = 'pending';
   if r.id is not null and app.may_decide(r) then
     perform public.ledgra_decide_approval(r.id, 'approved');
     return false;

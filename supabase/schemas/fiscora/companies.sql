@@ -287,6 +287,15 @@ declare
   v_company public.ledgra_companies;
 begin
   perform app.require_finance(p_company_id, 'settings.edit');
+  -- Who closes a period, or approves large entries, isn't passed by whoever sets the policy for it.
+  if exists (
+    select from unnest('{period_lock_strength,period_lock_override_roles,approval_enabled,approval_required_over,
+      auto_post_threshold,opening_balances_locked}'::text[]) key
+    where p_patch ? 'accounting_policy' and app.setting('fiscora', p_patch, 'accounting_policy', key)
+      is distinct from app.setting('fiscora', v_settings, 'accounting_policy', key))
+  then
+    perform app.require_finance(p_company_id, 'accounting.approve');
+  end if;
   update public.ledgra_companies c set settings = (
     select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(c.settings || p_patch)
     where value <> 'null' or not p_patch ? key)
@@ -410,18 +419,18 @@ begin
 end $$;
 
 -- What an amount in another currency is worth where approvals are asked for. Whoever writes a paper types its rate, and may
--- type the company's too, so the dearest of the last month's rates counts; and while none is older than a day, the amount
--- counts for no less than as much of the company's currency.
+-- type or change the company's too. So the dearest of the last month's rates counts, and the latest that nobody touched for a
+-- day; while there is none, the amount counts for no less than as much of the company's currency.
 create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
 language sql stable security definer set search_path = '' as $$
   select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
-    case when not coalesce(lately.has_stood, false) and set_rate.rate is null then p_total end) end, app.booked_digits(c.base_currency))
+    p_total / lately.untouched, case when lately.untouched is null and set_rate.rate is null then p_total end) end, app.booked_digits(c.base_currency))
   from public.ledgra_companies c
   cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
   cross join lateral (select c.settings #> array['fx', 'manual_rates', p_currency] as rate) set_rate
   cross join lateral (
     select min(rate) filter (where rate_date > current_date - 31) as rate,
-      bool_or(company_id is null or created_at < now() - interval '1 day') as has_stood
+      (array_agg(rate order by rate_date desc, rate) filter (where company_id is null or updated_at < now() - interval '1 day'))[1] as untouched
     from public.ledgra_fx_rates r
     where r.base_currency = c.base_currency and r.quote_currency = p_currency and (r.company_id is null or r.company_id = c.id)
   ) lately
@@ -494,12 +503,13 @@ create or replace function app.companies_of_one() returns uuid[] language sql st
     select from public.workspace_members where workspace_id = c.workspace_id and role <> 'guest' and user_id <> auth.uid())
 $$;
 
--- companies/<company>/…, such as its logo, is for those who see the company; whoever may only look changes nothing.
+-- companies/<company>/…, such as its logo, is for those who see the company. It stands on every paper, so those who
+-- choose it are the ones who change it.
 create or replace function app.may_use_company_files(p_paths text[], p_write boolean) returns boolean
 language sql stable security definer set search_path = '' as $$
   select not exists (
     select from unnest(p_paths) path where not exists (
       select from public.ledgra_companies c
       where c.workspace_id::text = split_part(path, '/', 1) and c.id::text = split_part(path, '/', 4)
-        and c.id = any (app.my_finance_companies()) and (not p_write or public.ledgra_user_role(c.id) <> 'ledgra_viewer')))
+        and c.id = any (app.my_finance_companies(case when p_write then 'settings.edit' end))))
 $$;

@@ -2,6 +2,15 @@ create or replace function app.is_on_payroll(p_hr_id uuid) returns boolean langu
   select exists (select from public.ledgra_employees where crewden_id = p_hr_id)
 $$;
 
+-- Deleted and added anew, a colleague would have lost their pay and could get another address.
+create or replace function app.keep_on_payroll() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if app.is_on_payroll(old.id) and not old.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then
+    raise exception '% is on the payroll. Whoever looks after pay can delete this record.', old.first_name using errcode = '42501';
+  end if;
+  return old;
+end $$;
+
 -- Numbers are never logged, but that one was changed is: an account exchanged for the day on which the bank's
 -- file is made would leave no trace.
 create or replace function app.log_pay_details() returns trigger language plpgsql security definer set search_path = '' as $$

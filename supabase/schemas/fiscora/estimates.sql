@@ -16,11 +16,17 @@ create or replace function app.undelivered_goods(p_invoice_id uuid) returns json
   where l.quantity > coalesce(n.quantity, 0)
 $$;
 
+-- With the warehouse that has most of each.
 create or replace function public.ledgra_undelivered_goods(p_invoice_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 begin
   perform app.require_finance((select company_id from public.ledgra_invoices where id = p_invoice_id), 'sales.view');
-  return coalesce(app.undelivered_goods(p_invoice_id), '[]');
+  return (
+    select coalesce(jsonb_agg(g || jsonb_build_object('warehouse_id', (
+      select s.warehouse_id from public.ledgra_stock_locations s join public.ledgra_warehouses w on w.id = s.warehouse_id
+      where s.item_id = (g ->> 'item_id')::uuid and s.quantity_on_hand > 0 and w.is_active
+      order by least(s.quantity_on_hand, (g ->> 'quantity')::numeric) desc, w.is_default desc, w.name limit 1)) order by n), '[]')
+    from jsonb_array_elements(app.undelivered_goods(p_invoice_id)) with ordinality x (g, n));
 end $$;
 select app.offer('public.ledgra_undelivered_goods(uuid)', 'authenticated');
 

@@ -71,9 +71,18 @@ declare
   v public.ledgra_expenses;
   v_base constant text := (select base_currency from public.ledgra_companies where id = p_company_id);
 begin
+  perform app.lock_books(p_company_id);
   -- A new expense brings its id along, so that one whose answer got lost isn't handed in twice.
   if exists (select from public.ledgra_expenses where id = (p_expense ->> 'new_id')::uuid and submitted_by = auth.uid()) then
     p_expense := p_expense || jsonb_build_object('id', p_expense -> 'new_id');
+  end if;
+  -- Approvals go by the id. Under that of a bill, a taxi's would stand for it.
+  if exists (
+    select from public.ledgra_bills where id = (p_expense ->> 'new_id')::uuid
+    union all select from public.ledgra_purchase_orders where id = (p_expense ->> 'new_id')::uuid
+    union all select from public.ledgra_reimbursement_runs where id = (p_expense ->> 'new_id')::uuid)
+  then
+    raise exception 'Expense not found' using errcode = 'PT404';
   end if;
   perform app.require_keys(p_expense, '{id,new_id,date,amount,tax_amount,currency,exchange_rate,description,category_account_id,'
     'payment_account_id,contact_id,notes,is_billable,project_id,receipt_url,receipt_hash,payment_source,policy_violations}');
@@ -87,7 +96,6 @@ begin
       raise exception 'This expense is %, so it stays as it is. Reject it to have it changed.', v_old.status using errcode = 'PT409';
     end if;
   else
-    perform app.lock_books(p_company_id);
     v_old.id := coalesce((p_expense ->> 'new_id')::uuid, gen_random_uuid());
     v_old.company_id := p_company_id;
     v_old.created_by := auth.uid();
@@ -134,7 +142,10 @@ begin
     is_billable = excluded.is_billable, project_id = excluded.project_id, status = excluded.status, submitted_at = excluded.submitted_at,
     rejected_reason = excluded.rejected_reason, receipt_url = excluded.receipt_url, receipt_hash = excluded.receipt_hash,
     payment_source = excluded.payment_source, policy_violations = excluded.policy_violations
+    -- Someone else's expense isn't written over by a new one that claims its id.
+    where p_expense ->> 'id' is not null
   returning * into v;
+  if v.id is null then raise exception 'Expense not found' using errcode = 'PT404'; end if;
 
   -- What was agreed to is this amount, of this kind.
   if (v.amount, v.currency, v.exchange_rate, v.payment_source) is distinct from

@@ -27,6 +27,15 @@ begin
   return null;
 end $$;
 
+-- Whoever comes later, for something else, doesn't find the role of an invitation that was withdrawn.
+create or replace function app.withdraw_finance_member() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.ledgra_members f using public.ledgra_companies c
+  where c.id = f.company_id and c.workspace_id = old.workspace_id and f.user_id is null and f.email = old.email;
+  return null;
+end $$;
+
 create or replace function app.follow_finance_email() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

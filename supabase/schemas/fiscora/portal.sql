@@ -29,6 +29,9 @@ declare
   v_link public.ledgra_portal_links;
 begin
   perform app.require_finance(p_company_id, 'settings.edit');
+  -- Nobody opens to others, or to an address of their own, what they may not see themselves.
+  perform app.require_finance(p_company_id, case v.portal_type when 'client' then 'sales.view' when 'vendor' then 'purchases.view'
+    else 'accounting.view' end);
   v.email := lower(trim(v.email));
   if v.contact_id is not null and not exists (select from public.ledgra_contacts where id = v.contact_id and company_id = p_company_id) then
     raise exception 'Contact not found' using errcode = 'PT404';

@@ -1,6 +1,7 @@
 create or replace function app.guard_recurring_journal() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
+  perform app.require_modest_lines(jsonb_array_length(app.list(new.lines)));
   -- A schedule that posts does so in its writer's name, also when nobody looks.
   if new.auto_post and auth.uid() is not null then perform app.require_finance(new.company_id, 'accounting.post'); end if;
   if tg_op = 'INSERT' or new.next_run_date <> old.next_run_date and new.generated_count = old.generated_count then

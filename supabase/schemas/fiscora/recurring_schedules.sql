@@ -1,5 +1,6 @@
 create or replace function app.guard_recurring_document() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  perform app.require_modest_lines(jsonb_array_length(app.list(new.template_data -> 'lines')));
   -- What it sends is posted in its writer's name, also when nobody looks.
   if new.auto_send and auth.uid() is not null then
     perform app.require_finance(new.company_id, case new.source_type when 'bill' then 'purchases.post' else 'sales.post' end);

@@ -37,10 +37,12 @@ declare
   v_base text;
   v_old jsonb;
   v_row jsonb := p_document || jsonb_build_object('company_id', p_company_id);
+  v_day jsonb;
   v_lines jsonb := p_lines;
   v_line jsonb;
   v_id uuid := p_document ->> 'id';
   v_kept uuid[];
+  v_bought jsonb;
 begin
   select d.*, n.table_name, n.column_name into k
   from app.document_kinds d join app.numbered n on n.sequence_type = d.kind where d.kind = p_kind;
@@ -70,9 +72,11 @@ begin
       v_row := v_row || jsonb_build_object('currency', coalesce(nullif(v_row ->> 'currency', ''), v_old ->> 'currency', v_base));
       if v_row ->> 'currency' = v_base then
         v_row := v_row || '{"exchange_rate": null}';
-      elsif coalesce(v_row ->> 'exchange_rate', '') = '' and (v_old is null or v_old ->> 'currency' <> v_row ->> 'currency') then
+      elsif coalesce(v_row ->> 'exchange_rate', '') = '' and (v_old is null or p_document ? 'exchange_rate' or v_old ->> 'currency' <> v_row ->> 'currency') then
+        -- Without a rate of its own, a document is booked at that of its day.
+        v_day := coalesce(v_old, '{}') || jsonb_strip_nulls(v_row);
         v_row := v_row || jsonb_build_object('exchange_rate', app.exchange_rate(p_company_id, v_row ->> 'currency',
-          coalesce(v_row ->> 'issue_date', v_row ->> 'return_date', v_old ->> 'issue_date', current_date::text)::date));
+          coalesce(v_day ->> 'issue_date', v_day ->> 'order_date', v_day ->> 'payment_date', v_day ->> 'return_date', current_date::text)::date));
       end if;
     end if;
   end if;
@@ -91,6 +95,7 @@ begin
   v_id := app.write_row(k.table_name, v_row);
 
   if v_lines is not null and k.lines_table is not null then
+    v_bought := app.what_is_bought(v_id);
     -- A line that stays keeps its id, since others may name it.
     execute format('delete from public.%1$I where %2$I = $1 and id <> all ($2)', k.lines_table, k.parent_column)
     using v_id, (select coalesce(array_agg((l ->> 'id')::uuid) filter (where l ->> 'id' is not null), '{}') from jsonb_array_elements(v_lines) l);
@@ -104,6 +109,8 @@ begin
       end if;
       perform app.write_row(k.lines_table, v_line);
     end loop;
+    -- Whoever agreed to chairs didn't agree to a holiday at the same price.
+    if v_bought <> app.what_is_bought(v_id) then perform app.end_requests(v_id); end if;
   end if;
 
   if p_kind = 'sales_return' and v_lines is not null then

@@ -1,7 +1,24 @@
--- What a review is about, and what no longer changes once the first letter is written.
+-- What no longer changes once the first letter is written.
 create or replace function app.heraldo_digest(p_campaign public.heraldo_campaigns) returns text
 language sql immutable set search_path = '' as $$
   select md5(jsonb_build_array(p_campaign.subject, p_campaign.preheader, p_campaign.content, p_campaign.audience_id, p_campaign.segment_id, p_campaign.tags)::text)
+$$;
+
+-- What a review is about: also the texts that a campaign takes from dynamic rules, and whom its segment means.
+create or replace function app.heraldo_reviewed_digest(p_campaign public.heraldo_campaigns) returns text
+language sql stable security definer set search_path = '' as $$
+  select app.heraldo_digest(p_campaign) || coalesce(md5(nullif(app.heraldo_rules_of(p_campaign), '[]')::text), '')
+    || coalesce((select md5(conditions::text) from public.heraldo_segments where id = p_campaign.segment_id), '')
+$$;
+
+-- The dynamic rules whose texts a campaign holds, as far as they decide what its readers see.
+create or replace function app.heraldo_rules_of(p_campaign public.heraldo_campaigns) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select coalesce(jsonb_agg(jsonb_build_object('id', id, 'is_active', is_active, 'match_content', match_content, 'default_content', default_content,
+    'condition_field', condition_field, 'condition_operator', condition_operator, 'condition_value', condition_value) order by id), '[]')
+  from public.heraldo_dynamic_content_rules
+  where workspace_id = p_campaign.workspace_id
+    and id::text in (select jsonb_path_query(p_campaign.content, '$.blocks[*] ? (@.type == "dynamic").content.rule_id') #>> '{}')
 $$;
 
 -- People write campaigns; sending them is what functions do, and they keep the status.
@@ -21,7 +38,7 @@ begin
   if (new.status, new.sent_at) is distinct from (old.status, old.sent_at) then
     raise exception 'Start, pause or archive a campaign to change where it stands.' using errcode = '42501';
   end if;
-  if old.status in ('sending', 'paused', 'sent', 'cancelled') and app.heraldo_digest(new) <> app.heraldo_digest(old) then
+  if (old.status in ('sending', 'paused') or old.sent_at is not null) and app.heraldo_digest(new) <> app.heraldo_digest(old) then
     raise exception 'This campaign is on its way already. Duplicate it to write another.' using errcode = 'PT409';
   end if;
   return new;
@@ -54,7 +71,7 @@ begin
       and trim(company_name) <> '' and trim(company_address) <> '')
       then 'Every newsletter must say who writes, and from where. Add your company and its postal address in the settings.'
     when v_review.status <> 'approved' then 'A review was asked for, and nobody has approved it yet.'
-    when v_review.approved_digest <> app.heraldo_digest(p_campaign) then 'This changed after it was approved. Ask for another review.'
+    when v_review.approved_digest <> app.heraldo_reviewed_digest(p_campaign) then 'This changed after it was approved. Ask for another review.'
     else (select app.filter_gap('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id)
   end;
 end $$;
@@ -138,7 +155,8 @@ begin
   insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, has_more, from_name, from_email, reply_to, subject, html, footer, pictures)
   select p_job_id, v_job.workspace_id, 'heraldo', true, true, true, true, from_name, from_email, reply_to, v_campaign.subject, html, footer, pictures
   from jsonb_populate_record(null::public.mailings, p_mailing);
-  update public.heraldo_send_jobs set status = 'sending', started_at = now(), total_recipients = app.heraldo_count_readers(v_campaign) where id = p_job_id;
+  update public.heraldo_send_jobs set status = 'sending', started_at = now(), rules = app.heraldo_rules_of(v_campaign),
+    total_recipients = app.heraldo_count_readers(v_campaign) where id = p_job_id;
   update public.heraldo_campaigns set status = 'sending' where id = v_job.campaign_id;
   perform app.heraldo_end_plan(v_job.campaign_id, true);
   perform public.wake_mail();
@@ -178,7 +196,9 @@ begin
     when 'resume' then v_to := 'sending'; v_label := 'Campaign resumed';
     when 'cancel' then v_to := case when v_job.started_at is null then 'draft' else 'cancelled' end; v_label := 'Sending cancelled';
     when 'archive' then v_to := 'archived'; v_label := 'Campaign archived';
-    when 'restore' then v_to := case when v_campaign.sent_at is null then 'draft' else 'sent' end; v_label := 'Campaign restored';
+    when 'restore' then v_to := case when v_campaign.sent_at is null then 'draft'
+      when (select status from public.heraldo_send_jobs where campaign_id = p_campaign_id order by created_at desc limit 1) = 'cancelled' then 'cancelled'
+      else 'sent' end; v_label := 'Campaign restored';
     else raise exception 'Invalid action' using errcode = '22023';
   end case;
   if p_action = 'pause' and v_job.status is distinct from 'sending' or p_action = 'resume' and v_job.status is distinct from 'paused'
@@ -197,7 +217,9 @@ begin
     delete from public.mail_letters where mailing_id = v_job.id and status = 'waiting';
     perform app.heraldo_end_plan(p_campaign_id, false);
   end if;
-  update public.heraldo_campaigns set status = v_to, sent_at = case when v_to = 'cancelled' then now() else sent_at end,
+  -- What reached its first readers has gone out, however it ended.
+  update public.heraldo_campaigns set status = v_to,
+    sent_at = case when p_action in ('cancel', 'archive') and v_job.started_at is not null then now() else sent_at end,
     schedule = case when v_to = 'draft' then null else schedule end where id = p_campaign_id;
   insert into public.heraldo_campaign_events (workspace_id, campaign_id, event_type, title, description, metadata)
   values (v_campaign.workspace_id, p_campaign_id, 'status_change', v_label, 'Status changed to ' || v_to,
@@ -249,7 +271,7 @@ begin
   update public.heraldo_approvals a set status = p_status, reviewed_at = now(), reviewer_comment = nullif(trim(p_comment), ''),
     reviewer_id = auth.uid(), reviewer_email = (select email from public.profiles where user_id = auth.uid()),
     checklist = coalesce(app.list(p_checklist), checklist),
-    approved_digest = case p_status when 'approved' then (select app.heraldo_digest(c) from public.heraldo_campaigns c where c.id = a.campaign_id) end
+    approved_digest = case p_status when 'approved' then (select app.heraldo_reviewed_digest(c) from public.heraldo_campaigns c where c.id = a.campaign_id) end
   where id = p_id;
   perform app.heraldo_tell(v_review.campaign_id, v_review.requester_id, 'review',
     case p_status when 'approved' then 'Approved' when 'changes_requested' then 'Changes requested' else 'In review' end, nullif(trim(p_comment), ''));

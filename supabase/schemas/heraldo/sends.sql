@@ -37,7 +37,7 @@ begin
     on conflict do nothing returning id, subscriber_id
   )
   insert into public.mail_letters (id, mailing_id, email, fields)
-  select send.id, p_job_id, reader.email, app.heraldo_fields(reader, v_campaign)
+  select send.id, p_job_id, reader.email, app.heraldo_fields(reader, v_job.rules)
   from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id;
 
   if v_last is null then perform app.heraldo_finish(p_job_id, false); end if;
@@ -52,14 +52,18 @@ language sql immutable set search_path = '' as $$
       where a.audience_id = %L and a.confirmed_at is not null and r.workspace_id = $1', p_campaign.audience_id) end
 $$;
 
--- Who of them can be reached at all, and is meant.
+-- Who of them can be reached at all, and is meant. Whoever came in with a list that asks first hears nothing
+-- until they have confirmed it, or another list has them.
 create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns) returns text
 language sql stable set search_path = '' as $$
   select 'r.unsubscribed_at is null and r.bounce_type is distinct from ''hard''
     and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''email''
       and s.value = lower(r.email) and coalesce(s.expires_at > now(), true))
     and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''domain''
-      and s.value = split_part(lower(r.email), ''@'', 2) and coalesce(s.expires_at > now(), true)) and '
+      and s.value = split_part(lower(r.email), ''@'', 2) and coalesce(s.expires_at > now(), true))
+    and (not exists (select from public.heraldo_audience_subscribers a
+        where a.subscriber_id = r.id and a.confirmed_at is null and a.joined_at = r.created_at)
+      or exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null)) and '
     || coalesce((select app.filter_sql('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
 $$;
 
@@ -85,8 +89,9 @@ language sql stable set search_path = '' as $$
   ), true)
 $$;
 
--- What the names in double braces stand for in a reader's letter, and which text of each dynamic block is theirs.
-create or replace function app.heraldo_fields(p_reader public.heraldo_subscribers, p_campaign public.heraldo_campaigns) returns jsonb
+-- What the names in double braces stand for in a reader's letter, and which text of each dynamic rule is theirs. The
+-- rules are those of the job, as they were when it began.
+create or replace function app.heraldo_fields(p_reader public.heraldo_subscribers, p_rules jsonb) returns jsonb
 language plpgsql stable set search_path = '' as $$
 declare
   v_fields jsonb := p_reader.custom_fields || jsonb_strip_nulls(jsonb_build_object('email', p_reader.email,
@@ -94,12 +99,7 @@ declare
   v_rule public.heraldo_dynamic_content_rules;
   v_holds boolean;
 begin
-  if not p_campaign.content @? '$.blocks[*] ? (@.type == "dynamic")' then return v_fields; end if;
-  for v_rule in
-    select * from public.heraldo_dynamic_content_rules r
-    where r.workspace_id = p_campaign.workspace_id
-      and r.id::text in (select jsonb_path_query(p_campaign.content, '$.blocks[*] ? (@.type == "dynamic").content.rule_id') #>> '{}')
-  loop
+  for v_rule in select * from jsonb_populate_recordset(null::public.heraldo_dynamic_content_rules, p_rules) loop
     execute format('select %s from (select ($1).*) r', app.condition_sql('public.heraldo_subscribers', jsonb_build_object(
       'field', v_rule.condition_field, 'operator', v_rule.condition_operator, 'value', v_rule.condition_value)))
       into v_holds using p_reader;
@@ -217,8 +217,9 @@ begin
       on conflict (id) do update set error_type = excluded.error_type, error_message = excluded.error_message,
         status = case when o.retry_count >= o.max_retries then 'failed' else 'pending' end
     ), mended as (
-      update public.heraldo_send_errors o set status = 'resolved', resolved_at = now(), resolution = 'It was sent after all.'
-      from stamped s where s.id = o.id and s.event = 'sent'
+      update public.heraldo_send_errors o set status = 'resolved', resolved_at = now(),
+        resolution = case s.event when 'sent' then 'It was sent after all.' else 'They had left by then.' end
+      from stamped s where s.id = o.id and s.event in ('sent', 'dropped')
     ), reader as (
       update public.heraldo_subscribers r set
         unsubscribed_at = case when event in ('left', 'complained') then coalesce(r.unsubscribed_at, at) else r.unsubscribed_at end,
@@ -229,7 +230,9 @@ begin
     select l.mailing_id as job_id,
       count(*) filter (where s.event in ('sent', 'failed', 'uncertain', 'dropped') and s.before_status = 'waiting') as processed,
       count(*) filter (where s.event = 'sent') as sent,
-      count(*) filter (where s.event in ('failed', 'uncertain')) as failed,
+      -- One that was sent again is no longer among them.
+      count(*) filter (where s.event in ('failed', 'uncertain'))
+        - count(*) filter (where s.event in ('sent', 'failed', 'uncertain', 'dropped') and s.before_status in ('failed', 'uncertain')) as failed,
       count(*) filter (where s.bounced_at is not null and s.before_bounced is null) as bounced,
       min(s.e ->> 'error') filter (where s.event = 'held') as trouble, bool_or(s.event = 'sent') as flows
     from stamped s join public.mail_letters l on l.id = s.id group by 1
@@ -237,7 +240,7 @@ begin
     update public.heraldo_send_jobs set processed = processed + v.processed, sent = sent + v.sent, failed = failed + v.failed, bounced = bounced + v.bounced,
       error_message = case when v.trouble is not null then 'The mail server can''t be reached at the moment. This goes on by itself. ' || v.trouble
         when v.flows then null else error_message end
-    where id = v.job_id and (v.processed + v.bounced > 0 or v.trouble is not null);
+    where id = v.job_id and ((v.processed, v.sent, v.failed, v.bounced) <> (0, 0, 0, 0) or v.trouble is not null);
     perform app.heraldo_finish(v.job_id, (select has_more from public.mailings where id = v.job_id));
   end loop;
 end $$;
@@ -255,8 +258,8 @@ begin
   loop
     if v_error.retry_count >= v_error.max_retries then continue; end if;
     update public.mail_letters l set status = 'waiting', due_at = now(), attempts = 0, error = null, fields = coalesce(l.fields, (
-      select app.heraldo_fields(r, c) from public.heraldo_sends s join public.heraldo_subscribers r on r.id = s.subscriber_id
-      join public.heraldo_campaigns c on c.id = s.campaign_id where s.id = l.id))
+      select app.heraldo_fields(r, j.rules) from public.heraldo_sends s join public.heraldo_subscribers r on r.id = s.subscriber_id
+      join public.heraldo_send_jobs j on j.id = l.mailing_id where s.id = l.id))
     where l.id = v_error.id and l.status in ('uncertain', 'failed');
     continue when not found;
     update public.mailings set status = 'active' where status = 'ended' and id = (select mailing_id from public.mail_letters where id = v_error.id);

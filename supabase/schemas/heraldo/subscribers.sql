@@ -10,6 +10,15 @@ begin
   return new;
 end $$;
 
+-- Whoever leaves by any letter, also one of another app, is unsubscribed here too.
+create or replace function app.heraldo_mark_left() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.heraldo_subscribers set unsubscribed_at = now()
+  where workspace_id = new.workspace_id and lower(email) = new.value and unsubscribed_at is null;
+  return null;
+end $$;
+
 create or replace function app.heraldo_count_members() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -43,7 +52,7 @@ begin
     insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
     select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, true, nullif(s.sender_name, ''), nullif(s.sender_email, ''),
       'Please confirm your subscription',
-      '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: you won''t hear from us.</p>',
+      '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
       nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
     from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
     on conflict (id) do update set has_more = true, status = 'active';

@@ -79,7 +79,7 @@ begin
 end $$;
 
 -- A consent is approved by the signatures that it asks for: the last one does it, and nothing else can. What
--- somebody has signed stays as they read it.
+-- somebody has signed, or has before them to sign, stays as they read it.
 create or replace function app.settle_consent() returns trigger language plpgsql set search_path = '' as $$
 declare
   v_signed constant int := (select count(*) from jsonb_array_elements(new.signers) where value ->> 'signed_at' is not null);

@@ -65,7 +65,7 @@ export function SectionRow({
         aria-label={`${collapsed ? 'Unfold' : 'Fold'} ${label}`}
         aria-expanded={!collapsed}
         onClick={onToggleCollapse}
-        className="finger-room flex size-5 shrink-0 items-center justify-center rounded-sm text-muted-foreground"
+        className="flex size-6 shrink-0 items-center justify-center rounded-sm text-muted-foreground"
       >
         <ChevronDown
           aria-hidden

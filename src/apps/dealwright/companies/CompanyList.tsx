@@ -16,6 +16,7 @@ import {
 import { countDuplicateCompanyNames } from '#lib/deals/duplicates.ts'
 import { readOneOf } from '#lib/read.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { MissingRates } from '../parts/MissingRates.tsx'
@@ -42,11 +43,12 @@ const belongs: Record<Segment, (company: CompanyRollup) => boolean> = {
   dormant: (company) => isDormant(company),
 }
 
+const companiesOf = rememberLast(rollUpCompanies)
 const rowId = ({ id }: CompanyRollup) => id
 
 /** Companies as deals and contacts name them. Search and segment stand in the address. */
 export default function CompanyList() {
-  const { deals, contacts, activities, amountOf, query, canEdit } = useCrm()
+  const { deals, contacts, activities, amountOf, query, activityQuery, canEdit } = useCrm()
   const money = useMoney()
   const [params, setParams] = useSearchParams()
   const search = params.get('coq') ?? ''
@@ -63,10 +65,7 @@ export default function CompanyList() {
       { replace: true },
     )
 
-  const companies = useMemo(
-    () => rollUpCompanies(deals, contacts, activities, amountOf),
-    [deals, contacts, activities, amountOf],
-  )
+  const companies = companiesOf(deals, contacts, activities, amountOf)
   const duplicates = useMemo(
     () =>
       countDuplicateCompanyNames(
@@ -200,8 +199,8 @@ export default function CompanyList() {
           fill
           label="Companies"
           columns={columns}
-          rows={query.data === undefined ? undefined : shown}
-          query={query}
+          rows={query.data && activityQuery.data ? shown : undefined}
+          query={query.error ? query : activityQuery}
           rowId={rowId}
           defaultSort={{ column: 'open', direction: 'desc' }}
           onOpen={({ id }) => setOpenId(id === openId ? undefined : id)}

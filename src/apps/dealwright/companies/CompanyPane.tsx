@@ -1,16 +1,15 @@
-import { X } from 'lucide-react'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import type { CompanyRollup } from '#lib/deals/companies.ts'
 import { normalizeCompanyName } from '#lib/deals/names.ts'
 import { readObject, readText } from '#lib/read.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import { ActivityRows } from '../parts/ActivityRows.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
 import { useMoney } from '../parts/money.ts'
 import { SidePane } from '../parts/SidePane.tsx'
+import { useCrm } from '../records/crm.ts'
 
 interface CompanyPaneProps {
   company: CompanyRollup
@@ -19,7 +18,8 @@ interface CompanyPaneProps {
 
 /** Notes on this device, under every way in which the company was written: a merge or a new spelling keeps them. */
 function useCompanyNotes({ id, aliases }: CompanyRollup) {
-  const [all, setAll] = useStoredValue('dealwright-company-notes', readObject)
+  const { userId } = useCrm()
+  const [all, setAll] = useStoredValue(`dealwright-company-notes-${userId}`, readObject)
   const keys = [id, ...aliases.map((name) => normalizeCompanyName(name).replaceAll(' ', '-'))]
   const notes = keys.map((key) => readText(readObject(all[key]).notes, '')).find(Boolean) ?? ''
   return [notes, (text: string) => setAll({ ...all, [id]: { notes: text } })] as const
@@ -38,12 +38,9 @@ export function CompanyPane({ company, onClose }: CompanyPaneProps) {
   return (
     <SidePane
       label={name}
-      head={
-        <>
-          <h2 className="min-w-0 flex-1 truncate font-semibold">{name}</h2>
-          <IconButton icon={X} label="Close" onClick={onClose} />
-        </>
-      }
+      isInset
+      onClose={onClose}
+      head={<h2 className="min-w-0 flex-1 truncate font-semibold">{name}</h2>}
     >
       {aliases.length > 1 && (
         <p className="text-muted-foreground text-xs">Also written {aliases.slice(1).join(', ')}</p>
@@ -57,14 +54,15 @@ export function CompanyPane({ company, onClose }: CompanyPaneProps) {
         ))}
       </dl>
       <section>
-        <h3 className="mb-1 font-medium">{plural(deals.length, 'deal')}</h3>
+        <h3 className="mb-1 font-medium">{counted(deals.length, 'deal')}</h3>
         <DealRows
+          onOpen={onClose}
           deals={deals.toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : -1))}
           empty="No deals with this company yet."
         />
       </section>
       <section>
-        <h3 className="mb-1 font-medium">{plural(contacts.length, 'contact')}</h3>
+        <h3 className="mb-1 font-medium">{counted(contacts.length, 'contact')}</h3>
         <ul className="flex flex-col gap-1">
           {contacts.map((contact) => (
             <li key={contact.id} className="flex gap-2">
@@ -80,6 +78,7 @@ export function CompanyPane({ company, onClose }: CompanyPaneProps) {
       <section>
         <h3 className="mb-1 font-medium">Activities</h3>
         <ActivityRows
+          onOpen={onClose}
           activities={activities
             .toSorted((a, b) => (a.scheduledAt < b.scheduledAt ? 1 : -1))
             .slice(0, 50)}

@@ -7,18 +7,19 @@ import {
   Trophy,
   UserPlus,
 } from 'lucide-react'
-import { type ReactNode, useMemo } from 'react'
+import type { ReactNode } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
-import { localToday } from '#lib/day.ts'
-import { type Deal, sumOf } from '#lib/deals/deal.ts'
+import { type Day, localToday } from '#lib/day.ts'
+import { type Activity, type AmountOf, type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
 import { findStaleDeals } from '#lib/deals/duplicates.ts'
 import { computePipelineMetrics } from '#lib/deals/metrics.ts'
-import { plural } from '#lib/text.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
+import { counted } from '#lib/text.ts'
 import { ActivityRows } from '../parts/ActivityRows.tsx'
 import { CrmView } from '../parts/CrmView.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
@@ -30,8 +31,30 @@ import { GoalList } from './GoalList.tsx'
 
 const longDay = new Intl.DateTimeFormat('en-US', { weekday: 'long', month: 'long', day: 'numeric' })
 
+/** The figures of a day. */
+const morningOf = rememberLast(
+  (
+    _today: Day,
+    deals: readonly Deal[],
+    stages: readonly Stage[],
+    activities: readonly Activity[],
+    rotDays: number,
+    amountOf: AmountOf,
+  ) => {
+    const byId = new Map(deals.map((deal) => [deal.id, deal]))
+    const relevant = activities.filter(
+      ({ dealId, type }) => type !== 'stage_change' && (!dealId || byId.has(dealId)),
+    )
+    const stale = findStaleDeals(deals, relevant, rotDays).slice(0, 5)
+    return {
+      ...computePipelineMetrics(deals, stages, relevant, rotDays, amountOf),
+      quiet: stale.flatMap(({ id }) => byId.get(id) ?? []),
+    }
+  },
+)
+
 export default function Dashboard() {
-  return <CrmView>{() => <LoadedDashboard />}</CrmView>
+  return <CrmView needsActivities>{() => <LoadedDashboard />}</CrmView>
 }
 
 /** What a salesperson wants to know in the morning: what closes, what is due, and what has gone quiet. */
@@ -41,21 +64,14 @@ function LoadedDashboard() {
   const { open } = useFrame()
   const money = useMoney()
   const today = localToday()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the figures are those of a day
-  const data = useMemo(() => {
-    const own = new Set(pipelineDeals.map(({ id }) => id))
-    const relevant = activities.filter(
-      ({ dealId, type }) => type !== 'stage_change' && (!dealId || own.has(dealId)),
-    )
-    const { dealRotDays } = settings
-    const stale = findStaleDeals(pipelineDeals, relevant, dealRotDays).slice(0, 5)
-    const byId = new Map(pipelineDeals.map((deal) => [deal.id, deal]))
-    return {
-      ...computePipelineMetrics(pipelineDeals, stages, relevant, dealRotDays, amountOf),
-      quiet: stale.flatMap(({ id }) => byId.get(id) ?? []),
-    }
-  }, [pipelineDeals, stages, activities, settings, amountOf, today])
+  const data = morningOf(today, pipelineDeals, stages, activities, settings.dealRotDays, amountOf)
 
+  // What is still to be done comes first.
+  const isOpen = ({ completedAt }: Activity) => !completedAt
+  const todays = [
+    ...data.todaysActivities.filter(isOpen),
+    ...data.todaysActivities.filter((each) => !isOpen(each)),
+  ]
   const now = new Date()
   const hour = now.getHours()
   const greeting = hour < 12 ? 'Good morning' : hour < 17 ? 'Good afternoon' : 'Good evening'
@@ -92,7 +108,7 @@ function LoadedDashboard() {
           icon={TrendingUp}
           value={data.pipelineValue}
           formattedValue={money(Math.round(data.pipelineValue))}
-          subtitle={`${plural(data.open.length, 'deal')} · ${money(Math.round(data.weightedValue))} weighted`}
+          subtitle={`${counted(data.open.length, 'deal')} · ${money(Math.round(data.weightedValue))} weighted`}
           sparkData={data.sparklineData.some(Boolean) ? data.sparklineData : undefined}
           emptyHint="No open deals"
         />
@@ -101,7 +117,7 @@ function LoadedDashboard() {
           icon={Trophy}
           value={data.wonThisMonthValue}
           formattedValue={money(Math.round(data.wonThisMonthValue))}
-          subtitle={`${plural(data.wonThisMonth.length, 'deal')} · ${data.winRate}% win rate`}
+          subtitle={`${counted(data.wonThisMonth.length, 'deal')} · ${data.winRate}% win rate`}
           sparkData={data.wonSparkline.some(Boolean) ? data.wonSparkline : undefined}
           emptyHint={`${data.winRate}% win rate`}
         />
@@ -160,7 +176,7 @@ function LoadedDashboard() {
                     }
                   />
                   <span className="text-right text-muted-foreground text-xs tabular-nums">
-                    {plural(stage.count, 'deal')} · {money(Math.round(stage.value))}
+                    {counted(stage.count, 'deal')} · {money(Math.round(stage.value))}
                   </span>
                 </li>
               ))}
@@ -175,7 +191,7 @@ function LoadedDashboard() {
         <div className="flex flex-col gap-4 lg:col-span-2">
           <Section title="Today" action="All activities" onAction={() => open('activities')}>
             {data.todaysActivities.length ? (
-              <ActivityRows activities={data.todaysActivities} empty="" hasDays={false} />
+              <ActivityRows activities={todays.slice(0, 12)} empty="" hasDays={false} />
             ) : (
               <Quiet title="Nothing due today" text="Calls, meetings and tasks of the day." />
             )}

@@ -11,10 +11,10 @@ import { Switch } from '#core/ui/Switch.tsx'
 import { currencySymbolFor } from '#lib/currency.ts'
 import { readDay } from '#lib/day.ts'
 import { readList, readText } from '#lib/read.ts'
+import { safeLink } from '#lib/richText/safeLink.ts'
 import { useCrm } from '../records/crm.ts'
 import { customFields, customValuesOf, saveCustomValue } from './customFields.ts'
 import { useDraft } from './useDraft.ts'
-import { webAddress } from './webAddress.ts'
 
 /** The workspace's own fields of a deal, each saved by itself. */
 export function CustomFields({ dealId }: { dealId: string }) {
@@ -117,7 +117,7 @@ function CustomFieldInput({ field, value, onChange }: CustomFieldInputProps) {
     }
     return <Input placeholder={`Enter ${name}...`} {...textTypes[type]} {...draft} />
   }
-  const link = type === 'url' ? webAddress(readText(value, '')) : undefined
+  const link = type === 'url' ? safeLink(value || undefined) : undefined
   return (
     <Field
       label={label}

@@ -23,6 +23,7 @@ import { timeAgo } from '#lib/relativeTime.ts'
 import { dealEngagement, dealSends } from '../parts/emailSends.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
+import { EngagementFigures } from './EngagementFigures.tsx'
 import { MailSeriesSection } from './MailSeriesSection.tsx'
 import { suppressionOf } from './suppression.ts'
 
@@ -167,8 +168,9 @@ function Sent({ deal, activities }: Pick<DealMailProps, 'deal' | 'activities'>) 
       >
         {(list) => (
           <>
+            {engagement && <EngagementFigures engagement={engagement} sends={list} />}
             <p className="text-muted-foreground">
-              Engagement: {pulse.label} ({pulse.score}/100), {pulse.trend}
+              The deal’s pulse: {pulse.label} ({pulse.score}/100), {pulse.trend}
             </p>
             {countsOpens && decay.level !== 'active' && (
               <Notice tone="warning" title="Your customer has gone quiet">

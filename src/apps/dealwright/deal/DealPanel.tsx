@@ -1,4 +1,4 @@
-import { CopyPlus, Mail, Share2, ThumbsDown, Trash2, Trophy, Undo2, X } from 'lucide-react'
+import { CopyPlus, Mail, Share2, ThumbsDown, Trash2, Trophy, Undo2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -22,10 +22,16 @@ import { useDraft } from './useDraft.ts'
 
 /** The deal that lies open beside the view: everything about it, and everything that can be done with it. */
 export default function DealPanel() {
-  const { deals } = useCrm()
-  const { dealId } = useDesk()
-  const deal = deals.find(({ id }) => id === dealId)
-  return deal ? <OpenDeal deal={deal} /> : null
+  const { dealOf, query } = useCrm()
+  const { dealId, openDeal } = useDesk()
+  const deal = dealOf(dealId)
+  if (deal) return <OpenDeal deal={deal} />
+  if (query.data === undefined) return null
+  return (
+    <SidePane label="Deal" head={<span className="flex-1" />} onClose={() => openDeal(undefined)}>
+      <p className="text-muted-foreground">This deal is no longer there.</p>
+    </SidePane>
+  )
 }
 
 type Tab = 'facts' | 'story' | 'talk' | 'mail'
@@ -52,6 +58,7 @@ function OpenDeal({ deal }: { deal: Deal }) {
   return (
     <SidePane
       label={deal.title}
+      onClose={() => openDeal(undefined)}
       head={
         <>
           <input
@@ -63,7 +70,6 @@ function OpenDeal({ deal }: { deal: Deal }) {
           {canEdit && !isSample && (
             <IconButton icon={Share2} label="Share Deal" onClick={() => setSharing(true)} />
           )}
-          <IconButton icon={X} label="Close" onClick={() => openDeal(undefined)} />
         </>
       }
       foot={

@@ -15,7 +15,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { Activity, Deal, Stage } from '#lib/deals/deal.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
 import type { MailSeries } from '../records/settings.ts'
 import { dealSummary } from './dealSummary.ts'
@@ -63,7 +63,7 @@ export function MailSeriesSection({ deal, stages, activities }: MailSeriesSectio
           p_sequence: { ...chosen },
         }),
       changes: ['dealwright_runs'],
-      success: `${plural(chosen.steps.length, 'e-mail')} will be sent, one after the other`,
+      success: `${counted(chosen.steps.length, 'e-mail')} will be sent, one after the other`,
     })
   if (running) {
     return (
@@ -150,7 +150,7 @@ function SeriesDialog({ series, onStart, onClose }: SeriesDialogProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: the steps keep their places
           <section key={i} className="flex flex-col gap-2">
             <h3 className="font-medium">
-              {step.delayDays === 0 ? 'At once' : `After ${plural(step.delayDays, 'day')}`}
+              {step.delayDays === 0 ? 'At once' : `After ${counted(step.delayDays, 'day')}`}
             </h3>
             <Field label="Subject">
               <Input

@@ -17,7 +17,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { addDays, type Day, localToday } from '#lib/day.ts'
 import type { Deal } from '#lib/deals/deal.ts'
 import { writtenDay } from '#lib/deals/mergeFields.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import { ProposalView } from '../proposal/ProposalView.tsx'
 import { useCrm } from '../records/crm.ts'
 import { attachments } from './attachments.ts'
@@ -126,7 +126,7 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
                 <div className="min-w-0 flex-1">
                   <p className="truncate">{share.title}</p>
                   <p className="text-muted-foreground text-xs">
-                    {plural(share.view_count, 'view')}
+                    {counted(share.view_count, 'view')}
                     {share.expires_at && ` · until ${writtenDay(share.expires_at)}`}
                     {share.rejected_reason && ` · “${share.rejected_reason}”`}
                   </p>

@@ -1,7 +1,7 @@
 import { localToday } from '#lib/day.ts'
 import { type Activity, type Deal, daysFrom, isOverdue, type Stage } from '#lib/deals/deal.ts'
 import { latestOf } from '#lib/deals/health.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 
 /** What a model is told of a deal. The activities are the deal's own. */
 export function dealSummary(deal: Deal, stages: readonly Stage[], activities: readonly Activity[]) {
@@ -31,7 +31,7 @@ export function dealSummary(deal: Deal, stages: readonly Stage[], activities: re
     daysInCurrentStage: daysFrom(moved ?? deal.createdAt, now),
     daysSinceLastActivity: latest ? daysFrom(latest, now) : daysInPipeline,
     activityCount: activities.length,
-    activitySummary: [...kinds].map(([type, held]) => plural(held.length, type)).join(', '),
+    activitySummary: [...kinds].map(([type, held]) => counted(held.length, type)).join(', '),
     expectedCloseDate,
     isOverdue: isOverdue(deal, localToday()),
   }

@@ -5,7 +5,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { dealLabels } from '#lib/deals/board.ts'
 import { type Deal, type Priority, priorities } from '#lib/deals/deal.ts'
-import { capitalize, plural } from '#lib/text.ts'
+import { capitalize, counted } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
 
 interface BulkChangeDialogProps {
@@ -23,7 +23,7 @@ export function BulkChangeDialog({ deals, onClose }: BulkChangeDialogProps) {
   const [priority, setPriority] = useState('')
   const [ownerId, setOwnerId] = useState('')
   const [label, setLabel] = useState('')
-  const all = plural(deals.length, 'deal')
+  const all = counted(deals.length, 'deal')
   return (
     <FormDialog
       title={`Change ${all}`}

@@ -1,4 +1,15 @@
-import { Download, Handshake, Merge, MoveRight, Trash2, Upload } from 'lucide-react'
+import {
+  CopyPlus,
+  Download,
+  Handshake,
+  Merge,
+  MoveRight,
+  Pencil,
+  ThumbsDown,
+  Trash2,
+  Trophy,
+  Upload,
+} from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -12,7 +23,7 @@ import { priorityLooks } from '#lib/deals/board.ts'
 import { type Deal, type Outcome, sumOf } from '#lib/deals/deal.ts'
 import { countDuplicateDealGroups } from '#lib/deals/duplicates.ts'
 import { writtenDay } from '#lib/deals/mergeFields.ts'
-import { capitalize, matchesSearch, plural } from '#lib/text.ts'
+import { capitalize, counted, matchesSearch } from '#lib/text.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { ImportDealsDialog } from '../import/ImportDealsDialog.tsx'
@@ -23,6 +34,8 @@ import { useMoney } from '../parts/money.ts'
 import { StageMark } from '../parts/StageMark.tsx'
 import { useCrm } from '../records/crm.ts'
 import { BulkChangeDialog } from './BulkChangeDialog.tsx'
+import { editCells } from './editCells.tsx'
+import { SavedViews } from './SavedViews.tsx'
 
 const outcomes = [
   { value: 'open' as const, label: 'Open' },
@@ -35,11 +48,13 @@ const rowId = ({ id }: Deal) => id
 
 /** Every deal of the active pipeline, to search, sort and change together. */
 export default function DealTable() {
-  const { pipelineDeals, stages, query, amountOf, canEdit, deleteDeals } = useCrm()
+  const { pipeline, pipelineDeals, stages, query, amountOf, canEdit, deleteDeals, duplicateDeal } =
+    useCrm()
   const { openDeal, ask } = useDesk()
   const money = useMoney()
   const [search, setSearch] = useState('')
   const [outcome, setOutcome] = useState<Outcome | 'all'>('open')
+  const [isEditing, setEditing] = useState(false)
   const [changed, setChanged] = useState<Deal[]>()
   const [dialog, setDialog] = useState<'duplicates' | 'import' | Deal[]>()
   const sought = useSettled(search, 150)
@@ -145,6 +160,16 @@ export default function DealTable() {
     ]
   }, [stages, money, amountOf, nameOf])
 
+  const edited = useMemo(
+    () =>
+      columns.map((column) => {
+        const cell = editCells[column.id]
+        // A control needs more room than its text.
+        return cell ? { ...column, cell, width: column.width && column.width + 40 } : column
+      }),
+    [columns],
+  )
+
   return (
     <div className="flex h-full min-h-0 flex-col gap-3">
       <div className="flex flex-wrap items-center gap-2">
@@ -160,14 +185,33 @@ export default function DealTable() {
           options={outcomes}
         />
         <span className="text-muted-foreground text-xs tabular-nums">
-          {plural(shown.length, 'deal')} · {money(Math.round(sumOf(shown, amountOf)))} total ·{' '}
+          {counted(shown.length, 'deal')} · {money(Math.round(sumOf(shown, amountOf)))} total ·{' '}
           {money(Math.round(weighted))} weighted <MissingRates />
         </span>
         <div className="ml-auto flex gap-2">
+          <SavedViews
+            key={pipeline?.id}
+            current={{ search, outcome }}
+            onApply={(view) => {
+              setSearch(view.search)
+              setOutcome(view.outcome)
+            }}
+          />
+          {canEdit && (
+            <Button
+              variant="outline"
+              size="sm"
+              aria-pressed={isEditing}
+              onClick={() => setEditing(!isEditing)}
+            >
+              <Pencil aria-hidden />
+              {isEditing ? 'Done' : 'Edit'}
+            </Button>
+          )}
           {canEdit && duplicates > 0 && (
             <Button variant="outline" size="sm" onClick={() => setDialog('duplicates')}>
               <Merge aria-hidden />
-              {plural(duplicates, 'duplicate')}
+              {counted(duplicates, 'duplicate')}
             </Button>
           )}
           {canEdit && (
@@ -191,12 +235,43 @@ export default function DealTable() {
       <DataTable
         fill
         label="Deals"
-        columns={columns}
+        columns={isEditing ? edited : columns}
         rows={query.data === undefined ? undefined : shown}
         query={query}
         rowId={rowId}
         defaultSort={{ column: 'value', direction: 'desc' }}
         onOpen={({ id }) => openDeal(id)}
+        rowCommands={(deal) => [
+          {
+            id: `deal.won.${deal.id}`,
+            label: 'Mark as won',
+            icon: Trophy,
+            available: canEdit && deal.outcome === 'open',
+            run: () => ask({ kind: 'outcome', dealId: deal.id, outcome: 'won' }),
+          },
+          {
+            id: `deal.lost.${deal.id}`,
+            label: 'Mark as lost',
+            icon: ThumbsDown,
+            available: canEdit && deal.outcome === 'open',
+            run: () => ask({ kind: 'outcome', dealId: deal.id, outcome: 'lost' }),
+          },
+          {
+            id: `deal.duplicate.${deal.id}`,
+            label: 'Duplicate',
+            icon: CopyPlus,
+            available: canEdit,
+            run: () => openDeal(duplicateDeal(deal)),
+          },
+          {
+            id: `deal.delete.${deal.id}`,
+            label: 'Delete',
+            icon: Trash2,
+            destructive: true,
+            available: canEdit,
+            run: () => deleteDeals([deal.id]),
+          },
+        ]}
         selectionCommands={(rows) => [
           {
             id: 'deals.change',

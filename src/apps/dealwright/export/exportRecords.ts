@@ -5,7 +5,7 @@ import { dayOf, localToday } from '#lib/day.ts'
 import { type CompanyRollup, classifyCompanyHealth } from '#lib/deals/companies.ts'
 import type { Activity, Contact, Deal, Stage } from '#lib/deals/deal.ts'
 import { type WorkbookSheet, writeWorkbook } from '#lib/tables/writeWorkbook.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 
 export const exportedKinds = ['companies', 'deals', 'contacts', 'activities'] as const
 export type ExportedKind = (typeof exportedKinds)[number]
@@ -147,5 +147,5 @@ export async function exportDealwrightData(options: Exported): Promise<string | 
   }
   const file = await writeWorkbook(tables.map(sheetOf))
   saveFile(`dealwright-companies-export-${date}.xlsx`, file)
-  return `Exported ${count} records across ${plural(tables.length, 'sheet')}`
+  return `Exported ${count} records across ${counted(tables.length, 'sheet')}`
 }

@@ -5,7 +5,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { cleanCompanyName } from '#lib/deals/names.ts'
 import { normalizeEmail } from '#lib/email.ts'
 import type { TableField } from '#lib/tables/fields.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
 
 const fields = [
@@ -34,9 +34,9 @@ export function ImportContactsDialog({ onClose }: { onClose: () => void }) {
         const added = records.filter(isNew).length
         return (
           <Notice>
-            {plural(added, 'contact')} will be added.
+            {counted(added, 'contact')} will be added.
             {records.length > added &&
-              ` ${plural(records.length - added, 'row')} without a name or with a known address will be skipped.`}
+              ` ${counted(records.length - added, 'row')} without a name or with a known address will be skipped.`}
           </Notice>
         )
       }}
@@ -49,7 +49,7 @@ export function ImportContactsDialog({ onClose }: { onClose: () => void }) {
           tags: (values.tags ?? '').split(',').flatMap((tag) => tag.trim() || []),
         }))
         addContacts(added)
-        toast.success(`${plural(added.length, 'contact')} imported`)
+        toast.success(`${counted(added.length, 'contact')} imported`)
       }}
       onClose={onClose}
     />

@@ -4,7 +4,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { normalizeCurrencyCode } from '#lib/currency.ts'
 import type { Outcome, Stage } from '#lib/deals/deal.ts'
 import type { TableField } from '#lib/tables/fields.ts'
-import { nameKey, plural } from '#lib/text.ts'
+import { counted, nameKey } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
 import type { NewDeal } from '../records/dealActions.ts'
 
@@ -47,9 +47,9 @@ export function ImportDealsDialog({ onClose }: { onClose: () => void }) {
         )
         return (
           <Notice tone={unknown.length ? 'warning' : 'info'}>
-            {plural(records.length, 'deal')} can be imported. Nobody is written to because of it.
+            {counted(records.length, 'deal')} can be imported. Nobody is written to because of it.
             {unknown.length > 0 &&
-              ` ${plural(unknown.length, 'deal')} with a stage that isn’t here will stand in “${stages[0]?.name}”.`}
+              ` ${counted(unknown.length, 'deal')} with a stage that isn’t here will stand in “${stages[0]?.name}”.`}
           </Notice>
         )
       }}
@@ -71,7 +71,7 @@ export function ImportDealsDialog({ onClose }: { onClose: () => void }) {
           }
         })
         importDeals(deals)
-        toast.success(`${plural(deals.length, 'deal')} imported`)
+        toast.success(`${counted(deals.length, 'deal')} imported`)
       }}
       onClose={onClose}
     />

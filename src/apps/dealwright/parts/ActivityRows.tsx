@@ -12,10 +12,12 @@ interface ActivityRowsProps {
   empty: string
   /** With the day, where they are of several. */
   hasDays?: boolean
+  /** Makes room for the deal. */
+  onOpen?: () => void
 }
 
 /** Some activities below each other. Their sign marks them as done, their deal opens. */
-export function ActivityRows({ activities, empty, hasDays = true }: ActivityRowsProps) {
+export function ActivityRows({ activities, empty, hasDays = true, onOpen }: ActivityRowsProps) {
   const { deals, canEdit, completeActivity } = useCrm()
   const { openDeal } = useDesk()
   if (activities.length === 0) return <p className="text-muted-foreground">{empty}</p>
@@ -55,7 +57,10 @@ export function ActivityRows({ activities, empty, hasDays = true }: ActivityRows
               {deal && (
                 <button
                   type="button"
-                  onClick={() => openDeal(deal.id)}
+                  onClick={() => {
+                    onOpen?.()
+                    openDeal(deal.id)
+                  }}
                   className="max-w-full truncate text-muted-foreground text-xs hover:text-foreground hover:underline"
                 >
                   {deal.title}

@@ -8,10 +8,12 @@ import { StageMark } from './StageMark.tsx'
 interface DealRowsProps {
   deals: readonly Deal[]
   empty: string
+  /** Makes room for the deal. */
+  onOpen?: () => void
 }
 
 /** Some deals below each other; a press opens one. */
-export function DealRows({ deals, empty }: DealRowsProps) {
+export function DealRows({ deals, empty, onOpen }: DealRowsProps) {
   const { allStages } = useCrm()
   const { openDeal } = useDesk()
   const money = useMoney()
@@ -22,7 +24,10 @@ export function DealRows({ deals, empty }: DealRowsProps) {
         <li key={deal.id}>
           <button
             type="button"
-            onClick={() => openDeal(deal.id)}
+            onClick={() => {
+              onOpen?.()
+              openDeal(deal.id)
+            }}
             className="flex min-h-11 w-full flex-col justify-center rounded-md border px-2.5 py-1.5 text-left hover:bg-accent"
           >
             <span className="flex items-baseline gap-2">

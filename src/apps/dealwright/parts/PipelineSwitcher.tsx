@@ -1,4 +1,4 @@
-import { ChevronsUpDown, Pencil, Plus, Trash2 } from 'lucide-react'
+import { ChevronsUpDown, Merge, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -8,11 +8,12 @@ import { Input } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuChoice, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { useCrm } from '../records/crm.ts'
 import { createPipeline, deletePipeline, pipelines as records } from '../records/pipelines.ts'
+import { MergePipelineDialog } from './MergePipelineDialog.tsx'
 
 /** The pipeline that the sales views show; admins make, rename and delete them here. */
 export function PipelineSwitcher() {
   const { pipelines, pipeline, choosePipeline, canManage, workspaceId } = useCrm()
-  const [naming, setNaming] = useState<'new' | 'rename'>()
+  const [asked, setAsked] = useState<'new' | 'rename' | 'merge'>()
   if (!pipeline || (pipelines.length < 2 && !canManage)) return null
   const remove = async () => {
     const agreed = await confirm({
@@ -42,11 +43,18 @@ export function PipelineSwitcher() {
         {canManage && (
           <>
             <MenuSeparator />
-            <MenuItem icon={Plus} onClick={() => setNaming('new')}>
+            <MenuItem icon={Plus} onClick={() => setAsked('new')}>
               New pipeline
             </MenuItem>
-            <MenuItem icon={Pencil} onClick={() => setNaming('rename')}>
+            <MenuItem icon={Pencil} onClick={() => setAsked('rename')}>
               Rename
+            </MenuItem>
+            <MenuItem
+              icon={Merge}
+              disabled={pipelines.length < 2}
+              onClick={() => setAsked('merge')}
+            >
+              Merge into another
             </MenuItem>
             <MenuItem
               icon={Trash2}
@@ -59,15 +67,16 @@ export function PipelineSwitcher() {
           </>
         )}
       </DropdownMenu>
-      {naming && (
+      {asked === 'merge' && <MergePipelineDialog onClose={() => setAsked(undefined)} />}
+      {asked && asked !== 'merge' && (
         <NameDialog
-          title={naming === 'new' ? 'New pipeline' : 'Rename pipeline'}
-          first={naming === 'new' ? '' : pipeline.name}
+          title={asked === 'new' ? 'New pipeline' : 'Rename pipeline'}
+          first={asked === 'new' ? '' : pipeline.name}
           onSave={async (name) => {
-            if (naming === 'rename') await records.update({ id: pipeline.id, name })
+            if (asked === 'rename') await records.update({ id: pipeline.id, name })
             else choosePipeline(await createPipeline(workspaceId ?? '', name))
           }}
-          onClose={() => setNaming(undefined)}
+          onClose={() => setAsked(undefined)}
         />
       )}
     </div>

@@ -19,7 +19,8 @@ export function useShortMoney() {
   const { settings } = useCrm()
   const locale = useContext(NumberLocaleContext)
   return useCallback(
-    (value: number) => shortCurrencyValue(value, settings.currency, { locale }),
+    (value: number) =>
+      withoutEmptyDecimals(shortCurrencyValue(value, settings.currency, { locale })),
     [settings.currency, locale],
   )
 }

@@ -23,6 +23,18 @@ const noticesOf = (userId: string) =>
       ) ?? [],
   })
 
+const change = (id: string, how: 'snooze' | 'dismiss') =>
+  write({
+    run: async () => {
+      const rows = supabase.from('dealwright_notifications')
+      const snoozed_until = new Date(Date.now() + 3_600_000).toISOString()
+      dataOf(
+        await (how === 'dismiss' ? rows.delete() : rows.update({ snoozed_until })).eq('id', id),
+      )
+    },
+    changes: ['dealwright_notifications'],
+  })
+
 /** What this person has to hear of: answers, mentions, deals that are theirs now. */
 export function useDealNotices(openDeal: (id: string) => void): NoticesMenuProps | undefined {
   const { userId } = useCrm()
@@ -59,5 +71,7 @@ export function useDealNotices(openDeal: (id: string) => void): NoticesMenuProps
       return Boolean(dealId)
     },
     onMarkAllRead: () => markRead(),
+    onSnooze: (id) => void change(id, 'snooze'),
+    onDismiss: (id) => void change(id, 'dismiss'),
   }
 }

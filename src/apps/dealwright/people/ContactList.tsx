@@ -1,39 +1,56 @@
-import { Contact as ContactIcon, Download, Merge, Trash2, Upload, UserPlus } from 'lucide-react'
+import {
+  Contact as ContactIcon,
+  Download,
+  LayoutGrid,
+  Merge,
+  Table2,
+  Upload,
+  UserPlus,
+} from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { Avatar } from '#core/ui/Avatar.tsx'
+import { useSearchParams } from 'react-router'
 import { Button } from '#core/ui/Button.tsx'
-import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import type { Contact } from '#lib/deals/deal.ts'
-import { writtenDay } from '#lib/deals/mergeFields.ts'
-import { timeAgo } from '#lib/relativeTime.ts'
-import { matchesSearch, plural } from '#lib/text.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
+import { counted, matchesSearch } from '#lib/text.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { ImportContactsDialog } from '../import/ImportContactsDialog.tsx'
 import { useDesk } from '../parts/desk.ts'
-import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
+import { ContactCards } from './ContactCards.tsx'
 import { ContactPane } from './ContactPane.tsx'
+import { ContactTable } from './ContactTable.tsx'
 import { computeContactStats } from './contactFigures.ts'
 
-const rowId = ({ id }: Contact) => id
+const figuresOf = rememberLast(computeContactStats)
 
 /** Everyone who buys, with what they buy and when they were last heard of. */
 export default function ContactList() {
-  const { contacts, deals, activities, amountOf, query, canEdit, deleteContacts } = useCrm()
+  const { contacts, deals, activities, amountOf, canEdit } = useCrm()
   const { ask } = useDesk()
-  const money = useMoney()
-  const [search, setSearch] = useState('')
-  const [openId, setOpenId] = useState<string>()
+  const [params, setParams] = useSearchParams()
+  const search = params.get('cq') ?? ''
+  const openId = params.get('contact')
+  const isCards = params.get('view') !== 'table'
+  const setParam = (name: string, value: string | undefined) =>
+    setParams(
+      (before) => {
+        if (value) before.set(name, value)
+        else before.delete(name)
+        return before
+      },
+      { replace: true },
+    )
+  const setSearch = (text: string) => setParam('cq', text)
+  const setOpenId = (id: string | undefined) => setParam('contact', id)
   const [dialog, setDialog] = useState<'duplicates' | 'import' | Contact[]>()
   const sought = useSettled(search, 200)
-  const figures = useMemo(
-    () => computeContactStats(contacts, deals, activities, amountOf),
-    [contacts, deals, activities, amountOf],
-  )
+  const figures = figuresOf(contacts, deals, activities, amountOf)
   const doubled = useMemo(() => {
     const held = Map.groupBy(contacts, ({ email }) => email.trim().toLowerCase())
     held.delete('')
@@ -48,78 +65,6 @@ export default function ContactList() {
         : contacts,
     [contacts, sought],
   )
-  const columns = useMemo((): Column<Contact>[] => {
-    const now = new Date()
-    return [
-      {
-        id: 'name',
-        header: 'Contact',
-        minWidth: 200,
-        cell: ({ name, email, avatarUrl }) => (
-          <span className="flex min-w-0 items-center gap-2">
-            <Avatar name={name || email} src={avatarUrl} className="size-6" />
-            <span className="truncate">{name || email}</span>
-          </span>
-        ),
-        sort: ({ name, email }) => name || email,
-      },
-      {
-        id: 'email',
-        header: 'Email',
-        minWidth: 160,
-        spare: 4,
-        cell: ({ email }) => email,
-        sort: ({ email }) => email,
-      },
-      {
-        id: 'company',
-        header: 'Company',
-        minWidth: 120,
-        cell: ({ company }) => company,
-        sort: ({ company }) => company,
-      },
-      { id: 'phone', header: 'Phone', width: 130, spare: 2, cell: ({ phone }) => phone },
-      {
-        id: 'tags',
-        header: 'Tags',
-        width: 120,
-        spare: 1,
-        cell: ({ tags }) => tags.join(', '),
-      },
-      {
-        id: 'deals',
-        header: 'Deals',
-        width: 70,
-        align: 'right',
-        cell: ({ id }) => figures.get(id)?.count ?? 0,
-        sort: ({ id }) => figures.get(id)?.count ?? 0,
-      },
-      {
-        id: 'value',
-        header: 'Value',
-        width: 120,
-        align: 'right',
-        cell: ({ id }) => money(Math.round(figures.get(id)?.totalValue ?? 0)),
-        sort: ({ id }) => figures.get(id)?.totalValue ?? 0,
-      },
-      {
-        id: 'active',
-        header: 'Last Active',
-        width: 130,
-        spare: 3,
-        cell: ({ id }) => timeAgo(figures.get(id)?.lastActivity ?? '', now),
-        sort: ({ id }) => figures.get(id)?.lastActivity,
-      },
-      {
-        id: 'created',
-        header: 'Created',
-        width: 112,
-        hidden: true,
-        cell: ({ createdAt }) => writtenDay(createdAt),
-        sort: ({ createdAt }) => createdAt,
-      },
-    ]
-  }, [figures, money])
   const open = contacts.find(({ id }) => id === openId)
 
   return (
@@ -127,12 +72,21 @@ export default function ContactList() {
       <div className="flex min-w-0 flex-1 flex-col gap-3">
         <div className="flex flex-wrap items-center gap-2">
           <SearchField label="Search contacts" value={search} onValueChange={setSearch} />
-          <span className="text-muted-foreground text-xs">{plural(shown.length, 'contact')}</span>
+          <SegmentedControl
+            label="View"
+            value={isCards ? 'grid' : 'table'}
+            onValueChange={(view) => setParam('view', view === 'grid' ? '' : view)}
+            options={[
+              { value: 'grid', name: 'Card view', label: <LayoutGrid aria-hidden /> },
+              { value: 'table', name: 'Table view', label: <Table2 aria-hidden /> },
+            ]}
+          />
+          <span className="text-muted-foreground text-xs">{counted(shown.length, 'contact')}</span>
           <div className="ml-auto flex flex-wrap gap-2">
             {canEdit && (
               <Button variant="outline" size="sm" onClick={() => setDialog('duplicates')}>
                 <Merge aria-hidden />
-                {doubled > 0 ? plural(doubled, 'duplicate') : 'Duplicates'}
+                {doubled > 0 ? counted(doubled, 'duplicate') : 'Duplicates'}
               </Button>
             )}
             <Button
@@ -158,57 +112,43 @@ export default function ContactList() {
             )}
           </div>
         </div>
-        <DataTable
-          fill
-          label="Contacts"
-          columns={columns}
-          rows={query.data === undefined ? undefined : shown}
-          query={query}
-          rowId={rowId}
-          defaultSort={{ column: 'name', direction: 'asc' }}
-          onOpen={({ id }) => setOpenId(id)}
-          selectionCommands={(rows) => [
-            {
-              id: 'contacts.export',
-              label: 'Export',
-              icon: Download,
-              run: () => setDialog(rows),
-            },
-            {
-              id: 'contacts.delete',
-              label: 'Delete',
-              icon: Trash2,
-              destructive: true,
-              available: canEdit,
-              run: () => deleteContacts(rows.map(rowId)),
-            },
-          ]}
-          empty={
-            contacts.length === 0 ? (
-              <EmptyState
-                icon={ContactIcon}
-                title="No contacts yet"
-                description="Build your contact database by adding people and companies you work with. Link contacts to deals for complete visibility."
-                actionLabel={canEdit ? 'Add Contact' : undefined}
-                onAction={() => ask({ kind: 'contact' })}
-                secondaryAction={
-                  canEdit ? { label: 'Import CSV', onClick: () => setDialog('import') } : undefined
-                }
-                tips={[
-                  'Track email and phone for each contact',
-                  'Link contacts to deals automatically',
-                  'Bulk import from CSV in seconds',
-                ]}
-              />
-            ) : (
-              <EmptyState
-                icon={ContactIcon}
-                title="No contacts found"
-                description="Try a different search term"
-              />
-            )
-          }
-        />
+        {isCards && shown.length > 0 ? (
+          <ContactCards contacts={shown} figures={figures} onOpen={setOpenId} />
+        ) : (
+          <ContactTable
+            contacts={shown}
+            figures={figures}
+            onOpen={setOpenId}
+            onExport={setDialog}
+            empty={
+              contacts.length === 0 ? (
+                <EmptyState
+                  icon={ContactIcon}
+                  title="No contacts yet"
+                  description="Build your contact database by adding people and companies you work with. Link contacts to deals for complete visibility."
+                  actionLabel={canEdit ? 'Add Contact' : undefined}
+                  onAction={() => ask({ kind: 'contact' })}
+                  secondaryAction={
+                    canEdit
+                      ? { label: 'Import CSV', onClick: () => setDialog('import') }
+                      : undefined
+                  }
+                  tips={[
+                    'Track email and phone for each contact',
+                    'Link contacts to deals automatically',
+                    'Bulk import from CSV in seconds',
+                  ]}
+                />
+              ) : (
+                <EmptyState
+                  icon={ContactIcon}
+                  title="No contacts found"
+                  description="Try a different search term"
+                />
+              )
+            }
+          />
+        )}
       </div>
       {open && <ContactPane key={open.id} contact={open} onClose={() => setOpenId(undefined)} />}
       {dialog === 'duplicates' && (

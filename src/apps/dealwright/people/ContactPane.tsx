@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Building2, Mail, Pencil, Phone, Trash2, X } from 'lucide-react'
+import { Building2, Mail, Pencil, Phone, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -51,6 +51,8 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
   return (
     <SidePane
       label={contact.name || contact.email}
+      isInset
+      onClose={onClose}
       head={
         <>
           <Avatar name={contact.name || contact.email} src={contact.avatarUrl} className="size-9" />
@@ -68,7 +70,6 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
               />
             </>
           )}
-          <IconButton icon={X} label="Close" onClick={onClose} />
         </>
       }
     >
@@ -124,11 +125,15 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
       )}
       <section>
         <h3 className="mb-1 font-medium">Deals ({deals.length})</h3>
-        <DealRows deals={deals} empty="No deals with this contact yet." />
+        <DealRows onOpen={onClose} deals={deals} empty="No deals with this contact yet." />
       </section>
       <section>
         <h3 className="mb-1 font-medium">All Interactions ({activities.length})</h3>
-        <ActivityRows activities={activities.slice(0, 100)} empty="No interactions recorded" />
+        <ActivityRows
+          onOpen={onClose}
+          activities={activities.slice(0, 100)}
+          empty="No interactions recorded"
+        />
       </section>
       {isEditing && <AddContactDialog contact={contact} onClose={() => setEditing(false)} />}
     </SidePane>

@@ -8,7 +8,7 @@ import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Board, type BoardColumn } from '#core/views/Board.tsx'
-import { localToday } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import {
   filterBoardDeals,
   groupings,
@@ -17,10 +17,11 @@ import {
   sortStageDeals,
   stageSorts,
 } from '#lib/deals/board.ts'
-import { type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
-import { computeDealHealth } from '#lib/deals/health.ts'
+import { type Activity, type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
+import { computeDealHealth, type DealHealth } from '#lib/deals/health.ts'
 import { readOneOf } from '#lib/read.ts'
-import { plural } from '#lib/text.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
+import { counted } from '#lib/text.ts'
 import { CrmView } from '../parts/CrmView.tsx'
 import { useDesk } from '../parts/desk.ts'
 import { useMoney, useShortMoney } from '../parts/money.ts'
@@ -39,6 +40,17 @@ const laneLabels: Record<Lane, string> = {
   engagement: 'By engagement',
 }
 
+const noHealth: ReadonlyMap<string, DealHealth> = new Map()
+const healthOn = rememberLast(
+  (
+    _today: Day,
+    deals: readonly Deal[],
+    stages: readonly Stage[],
+    activities: readonly Activity[],
+    rotDays: number,
+  ) => computeDealHealth(deals, stages, activities, rotDays),
+)
+
 const cardId = ({ id }: Deal) => id
 const cardName = ({ title }: Deal) => title
 
@@ -49,7 +61,17 @@ export default function PipelineBoard() {
 /** The active pipeline's deals by stage. A card is dragged on, or taken along with Ctrl or ⌘ and the arrows. */
 function LoadedBoard() {
   const crm = useCrm()
-  const { pipelineDeals, stages, activities, settings, amountOf, canEdit, isSample, moveDeal } = crm
+  const {
+    pipelineDeals,
+    stages,
+    activities,
+    settings,
+    amountOf,
+    canEdit,
+    isSample,
+    activityQuery,
+    moveDeal,
+  } = crm
   const { openDeal, ask } = useDesk()
   const money = useMoney()
   const short = useShortMoney()
@@ -59,10 +81,11 @@ function LoadedBoard() {
     readOneOf(stored, lanes, 'none'),
   )
 
-  const health = useMemo(
-    () => computeDealHealth(pipelineDeals, stages, activities, settings.dealRotDays),
-    [pipelineDeals, stages, activities, settings.dealRotDays],
-  )
+  const today = localToday()
+  // Until the activities are here, a deal would look forgotten.
+  const health = activityQuery.data
+    ? healthOn(today, pipelineDeals, stages, activities, settings.dealRotDays)
+    : noHealth
   const shown = useMemo(() => {
     // Won and lost deals would fill the board in a year; a filter brings them back.
     const wanted = filters.outcomes.length ? filters : { ...filters, outcomes: ['open' as const] }
@@ -86,7 +109,6 @@ function LoadedBoard() {
 
   const isAiReady = useAiReady()
   const { scores, isScoring, error, scoreDeals } = useDealScores()
-  const today = localToday()
   const renderCard = useCallback(
     (deal: Deal) => (
       <DealCard
@@ -206,7 +228,7 @@ function LoadedBoard() {
                   />
                   {group.label}
                   <span className="font-normal text-muted-foreground">
-                    {plural(group.deals.length, 'deal')} · {money(group.totalValue)}
+                    {counted(group.deals.length, 'deal')} · {money(group.totalValue)}
                   </span>
                 </span>
               }

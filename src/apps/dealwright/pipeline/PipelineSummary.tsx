@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { sumOf } from '#lib/deals/deal.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import { MissingRates } from '../parts/MissingRates.tsx'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
@@ -47,7 +47,7 @@ export function PipelineSummary() {
         {parts.map(({ stage, count, value }) => (
           <span
             key={stage.id}
-            title={`${stage.name}: ${plural(count, 'deal')} · ${money(value)}`}
+            title={`${stage.name}: ${counted(count, 'deal')} · ${money(value)}`}
             style={{ width: `${(value / (total || 1)) * 100}%`, background: stage.color }}
           />
         ))}

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useEffect, useMemo } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
-import { KeptNotices } from '#core/live/KeptNotices.tsx'
 import { sendKept } from '#core/live/openLists.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
@@ -73,13 +72,17 @@ export function LiveCrm({ workspace, userId, children }: LiveCrmProps) {
     rates: rates.data ?? noRates,
   })
   return (
-    <CrmContext value={crm}>
+    <CrmContext
+      value={{
+        ...crm,
+        sync: [
+          { field: 'deal', list: deals },
+          { field: 'contact', list: contacts },
+          { field: 'activity', list: activities },
+        ],
+      }}
+    >
       {children}
-      <div className="fixed inset-x-0 bottom-0 z-40 mx-auto max-w-2xl shadow-popover empty:hidden">
-        <KeptNotices list={deals} field="deal" />
-        <KeptNotices list={contacts} field="contact" />
-        <KeptNotices list={activities} field="activity" />
-      </div>
     </CrmContext>
   )
 }

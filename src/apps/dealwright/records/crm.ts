@@ -1,5 +1,6 @@
 import { createContext } from 'react'
 import type { KeptChange, KeptRow } from '#core/live/keptChange.ts'
+import type { KeptState } from '#core/live/keptList.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
 import type { Activity, AmountOf, Contact, Deal, Stage } from '#lib/deals/deal.ts'
@@ -15,6 +16,16 @@ export interface Pipeline {
 export interface ChangingRows<Row extends KeptRow> {
   rows: readonly Row[]
   change: (change: KeptChange<Row>) => { undo: () => unknown }
+}
+
+/** What waits of a list, and the questions about it. */
+interface SyncedList {
+  field: string
+  list: KeptState & {
+    retry: () => unknown
+    discard: () => void
+    settleDisputes: (isOwn: boolean) => void
+  }
 }
 
 /** The customers and deals of a workspace, or the samples of whoever has no account yet. */
@@ -39,12 +50,15 @@ export interface Crm extends DealActions {
   pipelineDeals: readonly Deal[]
   /** Of all pipelines. */
   deals: readonly Deal[]
+  dealOf: (id: string | undefined) => Deal | undefined
   contacts: readonly Contact[]
   activities: readonly Activity[]
   settings: CrmSettings
   amountOf: AmountOf
   /** Currencies that no rate is known for: their deals are missing in the sums. */
   missingRates: readonly string[]
+  /** Not there for samples, which nobody else sees. */
+  sync?: readonly SyncedList[]
 }
 
 export const CrmContext = createContext<Crm | undefined>(undefined)

@@ -1,7 +1,7 @@
 import { placesAt } from '#lib/databases/sheetChange.ts'
 import type { Activity, Contact, Deal, Outcome, Stage } from '#lib/deals/deal.ts'
 import { linkDealContact } from '#lib/deals/names.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import type { ChangingRows } from './crm.ts'
 import {
   type ActivityRow,
@@ -168,7 +168,7 @@ export function dealActions(sources: Sources) {
     deleteDeals(ids: readonly string[]) {
       const { undo } = hide(deals as never, ids)
       const only = ids.length === 1 && deals.rows.find(({ id }) => id === ids[0])
-      offerUndo(only ? `Deleted "${only.title}"` : `Deleted ${plural(ids.length, 'deal')}`, undo)
+      offerUndo(only ? `Deleted "${only.title}"` : `Deleted ${counted(ids.length, 'deal')}`, undo)
     },
 
     addContacts(wanted: readonly Partial<Contact>[]) {
@@ -200,7 +200,7 @@ export function dealActions(sources: Sources) {
       const only = ids.length === 1 && contacts.rows.find(({ id }) => id === ids[0])
       const { undo } = hide(contacts as never, ids)
       offerUndo(
-        only ? `Deleted contact "${only.name}"` : `Deleted ${plural(ids.length, 'contact')}`,
+        only ? `Deleted contact "${only.name}"` : `Deleted ${counted(ids.length, 'contact')}`,
         undo,
       )
     },

@@ -73,7 +73,7 @@ it('lets viewers read, editors write and admins manage', async () => {
   expect(hook).toBeTruthy()
   const { data: comment } = await ann.client
     .from('dealwright_deal_comments')
-    .insert({ workspace_id: workspaceId, deal_id: deal.id, content: 'Call them' })
+    .insert({ deal_id: deal.id, content: 'Call them', user_id: ben.id } as never)
     .select()
     .single()
 
@@ -216,7 +216,7 @@ it('merges deals whole or not at all, and hands on what still reaches a duplicat
   await note(two.id, 'Written on the train')
   await ben.client.from('dealwright_deals').update({ priority: 'urgent' }).eq('id', two.id)
   expect(await dealOf(one.id)).toMatchObject({ title: 'Barn', value: 700, priority: 'urgent' })
-  expect(await storyOf(one.id)).toEqual(['Called', 'Written on the train'])
+  expect(await storyOf(one.id)).toEqual(['Called', 'Merged: The barn', 'Written on the train'])
   const { data: values } = await ben.client
     .from('dealwright_deal_custom_values')
     .select('value')
@@ -225,15 +225,20 @@ it('merges deals whole or not at all, and hands on what still reaches a duplicat
 })
 
 it('corrects the copies of a contact that were equal, and merges two spellings', async () => {
-  const add = async (name: string, email: string) =>
+  const add = async (name: string, email: string, more: object = {}) =>
     (
       await ben.client
         .from('dealwright_contacts')
-        .insert({ workspace_id: workspaceId, name, email })
+        .insert({ workspace_id: workspaceId, name, email, ...more })
         .select()
         .single()
     ).data!
-  const [ida, eda] = [await add('Ida', 'ida@old.example'), await add('Ida L', 'i@l.example')]
+  // The page says when it wrote a row, which may be long before it is connected again.
+  const firm = { company: 'Firm L', company_id: 'firm-l', created_at: '2026-12-01T08:00:00Z' }
+  const [ida, eda] = [
+    await add('Ida', 'ida@old.example', { tags: ['fair'], ...firm }),
+    await add('Ida L', 'i@l.example', { phone: '123', tags: ['fair', 'vip'] }),
+  ]
   const contact = { contact_id: ida.id, contact_name: 'Ida' }
   const own = await addDeal('Own address', { ...contact, contact_email: 'work@x.example' })
   const copy = await addDeal('Copied', { ...contact, contact_email: 'ida@old.example' })
@@ -244,6 +249,8 @@ it('corrects the copies of a contact that were equal, and merges two spellings',
     p_duplicate_ids: [eda.id],
   })
   expect(merged.data).toBe(1)
+  const kept = await ben.client.from('dealwright_contacts').select().eq('id', ida.id).single()
+  expect(kept.data).toMatchObject({ name: 'Ida', phone: '123', tags: ['fair', 'vip'] })
   const found = await Promise.all([own, copy, other].map(({ id }) => dealOf(id)))
   expect(found.map(({ contact_email }) => contact_email)).toEqual([
     'work@x.example',
@@ -252,6 +259,36 @@ it('corrects the copies of a contact that were equal, and merges two spellings',
   ])
   const itself = { p_primary_id: ida.id, p_duplicate_ids: [ida.id] }
   expect((await ben.client.rpc('dealwright_merge_contacts', itself)).error).toBeTruthy()
+})
+
+it('values closed deals at the rate of their day, and leaves out what has none', async () => {
+  const rate = (from_currency: string, to_currency: string, value: number) =>
+    ben.client
+      .from('dealwright_exchange_rates')
+      .upsert(
+        { workspace_id: workspaceId, from_currency, to_currency, rate: value },
+        { onConflict: 'workspace_id,from_currency,to_currency' },
+      )
+  await rate('EUR', 'USD', 1.1)
+  await rate('USD', 'CHF', 0.8)
+  const closed = await addDeal('Sold in euros', { value: 100, currency: 'EUR' })
+  await addDeal('In francs', { value: 80, currency: 'CHF' })
+  await addDeal('In nothing known', { value: 5, currency: 'XTS' })
+  await ben.client.from('dealwright_deals').update({ outcome: 'won' }).eq('id', closed.id)
+  await rate('EUR', 'USD', 2)
+  expect(await dealOf(closed.id)).toMatchObject({ closed_rate: 1.1, closed_currency: 'USD' })
+  // Nobody writes that rate by hand.
+  await ben.client.from('dealwright_deals').update({ closed_rate: 9 }).eq('id', closed.id)
+  expect((await dealOf(closed.id)).closed_rate).toBe(1.1)
+  const { data: rates } = await vic.client.rpc('dealwright_rates', { p_workspace_id: workspaceId })
+  expect(Object.fromEntries(rates!.map((each) => [each.currency, each.rate]))).toEqual({
+    CHF: 1.25,
+    EUR: 2,
+    USD: 1,
+  })
+  expect(
+    (await eve.client.rpc('dealwright_rates', { p_workspace_id: workspaceId })).error,
+  ).toBeTruthy()
 })
 
 it('moves a pipeline into another one only where each deal gets a place', async () => {

@@ -66,6 +66,12 @@ export function useCrmOf(source: CrmSource): Crm {
     return shown.map(toActivity)
   }, [activityRows.rows, dealRows.rows])
 
+  /** A link to a deal that was merged leads to the one that stayed. */
+  const dealOf = (id: string | undefined) => {
+    const into = dealRows.rows.find((row) => row.id === id)?.merged_into ?? id
+    return deals.find((deal) => deal.id === into)
+  }
+
   const { currency } = settings
   const { amountOf, missingRates } = useMemo(() => {
     const amountOf: AmountOf = (deal) => {
@@ -104,6 +110,7 @@ export function useCrmOf(source: CrmSource): Crm {
     allStages,
     pipelineDeals,
     deals,
+    dealOf,
     contacts,
     activities,
     settings,

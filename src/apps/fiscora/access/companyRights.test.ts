@@ -191,11 +191,28 @@ it("keeps each person's modules and preferences, and says in the log what was sw
   expect((await client.from('ledgra_module_prefs').select()).data).toHaveLength(2)
 })
 
-it("shows a company's files to those who see the company", async () => {
+it('keeps no role for someone whose invitation was withdrawn', async () => {
+  const { client } = people.owner
+  const late = await backend.user('late')
+  const { email } = late
+  const invited = { p_company_id: companyId, p_email: email, p_role: 'ledgra_admin' }
+  expect((await client.rpc('ledgra_invite_member', invited)).error).toBeNull()
+  await client.from('workspace_invitations').delete().eq('email', email).throwOnError()
+  const { data } = await client.rpc('invite_to_workspace', {
+    ...{ p_workspace_id: workspaceId, p_email: email, p_role: 'guest' },
+  })
+  const { token } = data as { token: string }
+  await late.client.rpc('accept_workspace_invitation', { p_token: token }).throwOnError()
+  expect((await rights(late)).role).toBeNull()
+})
+
+it("shows a company's files to those who see the company, and lets those who choose its logo change them", async () => {
   const paths = [`${workspaceId}/fiscora/companies/${companyId}/logo-1.png`]
-  const may = async ({ client }: TestUser) =>
-    (await client.rpc('may_use_files', { p_paths: paths })).data
+  const may = async ({ client }: TestUser, p_write = false) =>
+    (await client.rpc('may_use_files', { p_paths: paths, p_write })).data
   expect(await Promise.all([may(people.viewer), may(people.employee)])).toEqual([true, false])
+  const changes = [may(people.owner, true), may(people.editor, true)]
+  expect(await Promise.all(changes)).toEqual([true, false])
 })
 
 it('ends a company only for an admin who types its name', async () => {

@@ -241,6 +241,34 @@ it('shows people their own expenses and receipts, and finance all of them', asyn
   expect([await knows(bookkeeper, driver), await knows(driver, bookkeeper)]).toEqual([1, 0])
 })
 
+it('keeps an expense from everyone who hands in another one under its id', async () => {
+  const { id } = await approved({ amount: 80 })
+  const stranger = await c.backend.user('stranger')
+  const { data: elsewhere } = await stranger.client
+    .from('ledgra_companies')
+    .insert({ workspace_id: await c.backend.workspace(stranger), name: 'Elsewhere' })
+    .select()
+    .single()
+  await expect(handIn(colleague, { new_id: id, amount: 1 })).rejects.toThrow('not found')
+  await expect(
+    handIn(stranger, { new_id: id, amount: 1 }, { p_company_id: elsewhere!.id }),
+  ).rejects.toThrow('not found')
+  const kept = await c.sql('select status, amount::int from ledgra_expenses where id = $1', [id])
+  expect(kept).toEqual([{ status: 'approved', amount: 80 }])
+
+  // Nor does it take the place of a bill, whose approval would then be a taxi's.
+  const vendor = await c.add('ledgra_contacts', { name: 'Lumen', contact_type: 'vendor' })
+  const bill = await c.save('bill', { contact_id: vendor, issue_date: today, due_date: today }, [
+    { description: 'Lamps', quantity: 1, unit_price: 9000 },
+  ])
+  await expect(handIn(driver, { new_id: bill.id })).rejects.toThrow('not found')
+
+  // Sent twice at once, as where the first answer gets lost, it is one.
+  const again = { new_id: crypto.randomUUID(), amount: 30 }
+  const twice = await Promise.all([handIn(driver, again), handIn(driver, again)])
+  expect(twice.map((each) => each.id)).toEqual([again.new_id, again.new_id])
+})
+
 it('tells approvers what is outside the policy, whatever the expense says of itself', async () => {
   const receipt = `receipts/${c.companyId}/${driver.id}/bill.pdf`
   const cases = [

@@ -9,9 +9,9 @@ export const Facts = ({ facts }: { facts: readonly (Fact | false | undefined)[] 
       const [label, value] = fact || []
       return (
         value && (
-          <div key={label}>
+          <div key={label} className="min-w-0">
             <dt>{label}</dt>
-            <dd className="whitespace-pre-line">{value}</dd>
+            <dd className="wrap-anywhere whitespace-pre-line">{value}</dd>
           </div>
         )
       )

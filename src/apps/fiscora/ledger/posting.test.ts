@@ -264,6 +264,22 @@ it('closes a period to everyone but those whom a soft policy lets through, and s
     .eq('entity_id', entry.id)
   expect(log).toEqual([{ action: 'posted_in_closed_period', user_id: owner.id }])
 
+  // Whoever keeps the settings doesn't let themselves into what others closed.
+  const { data: role } = await owner.client
+    .from('ledgra_roles')
+    .insert({ company_id: company, name: 'Helper', permissions: { settings: ['view', 'edit'] } })
+    .select()
+    .single()
+  const place = { company_id: company, email: bookkeeper.email, role_id: role!.id }
+  await owner.client.from('ledgra_members').insert(place).throwOnError()
+  const change = (accounting_policy: object) =>
+    bookkeeper.client.rpc('ledgra_merge_settings', {
+      p_company_id: company,
+      p_patch: { accounting_policy: { ...accounting_policy } },
+    })
+  expect((await change({ period_lock_override_roles: ['helper'] })).error?.code).toBe('42501')
+  expect((await change({ basis: 'cash' })).error).toBeNull()
+
   await owner.client.rpc('ledgra_merge_settings', {
     p_company_id: company,
     p_patch: { accounting_policy: { period_lock_strength: 'hard' } },

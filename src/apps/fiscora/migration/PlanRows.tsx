@@ -52,7 +52,7 @@ export function PlanRows({ plan }: { plan: MigrationPlan }) {
     },
     {
       label: 'Items / products',
-      lines: items.creates.map(({ name, unit_price }) => `${name} · ${formats.money(unit_price)}`),
+      lines: items.creates.map(({ name, unit_price }) => `${name} · ${formats.price(unit_price)}`),
       section: items,
     },
     {

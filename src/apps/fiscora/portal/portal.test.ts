@@ -136,6 +136,26 @@ it('shows a customer their own papers and nobody else’s, until access is taken
   expect((await call({ token: link.token, email: 'ida@aster.example' })).status).toBe(404)
 })
 
+it('lets nobody invite themselves to what they may not see', async () => {
+  const helper = await c.backend.user('helper')
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role)
+     select workspace_id, $1, 'guest' from ledgra_companies`,
+    [helper.id],
+  )
+  const permissions = { settings: ['view', 'edit'], sales: ['view'] }
+  const role_id = await c.add('ledgra_roles', { name: 'Helper', permissions })
+  await c.add('ledgra_members', { email: helper.email, role_id })
+  const contact_id = await c.add('ledgra_contacts', { name: 'Elm' })
+  const outcome = async (portal_type: string) => {
+    const p_invite = { email: helper.email, portal_type, contact_id }
+    const asked = { p_company_id: c.companyId, p_invite }
+    return (await helper.client.rpc('ledgra_invite_to_portal', asked)).error?.code
+  }
+  expect([await outcome('client'), await outcome('vendor')]).toEqual([undefined, '42501'])
+  expect(await outcome('accountant')).toBe('42501')
+})
+
 it('keeps to what the company has set up', async () => {
   const lumen = await c.add('ledgra_contacts', { name: 'Lumen Works', contact_type: 'vendor' })
   const notes = 'Check the price: they overcharge.'

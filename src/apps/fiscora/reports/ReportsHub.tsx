@@ -23,7 +23,7 @@ export default function ReportsHub() {
       <div className="flex flex-col gap-1">
         <Link
           to="/fiscora/reports"
-          className="flex w-fit items-center gap-1 rounded-sm text-muted-foreground text-xs hover:text-foreground"
+          className="finger-room flex w-fit items-center gap-1 rounded-sm text-muted-foreground text-xs hover:text-foreground"
         >
           <ArrowLeft aria-hidden className="size-3.5" />
           Reports

@@ -69,6 +69,23 @@ it('mails an invoice with its PDF and books it, or does neither', async () => {
   expect(await statusOf(id)).toBe('sent')
   expect(await c.trialBalance()).toEqual({ 1200: 100, 4000: -100 })
   expect(lettersTo('aster@example.com')[0]).toMatch(/Invoice\.pdf/)
+
+  // A colleague who may not post sends what was posted, and no paper of their own.
+  const seller = await c.backend.user('seller')
+  const { workspace_id } = (
+    await c.sql<{ workspace_id: string }>('select workspace_id from ledgra_companies')
+  )[0]!
+  await c.backend.service
+    .from('workspace_members')
+    .insert({ workspace_id, user_id: seller.id, role: 'editor' })
+  const role_id = await c.add('ledgra_roles', {
+    name: 'Seller',
+    permissions: { sales: ['view', 'edit'] },
+  })
+  await c.add('ledgra_members', { email: seller.email, role_id })
+  const forged = await call('ledgra-send-invoice', { ...letter, attachment }, seller)
+  expect(forged.data.attachment_filename).toMatch(/^invoice-inv-\d+\.pdf$/)
+  expect(lettersTo('aster@example.com').at(-1)).not.toMatch(attachment.content_base64)
 })
 
 it('makes, books and mails a recurring invoice on its day, and ends on time', async () => {
@@ -177,4 +194,17 @@ it('owes a salesperson their share of what is paid, and takes it back with the p
   )
   await c.call('ledgra_delete_payment', { p_kind: 'invoice', p_payment_id: payment!.id })
   expect(await earned()).toEqual([])
+})
+
+it('mails a stranger no code for each of many portal links', async () => {
+  const email = 'stranger@example.com'
+  const refusals: string[] = []
+  for (let i = 0; i < 15; i++) {
+    const p_invite = { email, portal_type: 'accountant' }
+    const invited = await c.call('ledgra_invite_to_portal', { p_company_id: c.companyId, p_invite })
+    const { refusal } = await call('fiscora-portal', { token: invited.token, email })
+    if (refusal) refusals.push(refusal)
+  }
+  expect(refusals.length).toBeGreaterThan(2)
+  expect(refusals[0]).toMatch('Try again in an hour')
 })

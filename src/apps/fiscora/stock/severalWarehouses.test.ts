@@ -110,7 +110,7 @@ it('delivers an invoice from each warehouse that has some of it', async () => {
   const deliver = (p_warehouse_id: string) =>
     c.call('ledgra_deliver_invoice', { p_invoice_id, p_warehouse_id })
   await deliver(main)
-  expect(await left()).toMatchObject([{ quantity: 1 }])
+  expect(await left()).toMatchObject([{ quantity: 1, warehouse_id: shop }])
   await expect(deliver(main)).rejects.toThrow('Elsewhere: Shop 2.')
   await deliver(shop)
   expect([await left(), await valueAt(lamp, main), await valueAt(lamp, shop)]).toEqual([[], 0, 4])

@@ -41,7 +41,7 @@ export function ContactPicker({ kind, value, onValueChange, ...field }: ContactP
       }))
     if (!name || isKnown) return known
     const icon = <UserPlus aria-hidden className="size-4 text-primary" />
-    return [...known, { id: adding, text: `Add “${name}”`, keywords: name, icon }]
+    return [...known, { id: adding, text: `Add “${name}”`, keywords: name, isNew: true, icon }]
   }, [rows, kind, name, isKnown])
 
   const pick = async (id: string) => {

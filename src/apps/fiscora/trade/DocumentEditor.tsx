@@ -303,7 +303,12 @@ export function DocumentEditor<K extends DocumentKind>({
             value={head.first}
             onValueChange={(first) =>
               first &&
-              set({ first, ...(second && !second.optional && { second: addDays(first, term) }) })
+              set({
+                first,
+                // Nobody chose the rate of the day before: the new day has its own.
+                ...(typedNumber(head.rate) === companyRate && { rate: '' }),
+                ...(second && !second.optional && { second: addDays(first, term) }),
+              })
             }
           />
         </Field>

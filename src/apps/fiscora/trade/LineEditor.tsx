@@ -81,9 +81,9 @@ export function LineEditor({
         .map((item) => ({
           id: item.id,
           text: item.name,
-          keywords: item.sku ?? '',
+          code: item.sku,
           icon: <Package aria-hidden className="size-4 text-muted-foreground" />,
-          detail: formats.money(side === 'sales' ? item.unit_price : item.cost_price),
+          detail: formats.price(side === 'sales' ? item.unit_price : item.cost_price),
         })),
     [items, side, formats],
   )

@@ -12,13 +12,15 @@ export function OwedFigures({ kind }: { kind: 'invoice' | 'bill' }) {
   const formats = useFinanceFormats()
   const stats = summarizeDocuments(useQuery(documentStats(kind, companyId)).data ?? [])
 
-  /** The company's own currency in front, the others below it. */
+  /** The company's own currency in front, unless all is owed in others; the rest below it. */
   const owed = (label: string, amounts: Map<string, number>, count: number) => {
-    const others = [...amounts].filter(([currency]) => currency !== formats.currency)
+    const [foreign = formats.currency] = amounts.keys()
+    const first = amounts.get(formats.currency) ? formats.currency : foreign
+    const others = [...amounts].filter(([currency]) => currency !== first)
     return (
       <Figure
         label={label}
-        value={formats.money(amounts.get(formats.currency) ?? 0)}
+        value={formats.money(amounts.get(first) ?? 0, first)}
         exact={[...amounts].map(([currency, amount]) => formats.money(amount, currency)).join(', ')}
         detail={[
           ...others.map(([currency, amount]) => formats.money(amount, currency)),

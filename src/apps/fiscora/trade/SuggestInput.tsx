@@ -1,15 +1,20 @@
 import { Autocomplete } from '@base-ui/react/autocomplete'
 import type { ReactNode } from 'react'
-import { useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { controlClass } from '#core/ui/controlClass.ts'
 import { optionClass, popupClass } from '#core/ui/popupClass.ts'
+import { bestFirst, findsOption } from '#core/ui/searchOptions.ts'
 
 export interface Suggestion {
   id: string
   text: string
+  /** Its number: typed whole, it is what was meant. */
+  code?: string | null
   /** Further words to find it by. */
   keywords?: string
+  /** Stays below what is there already. */
+  isNew?: boolean
   icon?: ReactNode
   detail?: ReactNode
 }
@@ -41,13 +46,21 @@ export function SuggestInput({
   'aria-label': label,
 }: SuggestInputProps) {
   const [isOpen, setIsOpen] = useState(false)
+  const items = useMemo(() => {
+    if (!isOpen) return suggestions
+    const known = suggestions.filter(({ isNew }) => !isNew)
+    return [...bestFirst(known, value), ...suggestions.filter(({ isNew }) => isNew)]
+  }, [isOpen, suggestions, value])
   const marked = useRef<Suggestion | undefined>(undefined)
   return (
     <Autocomplete.Root
-      items={suggestions}
+      items={items}
+      filter={findsOption}
       value={value}
       onValueChange={(text, { reason }) => reason !== 'item-press' && onValueChange(text)}
-      itemToStringValue={({ text, keywords = '' }: Suggestion) => `${text} ${keywords}`}
+      itemToStringValue={({ text, code, keywords = '' }: Suggestion) =>
+        `${text} ${code ?? ''} ${keywords}`
+      }
       open={isOpen}
       onOpenChange={setIsOpen}
       onItemHighlighted={(item) => {

@@ -8,7 +8,9 @@ import { removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Sort } from '#core/ui/DataTable.tsx'
 import type { Json } from '#lib/database.generated.ts'
+import { localToday } from '#lib/day.ts'
 import { containingInGroup } from '#lib/searchPattern.ts'
+import { findExchangeRate } from '../currencies/exchangeRates.ts'
 import { sayClosed } from '../kit/friendlyErrorMessage.ts'
 import { invalidateFinanceSummaries } from '../kit/invalidateFinanceSummaries.ts'
 
@@ -141,6 +143,13 @@ export const linesOfCopy = (lines: readonly DocumentLine<DocumentKind>[]): LineT
     account_id: line.account_id,
     project_id: line.project_id,
   }))
+
+/** The rate at which a copy is booked today. Where the company has none, the old document's is the best there is. */
+export const rateOfCopy = async (
+  companyId: string,
+  { currency, exchange_rate }: { currency: string; exchange_rate: number | null },
+): Promise<number | null> =>
+  exchange_rate && ((await findExchangeRate(companyId, currency, localToday())) ?? exchange_rate)
 
 /** What of a document people write, to tell whether someone else wrote it meanwhile. */
 export const writtenParts = ({ document, lines }: WholeDocument<DocumentKind>): string => {

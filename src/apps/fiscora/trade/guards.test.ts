@@ -66,6 +66,20 @@ it('lets nobody approve what they wrote, or pass a rule with a rate of their own
     .throwOnError()
   expect((await ask()).data).toMatchObject([{ approver_ids: [chief!.id] }])
 
+  // What they agreed to is what is bought, not its price alone.
+  const request = (await ask()).data![0]!.id
+  await chief!.client
+    .rpc('ledgra_decide_approval', { p_request_id: request, p_decision: 'approved' })
+    .throwOnError()
+  const changed = (description: string) =>
+    c.save('bill', { id: own.id }, [line(5000, { description })], undefined, {}, mallory)
+  const statusOf = () =>
+    c.sql('select status from ledgra_approval_requests where id = $1', [request])
+  await changed('Desk lamp')
+  expect(await statusOf()).toEqual([{ status: 'approved' }])
+  await changed('A holiday')
+  expect(await statusOf()).toEqual([{ status: 'cancelled' }])
+
   await c.call('ledgra_merge_settings', {
     p_company_id: c.companyId,
     p_patch: { fx: { manual_rates: { EUR: 0.9 } } },
@@ -80,6 +94,22 @@ it('lets nobody approve what they wrote, or pass a rule with a rate of their own
   })
   const odd = { currency: 'CHF', exchange_rate: 100_000 }
   await expect(bill([line(5000)], 'awaiting_payment', odd, mallory)).rejects.toThrow(
+    'Submit this bill for approval first.',
+  )
+  // Nor by changing one that the company has had for days.
+  await c.sql(
+    `insert into ledgra_fx_rates (company_id, rate_date, base_currency, quote_currency, rate, created_at, updated_at)
+     select $1, current_date - days, 'USD', 'SEK', 10, now() - interval '9 days', now() - interval '9 days'
+     from unnest('{0,9}'::int[]) days`,
+    [c.companyId],
+  )
+  await mallory!.client
+    .from('ledgra_fx_rates')
+    .update({ rate: 100_000 })
+    .match({ quote_currency: 'SEK' })
+    .throwOnError()
+  const replaced = { currency: 'SEK', exchange_rate: 100_000 }
+  await expect(bill([line(5000)], 'awaiting_payment', replaced, mallory)).rejects.toThrow(
     'Submit this bill for approval first.',
   )
   const opened = { status: 'awaiting_payment', contact_id: vendor, currency: 'USD', ...dates }
@@ -124,6 +154,11 @@ it('keeps bank details, recurring bills and commissions with those whose work th
     )
   expect(await outcomes(sells)).toEqual([false, false, true, false])
   expect(await outcomes(buys)).toEqual([true, true, false, false])
+
+  const paid = await c.add('ledgra_contacts', { name: 'Paid', contact_type: 'vendor' })
+  await c.add('ledgra_contact_bank_details', { id: paid, bank_iban: 'X2' })
+  const gone = await sells.client.from('ledgra_contacts').delete().eq('id', paid)
+  expect(gone.error?.code).toBe('42501')
 
   // What a contact is called is anyone's who sells; whose bills are paid isn't.
   const twin = await c.add('ledgra_contacts', { name: 'Twin', contact_type: 'customer' })
@@ -246,6 +281,8 @@ it('keeps one record from stopping the others', async () => {
   await expect(c.add('ledgra_contacts', { name: 'X', notes: 'x'.repeat(5e6) })).rejects.toThrow(
     'modest_texts',
   )
+  const fat = { name: 'Y', billing_address: { line1: 'x'.repeat(5e6) } }
+  await expect(c.add('ledgra_contacts', fat)).rejects.toThrow('modest_texts')
 
   const schedule = (name: string, lines: unknown, next_date = today) =>
     c.add('ledgra_recurring_schedules', {
@@ -255,6 +292,8 @@ it('keeps one record from stopping the others', async () => {
   await expect(schedule('Mistyped', [line(1)], '1927-01-01')).rejects.toThrow(
     'within the last year',
   )
+  const endless = Array(5001).fill(line(1))
+  await expect(schedule('Endless', endless)).rejects.toThrow('At most 5,000 lines')
   await schedule('Broken', { not: 'a list' })
   await schedule('Whole', [line(7)])
   const { data } = await c.owner.client.functions.invoke('ledgra-recurring-runner')

@@ -21,6 +21,12 @@ it('keeps the thousandths of a dinar, and books a document at the rate of its ow
   const abroad = [{ description: 'Advice', unit_price: 100, quantity: 1 }]
   const invoice = await save('invoice', { ...days, currency: 'EUR' }, abroad, 'sent')
   expect(invoice).toMatchObject({ exchange_rate: 4 })
+  const ordered = { contact_id, order_date: '2026-03-10', currency: 'EUR' }
+  expect(await save('purchase_order', ordered, abroad)).toMatchObject({ exchange_rate: 4 })
+  const run = await save('payment_run', { payment_date: '2026-03-10', currency: 'EUR' })
+  expect(run).toMatchObject({ exchange_rate: 4 })
+  const later = { id: run.id, payment_date: '2026-04-10', exchange_rate: null }
+  expect(await save('payment_run', later)).toMatchObject({ exchange_rate: 2 })
   const sums = await company.sql<{ owed: string }>(
     `select sum(l.base_debit)::text as owed from ledgra_journal_lines l
      join ledgra_journal_entries e on e.id = l.journal_entry_id where e.company_id = $1`,

@@ -1,4 +1,5 @@
 import { useDeferredValue, useMemo } from 'react'
+import { matchesSearch } from '#lib/text.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { contacts } from './choices.ts'
 
@@ -8,8 +9,7 @@ export function useDocumentSearch(typed: string) {
   const { rows: people } = contacts.useList(companyId)
   const search = useDeferredValue(typed)
   return useMemo(() => {
-    const text = search.trim().toLowerCase()
-    const named = text ? people.filter(({ name }) => name.toLowerCase().includes(text)) : []
+    const named = search.trim() ? people.filter(({ name }) => matchesSearch(search, [name])) : []
     // As many as an address holds.
     return { search, contactIds: named.slice(0, 100).map(({ id }) => id) }
   }, [people, search])

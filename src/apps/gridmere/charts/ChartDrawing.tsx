@@ -46,6 +46,20 @@ const shorten = (value: unknown) => {
   return text.length > 14 ? `${text.slice(0, 13).trimEnd()}…` : text
 }
 
+/** As many names as can stand side by side lie; more of them lean, up to what can still be told apart. */
+const mostLying = 6
+const mostLeaning = 40
+const leaning = { interval: 0, angle: -40, textAnchor: 'end', height: 72 } as const
+
+const placeNames = (data: readonly object[]) => {
+  if (data.length > mostLeaning) return { minTickGap: 12 }
+  const letters = data.reduce(
+    (sum, each) => sum + shorten((each as { x?: unknown }).x).length + 2,
+    0,
+  )
+  return data.length > mostLying && letters > 70 ? leaning : { interval: 0 as const }
+}
+
 const gridLines = (isUpright: boolean) => (
   <CartesianGrid
     horizontal={isUpright}
@@ -290,7 +304,7 @@ function AlongAxis({
         <XAxis
           {...keys}
           axisLine={{ stroke: 'var(--border)' }}
-          minTickGap={12}
+          {...placeNames(data)}
           // A name too long for its place would not be drawn at all.
           tickFormatter={shorten}
           label={caption(xAxis.label)}

@@ -74,10 +74,10 @@ export function ImportReadersDialog({
           </>
         )
       }}
-      onImport={(records) =>
+      onImport={(records, fileName) =>
         importReaders(records, {
           workspaceId,
-          fileName: `Import of ${new Date().toLocaleDateString()}`,
+          fileName,
           mode,
           audienceId: audienceId || undefined,
           tags: furtherTags,

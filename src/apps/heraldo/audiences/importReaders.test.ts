@@ -20,7 +20,7 @@ it('takes each address once, and names only the columns that say something', () 
         values: {
           email: ' Ann@X.example ',
           first_name: 'Ann',
-          tags: 'vip, beta,vip',
+          tags: 'vip; beta,vip',
           'custom.city': 'Köln',
         },
       },

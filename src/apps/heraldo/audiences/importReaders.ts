@@ -62,7 +62,8 @@ export function prepareReaders(
       email,
       tags: [
         ...new Set([
-          ...(values.tags ?? '').split(',').flatMap((tag) => tag.trim() || []),
+          // Our own export parts them by semicolons.
+          ...(values.tags ?? '').split(/[,;]/).flatMap((tag) => tag.trim() || []),
           ...furtherTags,
         ]),
       ],

@@ -11,6 +11,7 @@ import { Card } from '#core/ui/Card.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -89,13 +90,23 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
     icon,
     run: () => changeCampaign(id, action),
   })
+  const cancel: Command = {
+    ...command('cancel', 'Cancel', Square),
+    run: async () => {
+      const agreed = await confirm({
+        title: 'Stop sending for good?',
+        description: 'Whoever hasn’t got it yet won’t get it. To go on later, pause it instead.',
+        confirmLabel: 'Stop sending',
+        cancelLabel: 'Go back',
+        destructive: true,
+      })
+      if (agreed) await changeCampaign(id, 'cancel')
+    },
+  }
   const commands: Command[] = [
-    ...(job?.status === 'sending'
-      ? [command('pause', 'Pause', Pause), command('cancel', 'Cancel', Square)]
-      : []),
-    ...(job?.status === 'paused'
-      ? [command('resume', 'Resume', Play), command('cancel', 'Cancel', Square)]
-      : []),
+    ...(job?.status === 'sending' ? [command('pause', 'Pause', Pause)] : []),
+    ...(job?.status === 'paused' ? [command('resume', 'Resume', Play)] : []),
+    ...(job && [...activeStatuses, 'paused'].includes(job.status) ? [cancel] : []),
     {
       id: 'campaign.duplicate',
       label: 'Duplicate',

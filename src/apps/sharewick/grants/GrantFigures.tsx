@@ -1,9 +1,9 @@
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
+import { summarizeOutstanding } from '#lib/grants/budgetUnits.ts'
 import { isOutstanding } from '#lib/grants/grant.ts'
 import { daysUntilText } from '#lib/grants/journey.ts'
-import { summarizeTerminatedUnvested } from '#lib/grants/leaving.ts'
-import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
+import { nextVestOf } from '#lib/grants/vesting.ts'
 import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useShareholders } from '../records/shareholders.ts'
@@ -21,10 +21,8 @@ export function GrantFigures() {
   const count = format.formatNumber
   const year = usage.currentYear
   const running = grants.filter(isOutstanding)
-  const granted = sum(running.map((grant) => grant.shares_granted))
-  const vested = sum(running.map((grant) => grantVesting(grant, today).vestedShares))
+  const { outstanding, vested, fromLeavers } = summarizeOutstanding(running, today)
   const next = nextVestOf(running, today)
-  const left = summarizeTerminatedUnvested(running)
   return (
     <FigureRow>
       {restriction === 'employee' ? (
@@ -40,9 +38,7 @@ export function GrantFigures() {
             label="Left in the pool"
             value={count(usage.poolRemaining)}
             detail={
-              left.totalUnvested > 0
-                ? `${count(left.totalUnvested)} of them from leavers`
-                : `of ${count(usage.reserve)}`
+              fromLeavers > 0 ? `${count(fromLeavers)} from leavers` : `of ${count(usage.reserve)}`
             }
           />,
           <Figure
@@ -57,7 +53,11 @@ export function GrantFigures() {
           />,
         ]
       )}
-      <Figure label="Vested" value={count(vested)} detail={`of ${count(granted)} outstanding`} />
+      <Figure
+        label="Vested"
+        value={count(vested)}
+        detail={`of ${count(outstanding)} outstanding`}
+      />
       <Figure
         label="Next to vest"
         value={next ? count(next.shares) : '—'}

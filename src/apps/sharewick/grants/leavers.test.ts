@@ -5,6 +5,7 @@ import { withWrites } from '#lib/equity/afterClosing.ts'
 import { planExerciseDecision } from '#lib/equity/exerciseGrant.ts'
 import { buildCapTable } from '#lib/equity/fullyDiluted.ts'
 import { computeGrantBudgetUsage, defaultCef } from '#lib/grants/budget.ts'
+import { summarizeOutstanding } from '#lib/grants/budgetUnits.ts'
 import { computeGrantFairValue, defaultAssumptions } from '#lib/grants/fairValue.ts'
 import type { Grant } from '#lib/grants/grant.ts'
 import { buildRecognizedExpense } from '#lib/grants/recognizedExpense.ts'
@@ -106,6 +107,11 @@ it.each(months)('count the same everywhere on %s', (today) => {
   const pool = { authorized_shares: 1e7, option_pool_authorized: 100_000 }
   const usage = computeGrantBudgetUsage(pool, records.grants as Grant[], defaultCef, 2027, today)
   expect(usage.poolRemaining).toBe(100_000 - taken)
+  const summary = summarizeOutstanding(records.grants as Grant[], today)
+  expect(summary.outstanding).toBe(taken)
+  const gone = people.filter((_, i) => leavers[i]!.left < today)
+  const kept = sum(gone.map((one) => one.options + one.exercised))
+  expect(summary.fromLeavers).toBe(gone.length * 4800 - kept)
 
   // Options pay their strike price of 1 into what is shared out.
   const capital = { ...records, table, warrants: [], safes: [], conversions: [] }

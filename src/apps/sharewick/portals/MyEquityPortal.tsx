@@ -11,7 +11,7 @@ import { PortalPage } from './equity/PortalPage.tsx'
 import { PortalStatTile } from './equity/PortalStatTile.tsx'
 import { TaxCentre } from './equity/TaxCentre.tsx'
 import { WorthHero } from './equity/WorthHero.tsx'
-import { countText } from './portalFormats.ts'
+import { countText, priceText } from './portalFormats.ts'
 
 /** One holder's equity: what it is worth, what has vested and what vests next. */
 export default function MyEquityPortal() {
@@ -72,11 +72,16 @@ function Vesting({ equity: { vested, grants } }: { equity: PortalAnswer }) {
   )
 }
 
-function Holdings({ equity: { holdings, vested } }: { equity: PortalAnswer }) {
+function Holdings({ equity: { company, holdings, vested } }: { equity: PortalAnswer }) {
   // Of options alone, the ring has said it all.
   if (holdings.length === 0) return null
   const slices = [
-    ...holdings.map(({ name, shares }) => ({ name, value: shares })),
+    ...holdings.map(({ name, shares, pricePerShare }) => ({
+      name,
+      value: shares,
+      // Answers that were kept from before may have none.
+      detail: pricePerShare ? `at ${priceText(pricePerShare, company.currency)}` : undefined,
+    })),
     { name: 'Vested, not exercised', value: Math.max(0, vested.shares - vested.exercised) },
     { name: 'Still to vest', value: vested.of - vested.shares },
   ]

@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
-import { act, cleanup, render, renderHook, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { PersonGrant } from '#lib/equity/personEquity.ts'
 import { brandColorOf } from './brand.ts'
 import { usePortalData } from './data/usePortalData.ts'
+import { ExerciseForm } from './equity/ExerciseForm.tsx'
 import { pullOf } from './equity/PullToRefresh.tsx'
 import { paysUsTax, summarizeTaxYear, taxSummaryCsv } from './equity/taxSummary.ts'
 import { addMonths } from './offer/addMonths.ts'
@@ -110,10 +112,10 @@ it('lets a month without the day run over', () => {
   expect(addMonths('2027-01-31', 1)).toBe('2027-03-03')
 })
 
-const answers = vi.fn<() => Response>()
+const answers = vi.fn<(request?: RequestInit) => Response>()
 beforeEach(() => {
   answers.mockReset()
-  vi.stubGlobal('fetch', async () => answers())
+  vi.stubGlobal('fetch', async (_: string, request?: RequestInit) => answers(request))
 })
 
 const openPortal = () =>
@@ -164,4 +166,25 @@ it('shows the stored answer at once, while the fresh one is on its way', async (
   const { result } = openPortal()
   expect(result.current.state).toMatchObject({ data: { worth: 2 }, isFromCache: true })
   await vi.waitFor(() => expect(result.current.state.data).toEqual({ worth: 3 }))
+})
+
+it('asks for as many options as were typed, and for none where that is unclear', async () => {
+  answers.mockImplementation(() => Response.json({}))
+  const grant = { id: 'g', sharesExercisable: 22_000, strikePrice: 0.1 } as PersonGrant
+  const done = vi.fn()
+  const company = { name: 'Acme', currency: 'USD' }
+  render(
+    <ExerciseForm grant={grant} company={company} sessionToken="s" onDone={done} onCancel={done} />,
+  )
+  const field = screen.getByLabelText('How many?')
+  const send = screen.getByRole<HTMLButtonElement>('button', { name: 'Send the request' })
+  for (const unclear of ['12,5', '12.000', '22,001', '0', '']) {
+    fireEvent.change(field, { target: { value: unclear } })
+    expect(send.disabled).toBe(true)
+  }
+  fireEvent.change(field, { target: { value: '12,000' } })
+  screen.getByText('$1,200.00')
+  fireEvent.click(send)
+  await vi.waitFor(() => expect(done).toHaveBeenCalled())
+  expect(JSON.parse(String(answers.mock.lastCall![0]?.body))).toMatchObject({ shares: 12_000 })
 })

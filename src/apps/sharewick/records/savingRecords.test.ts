@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { connect } from '#core/data/client.ts'
 import { openTestBackend, type TestBackend } from '../../../../tests/ground/backend.ts'
 import { roundRecords } from './rounds.ts'
+import { shareholderRecords } from './shareholders.ts'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -22,6 +23,25 @@ it('keeps what others changed in a record while its form was open', async () => 
   expect((await rounds.select().single()).data).toMatchObject({
     name: 'Seed extension',
     status: 'closing',
+  })
+})
+
+it('types no number of shares over what a sale has left of them', async () => {
+  const cleo = await backend.user('cleo')
+  connect(cleo.client)
+  const company_id = await backend.company(cleo, await backend.workspace(cleo))
+  const holders = cleo.client.from('sharewick_shareholders')
+  const row = { company_id, name: 'Bo', type: 'founder', shares: 2000 }
+  const { data: opened } = await holders.insert(row).select().single()
+
+  await holders.update({ shares: 1500 }).eq('id', opened!.id)
+  await expect(shareholderRecords.save(opened!, { ...row, shares: 1900 })).rejects.toThrow(
+    'changed meanwhile',
+  )
+  await shareholderRecords.save(opened!, { ...row, notes: 'Called on Monday' })
+  expect((await holders.select().single()).data).toMatchObject({
+    shares: 1500,
+    notes: 'Called on Monday',
   })
 })
 

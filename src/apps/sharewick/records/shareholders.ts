@@ -63,7 +63,9 @@ export const shareholderRecords = {
     const changed = changesOf<Shareholder>(opened, row as Partial<Shareholder>)
     if (!changed) return opened
     await askAboutNewShares(opened.company_id, addedBy(opened, changed))
-    return records.update({ id: opened.id, ...changed })
+    // A number of shares typed over one that a sale has changed would undo the sale.
+    const expected = changed.shares === undefined ? undefined : { shares: opened.shares }
+    return records.update({ id: opened.id, ...changed }, expected)
   },
 }
 

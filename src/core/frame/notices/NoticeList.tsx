@@ -1,5 +1,6 @@
-import { CircleAlert, Info, type LucideIcon, TriangleAlert } from 'lucide-react'
+import { AlarmClock, CircleAlert, Info, type LucideIcon, TriangleAlert, X } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
 
 /** Something that an app tells a person, wherever in it they are. */
@@ -25,14 +26,35 @@ const info = { icon: Info, ink: 'text-primary', name: 'Info' }
 interface NoticeListProps {
   notices: readonly FrameNotice[]
   onOpen: (id: string) => void
+  /** Puts it away for an hour. */
+  onSnooze?: (id: string) => void
+  onDismiss?: (id: string) => void
 }
 
-export function NoticeList({ notices, onOpen }: NoticeListProps) {
+export function NoticeList({ notices, onOpen, onSnooze, onDismiss }: NoticeListProps) {
   return (
     <ul className="divide-y">
       {notices.map((notice) => (
-        <li key={notice.id}>
+        <li key={notice.id} className="group/notice relative">
           <NoticeRow notice={notice} onPress={() => onOpen(notice.id)} />
+          <span className="absolute right-8 bottom-1 flex bg-popover opacity-0 focus-within:opacity-100 group-hover/notice:opacity-100">
+            {onSnooze && (
+              <IconButton
+                icon={AlarmClock}
+                size="icon-sm"
+                label="Snooze 1h"
+                onClick={() => onSnooze(notice.id)}
+              />
+            )}
+            {onDismiss && (
+              <IconButton
+                icon={X}
+                size="icon-sm"
+                label="Dismiss"
+                onClick={() => onDismiss(notice.id)}
+              />
+            )}
+          </span>
         </li>
       ))}
     </ul>

@@ -13,10 +13,20 @@ export interface NoticesMenuProps {
   onMarkAllRead: () => unknown
   /** Where the app lists them all. */
   onShowAll?: () => void
+  /** Puts one away for an hour. */
+  onSnooze?: (id: string) => void
+  onDismiss?: (id: string) => void
 }
 
 /** The latest notices, one press away from every view. */
-export function NoticesMenu({ notices, onOpen, onMarkAllRead, onShowAll }: NoticesMenuProps) {
+export function NoticesMenu({
+  notices,
+  onOpen,
+  onMarkAllRead,
+  onShowAll,
+  onSnooze,
+  onDismiss,
+}: NoticesMenuProps) {
   const [isOpen, setOpen] = useState(false)
   const unread = notices.data?.filter(({ isRead }) => !isRead).length ?? 0
   return (
@@ -63,6 +73,8 @@ export function NoticesMenu({ notices, onOpen, onMarkAllRead, onShowAll }: Notic
               onOpen={(id) => {
                 if (onOpen(id)) setOpen(false)
               }}
+              onSnooze={onSnooze}
+              onDismiss={onDismiss}
             />
           )}
         </QueryView>

@@ -1,19 +1,14 @@
-import { type Node, type NodeType, Slice } from '@tiptap/pm/model'
+import { type NodeType, Slice } from '@tiptap/pm/model'
 import {
   insertPoint,
-  type Mappable,
-  type Mapping,
   ReplaceAroundStep,
   ReplaceStep,
   type Step,
   type Transform,
 } from '@tiptap/pm/transform'
+import { followMoves, mirror, movesIn } from './moves.ts'
+import { around, hasWords, mapRanges, type Range, rangeOf, writtenSince } from './ranges.ts'
 import { type KnownStep, newId, type TypedStep } from './typedSteps.ts'
-
-interface Range {
-  from: number
-  to: number
-}
 
 interface Rebased {
   /** The typed steps as they are now. */
@@ -117,11 +112,6 @@ function behind(place: number, words: readonly Range[]): number {
   return word ? behind(word.to, words) : place
 }
 
-/** A place that one step took away is found again where another brought it back. */
-const mirror = (mapping: Mapping, gone: number, back: number) =>
-  // Left out of the published types, though all who rebase steps need it.
-  (mapping as Mapping & { setMirror: (a: number, b: number) => void }).setMirror(gone, back)
-
 /** Makes a step if it still fits. `undone` is the one whose place it takes. */
 function attempt(change: Transform, step: Step, undone?: number): boolean {
   try {
@@ -139,15 +129,6 @@ const isAsNarrow = (step: Step, now: Step) =>
   !(step instanceof ReplaceAroundStep && now instanceof ReplaceAroundStep) ||
   (step.gapFrom - step.from === now.gapFrom - now.from &&
     step.to - step.gapTo === now.to - now.gapTo)
-
-const hasWords = ({ content }: Slice) => {
-  let has = false
-  content.descendants((node) => {
-    has ||= node.isText || node.isAtom
-    return !has
-  })
-  return has
-}
 
 /** Typed letters stay behind the one that they followed, so that two who write at one place don't mix words. */
 function insert(
@@ -203,18 +184,6 @@ function bringBack(
   }
 }
 
-/** Whole blocks that were moved: the steps that took them away, with those that put them down again. */
-function movesIn(typed: readonly TypedStep[], arrived: ReadonlySet<string>): Map<number, number> {
-  const moves = new Map<number, number>()
-  for (const [i, { id, step, inverted }] of typed.entries()) {
-    if (!(step instanceof ReplaceStep) || step.to - step.from < 2 || step.slice.size > 0) continue
-    const { slice } = inverted as ReplaceStep
-    const goal = typed.findIndex((each, at) => at > i && isMoveTo(each.step, slice))
-    if (goal >= 0 && !arrived.has(id) && !arrived.has(typed[goal]!.id)) moves.set(i, goal)
-  }
-  return moves
-}
-
 /** Takes a block away that is moved, along with what others wrote in it. */
 function takeOut(change: Transform, step: ReplaceStep, undone: number): Slice | undefined {
   const mapped = step.map(change.mapping.slice(undone + 1)) as ReplaceStep | null
@@ -250,77 +219,4 @@ function replace(
   if (!attempt(change, new ReplaceStep(from, from, step.slice), undone)) {
     change.replaceRange(from, from, step.slice)
   }
-}
-
-/** The largest parts between two places that hold nothing of what is to be kept. */
-function around(doc: Node, from: number, to: number, kept: readonly Range[]): Range[] {
-  const parts: Range[] = []
-  doc.nodesBetween(from, to, (node, start) => {
-    const end = start + node.nodeSize
-    const inside = kept.filter((range) => range.from < end && range.to > start)
-    if (node.isText) {
-      let next = Math.max(start, from)
-      for (const range of inside) {
-        if (range.from > next) parts.push({ from: next, to: range.from })
-        next = Math.max(next, range.to)
-      }
-      if (Math.min(end, to) > next) parts.push({ from: next, to: Math.min(end, to) })
-      return false
-    }
-    const isWhole = start >= from && end <= to
-    // A line in which others write stays as it is.
-    if (inside.length > 0 || !isWhole) return !(isWhole && node.isTextblock)
-    parts.push({ from: start, to: end })
-    return false
-  })
-  return parts
-}
-
-const isMoveTo = (step: Step, { content, openStart }: Slice) =>
-  step instanceof ReplaceStep &&
-  step.from === step.to &&
-  openStart === 0 &&
-  content.firstChild?.isBlock === true &&
-  step.slice.size === content.size &&
-  step.slice.content.eq(content)
-
-/** Who writes in a block that others move goes along with it. */
-function followMoves({ steps, docs, mapping }: Transform, first: number): void {
-  for (let i = first; i < steps.length; i++) {
-    const step = steps[i]
-    if (!(step instanceof ReplaceStep) || step.to - step.from < 2 || step.slice.size > 0) continue
-    const deleted = docs[i]!.slice(step.from, step.to)
-    const goal = steps.findIndex((each, at) => at > i && isMoveTo(each, deleted))
-    if (goal < 0 || mapping.getMirror(i) !== undefined) continue
-    if (mapping.getMirror(goal) === undefined) mirror(mapping, i, goal)
-  }
-}
-
-const rangeOf = ({ from, slice }: ReplaceStep): Range => ({ from, to: from + slice.size })
-
-const mapRanges = (ranges: readonly Range[], mapping: Mappable): Range[] =>
-  ranges.flatMap((range) => {
-    const [from, to] = [mapping.map(range.from, 1), mapping.map(range.to, -1)]
-    return from < to ? [{ from, to }] : []
-  })
-
-/** Where words stand that others wrote, in the order of the text. */
-function writtenSince(
-  { steps, mapping, doc }: Transform,
-  first: number,
-  isOthers: (i: number) => boolean,
-): Range[] {
-  const ranges: Range[] = []
-  for (let i = first; i < steps.length; i++) {
-    const step = steps[i]
-    if (!isOthers(i - first) || !(step instanceof ReplaceStep) || !hasWords(step.slice)) continue
-    ranges.push(...mapRanges([rangeOf(step)], mapping.slice(i + 1)))
-  }
-  const joined: Range[] = []
-  for (const range of ranges.sort((a, b) => a.from - b.from)) {
-    const last = joined.at(-1)
-    if (last && range.from <= last.to) last.to = Math.max(last.to, range.to)
-    else joined.push(range)
-  }
-  return joined.filter(({ from, to }) => hasWords(doc.slice(from, to)))
 }

@@ -31,22 +31,31 @@ const translations: Record<string, string> = {
   fälligkeitsdatum: 'due date',
   'fällig am': 'due date',
   kunde: 'customer',
+  kundenname: 'customer name',
   debitor: 'customer',
   lieferant: 'supplier',
+  lieferantenname: 'supplier name',
   kreditor: 'supplier',
   firma: 'company name',
   telefon: 'phone',
   'e-mail': 'email',
   'ust-idnr': 'vat number',
   währung: 'currency',
+  zahlungsziel: 'payment terms',
   artikel: 'item name',
   artikelbezeichnung: 'item name',
   artikelnummer: 'sku',
   artikelnr: 'sku',
   menge: 'quantity',
+  preis: 'price',
   einzelpreis: 'unit price',
   verkaufspreis: 'sales price',
+  'vk-preis': 'sales price',
+  vk: 'sales price',
   einkaufspreis: 'purchase price',
+  'ek-preis': 'purchase price',
+  ek: 'purchase price',
+  bestand: 'stock on hand',
   lagerbestand: 'stock on hand',
   betrag: 'amount',
   gesamtbetrag: 'total',
@@ -56,9 +65,17 @@ const translations: Record<string, string> = {
   mwst: 'tax amount',
 }
 
-/** Normalised headers, in English. Beside an account's name, "Konto" is its number. */
+/**
+ * Normalised headers, in English. "Bezeichnung" is what the thing with a number is called; beside an account's
+ * name, "Konto" is its number.
+ */
 export function inEnglish(headers: readonly string[]): string[] {
-  const english = headers.map((header) => translations[header.replace(/\.$/, '')] ?? header)
+  const named = headers.some((header) => /^(sach)?konto/.test(header))
+    ? 'account name'
+    : 'item name'
+  const english = headers.map((header) =>
+    header === 'bezeichnung' ? named : (translations[header.replace(/\.$/, '')] ?? header),
+  )
   const hasNames = english.includes('account name')
   return english.map((header, i) =>
     header === 'account' && hasNames && headers[i] !== 'account' ? 'account code' : header,

@@ -171,6 +171,15 @@ it('reads a German ledger, whose days leave the year to the heading', () => {
   })
 })
 
+it.each([
+  [['Artikelnummer', 'Bezeichnung', 'VK-Preis'], ['7', 'Schraube', '0,0125'], 'items'],
+  [['Konto', 'Bezeichnung', 'Kontoart'], ['1200', 'Bank', 'Bank'], 'accounts'],
+] as const)('knows what a German list with %j holds', (headers, row, kind) => {
+  const file = { name: 'liste.csv', sheets: [{ name: 'liste', rows: [[...headers], [...row]] }] }
+  const { bundle } = parseMigrationFile(file, { sourceId: 'other', decimal: ',' })
+  expect(bundle[kind]).toMatchObject([{ name: row[1] }])
+})
+
 it('keeps a cheap part’s cost, and counts what the other program counted', () => {
   const rows = [
     ['Item name', 'Type', 'Cost', 'Stock on hand'],

@@ -1,3 +1,5 @@
+import { deflateSync } from 'node:zlib'
+import { PDFDocument, PDFName, PDFRawStream } from '@cantoo/pdf-lib'
 import { jsPDF } from 'jspdf'
 import { expect, it } from 'vitest'
 import { readDocument } from './readDocument.ts'
@@ -31,4 +33,25 @@ it.each([
   ['another kind', Buffer.from('a,b'), 'text/csv', 'unsupported_file'],
 ])('says so when it is given %s', async (_, file, type, code) => {
   await expect(read(file, type)).rejects.toMatchObject({ code })
+})
+
+it('reads what only its changes are locked for, and nothing that unpacks to hundreds of megabytes', async () => {
+  const paper = await PDFDocument.load(pdf((page) => page.text('Taxi, 12.50', 10, 10)))
+  paper.encrypt({ ownerPassword: 'secret', permissions: { modifying: false } })
+  expect(await read(Buffer.from(await paper.save()))).toEqual(['Taxi, 12.50'])
+
+  const once = deflateSync(Buffer.alloc(300_000_000, ' '))
+  for (const [filters, packed] of [
+    [['FlateDecode'], once],
+    [['FlateDecode', 'FlateDecode'], deflateSync(once)],
+  ] as const) {
+    const bomb = await PDFDocument.create()
+    const contents = PDFRawStream.of(bomb.context.obj({ Filter: [...filters] }), packed)
+    bomb.addPage().node.set(PDFName.of('Contents'), bomb.context.register(contents))
+    const began = performance.now()
+    await expect(read(Buffer.from(await bomb.save()))).rejects.toMatchObject({
+      code: 'unreadable_file',
+    })
+    expect(performance.now() - began).toBeLessThan(5000)
+  }
 })

@@ -33,9 +33,16 @@ export async function openDocument(base64: string, mimeType: string): Promise<Op
   const bytes = Buffer.from(base64, 'base64')
   const scans = scannedPages(bytes)
   const { pdfText } = await import('./pdfText.ts')
-  const { pages, pageCount } = await pdfText(new Uint8Array(bytes), mostPages).catch(() => {
-    throw new Refusal(422, 'unreadable_file', "This PDF can't be opened. Is it locked or damaged?")
-  })
+  const { withoutPictures } = await import('./withoutPictures.ts')
+  const { pages, pageCount } = await withoutPictures(bytes)
+    .then((light) => pdfText(light, mostPages))
+    .catch(() => {
+      throw new Refusal(
+        422,
+        'unreadable_file',
+        "This PDF can't be opened. Is it locked or damaged?",
+      )
+    })
   const length = pages.join('').length
   // A scan may carry a line of text, such as the name of the scanner.
   if (length > 200 || scans.length === 0) {

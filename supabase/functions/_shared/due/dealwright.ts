@@ -43,7 +43,7 @@ async function mailDigest(host: FunctionHost, p_workspace_id: string, p_user_id:
   await host.sendMail(
     letter({
       to: data.user.email,
-      subject: `${closing.length} deals close soon, ${due.length} activities are due`,
+      subject: `Your deals today: ${closing.length} closing soon, ${due.length} due`,
       heading: 'Your deals today',
       paragraphs: [
         ...(closing.length ? ['Closing within a week:', ...closing] : []),

@@ -50,13 +50,14 @@ async function run() {
   expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
 }
 
-async function importReaders(emails: string[], mode = 'skip') {
+async function importReaders(emails: string[], mode = 'skip', p_audience_id?: string) {
   const { error } = await ann.client.rpc('heraldo_import_rows', {
     p_workspace_id: workspaceId,
     p_job: { file_name: 'readers.csv', total_rows: emails.length },
     p_columns: ['email'],
     p_mode: mode,
     p_rows: emails.map((email) => ({ email, tags: ['all'] })),
+    p_audience_id,
   })
   expect(error).toBeNull()
 }
@@ -145,6 +146,36 @@ it('binds what was reviewed to what goes out', async () => {
   expect(forged.error?.code).toBe('42501')
 })
 
+it('sends the texts of dynamic rules as they were approved', async () => {
+  await importReaders(['rule@x.example'])
+  const rules = ann.client.from('heraldo_dynamic_content_rules')
+  const { data: rule } = await rules
+    .insert({
+      workspace_id: workspaceId,
+      name: 'Greeting',
+      condition_field: 'email',
+      condition_operator: 'is_set',
+      condition_value: '',
+      match_content: { text: 'Approved words' },
+    })
+    .select('id')
+    .single()
+  const say = (text: string) => rules.update({ match_content: { text } }).eq('id', rule!.id)
+  const id = await campaign('Dynamic', {
+    content: { blocks: [{ type: 'dynamic', content: { rule_id: rule!.id, text: 'Usual words' } }] },
+  })
+  await ann.client.functions.invoke('heraldo-mail', { body: { test_campaign_id: id } })
+  expect(server.lettersTo(ann.email).at(-1)).toContain('Usual words')
+  const { data: review } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
+  await ben.client.rpc('heraldo_review', { p_id: review!.id, p_status: 'approved' })
+  await say('Other words')
+  expect((await start(id)).error?.message).toContain('changed after it was approved')
+  await say('Approved words')
+  expect((await start(id)).error).toBeNull()
+  await run()
+  expect(server.lettersTo('rule@x.example').at(-1)).toContain('Approved words')
+})
+
 it('writes to a segment or an audience alone, and refuses a segment that holds everyone', async () => {
   await sql('delete from public.heraldo_subscribers')
   await importReaders(['vip@x.example', 'other@x.example'])
@@ -194,7 +225,38 @@ it('writes to a segment or an audience alone, and refuses a segment that holds e
   await start(await campaign('Confirmed', { audience_id: audience!.id }))
   await run()
   expect(to('Confirmed')).toEqual(['other@x.example'])
+
+  // Whoever came in with that list was promised silence until they answer.
+  await importReaders(['asked@x.example'], 'skip', audience!.id)
+  await start(await campaign('To all'))
+  await run()
+  expect(to('To all')).toEqual(['other@x.example', 'vip@x.example'])
+
+  // Leaving by the question itself counts as well.
+  const question = /leave=([\w.-]+)/.exec(
+    server.lettersTo('asked@x.example')[0]!.replace(/=\r\n/g, '').replaceAll('=3D', '='),
+  )
+  await backend
+    .client()
+    .functions.invoke('heraldo-reader', { body: { key: question![1], leave: true } })
+  const { data: gone } = await ann.client
+    .from('heraldo_subscribers')
+    .select('unsubscribed_at')
+    .eq('email', 'asked@x.example')
+    .single()
+  expect(gone?.unsubscribed_at).not.toBeNull()
+  await ann.client.from('heraldo_subscribers').delete().eq('email', 'asked@x.example')
 })
+
+/** Runs while the server may send so many more letters. */
+async function runFor(letters: number) {
+  const [sent] = await sql<{ n: number }>(
+    `select sum(count)::int as n from app.mail_counts where key = 'server'`,
+  )
+  settings.MAIL_PER_HOUR = String(sent!.n + letters)
+  await run()
+  delete settings.MAIL_PER_HOUR
+}
 
 it('pauses, resumes and cancels the letters with the campaign', async () => {
   await importReaders(Array.from({ length: 60 }, (_, n) => `r${n}@y.example`))
@@ -202,15 +264,7 @@ it('pauses, resumes and cancels the letters with the campaign', async () => {
   await start(id)
   const act = (p_action: string) =>
     ann.client.rpc('heraldo_change_campaign', { p_campaign_id: id, p_action })
-  settings.MAIL_PER_HOUR = String(
-    (
-      await sql<{ n: number }>('select sum(count)::int as n from app.mail_counts where key = $1', [
-        'server',
-      ])
-    )[0]!.n + 10,
-  )
-  await run()
-  delete settings.MAIL_PER_HOUR
+  await runFor(10)
   const before = to('Paused').length
   expect(before).toBeGreaterThan(0)
   expect((await act('pause')).data).toBe('Campaign paused')
@@ -220,6 +274,56 @@ it('pauses, resumes and cancels the letters with the campaign', async () => {
   await run()
   expect(to('Paused')).toHaveLength(62)
   expect(new Set(to('Paused')).size).toBe(62)
+})
+
+it('keeps what was put away half sent, and goes on with the others', async () => {
+  const id = await campaign('Half')
+  const act = (p_action: string) =>
+    ann.client.rpc('heraldo_change_campaign', { p_campaign_id: id, p_action })
+  const own = () => ann.client.from('heraldo_campaigns')
+  await start(id)
+  await runFor(10)
+  await act('archive')
+  const changed = await own().update({ subject: 'Other' }).eq('id', id)
+  expect(changed.error?.message).toContain('on its way')
+  expect((await own().delete().eq('id', id)).error?.message).toContain('went out')
+  await act('restore')
+  expect((await own().select('status').eq('id', id).single()).data?.status).toBe('cancelled')
+  await start(id)
+  await run()
+  expect(to('Half')).toHaveLength(62)
+  expect(new Set(to('Half')).size).toBe(62)
+})
+
+it('sends again what may have been lost, once somebody asks, and counts it anew', async () => {
+  await importReaders(['lost@z.example', 'gone@z.example'])
+  server.replies.set('lost@z.example', 'hang up').set('gone@z.example', 'hang up')
+  const id = await campaign('Lost')
+  await start(id)
+  await run()
+  server.replies.clear()
+  const job = () =>
+    sql('select sent, failed, processed from public.heraldo_send_jobs where campaign_id = $1', [id])
+  expect(await job()).toEqual([{ sent: 62, failed: 2, processed: 64 }])
+
+  const link = /List-Unsubscribe: <([^>]+)>/.exec(server.lettersTo('gone@z.example')[0]!)![1]!
+  await backend.app.fetch(new Request(link, { method: 'POST' }))
+  const errors = () =>
+    ann.client
+      .from('heraldo_send_errors')
+      .select('id, status, resolution')
+      .eq('campaign_name', 'Lost')
+      .order('subscriber_email')
+  const { data: lost } = await errors()
+  await ann.client.rpc('heraldo_retry_sends', { p_ids: lost!.map((each) => each.id) })
+  await run()
+  expect((await errors()).data).toMatchObject([
+    { status: 'resolved', resolution: 'They had left by then.' },
+    { status: 'resolved', resolution: 'It was sent after all.' },
+  ])
+  expect(server.lettersTo('gone@z.example')).toHaveLength(1)
+  expect(await job()).toEqual([{ sent: 63, failed: 0, processed: 64 }])
+  await ann.client.from('heraldo_subscribers').delete().like('email', '%@z.example')
 })
 
 it('says what is missing, and keeps the draft', async () => {

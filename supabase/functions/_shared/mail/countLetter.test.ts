@@ -53,3 +53,15 @@ it('reaches few people in its first days, and five hundred later', async () => {
   await age(10)
   expect(await people('late')).toBe(500)
 })
+
+it('counts the new workspaces of one account together, also those that it deleted', async () => {
+  const flooder = await backend.user('flooder')
+  let sent = 0
+  for (let made = 0; made < 3; made++) {
+    workspaceId = await backend.workspace(flooder)
+    sent += await send(10, (i) => ({ to: 'target@x.example', about: `invoice ${made} ${i}` }))
+    await flooder.client.from('workspaces').delete().eq('id', workspaceId).throwOnError()
+  }
+  // Two within one moment count as one.
+  expect(sent).toBeLessThan(15)
+})

@@ -20,6 +20,7 @@ export const plainText = (html: string): string =>
       .replace(/<a\b[^>]*?\shref="([^"]*)"[^>]*>(.*?)<\/a>/gi, '$2 ($1)')
       .replace(/<img\b[^>]*?\salt="([^"]*)"[^>]*>/gi, '$1')
       .replace(/<(?:br|\/p|\/div|\/h[1-6]|\/li|\/tr|\/table|hr)\b[^>]*>/gi, '\n')
+      .replace(/<\/t[dh]>/gi, ' ')
       .replace(/<[^>]*>/g, ''),
   )
     .replace(/[^\S\n]*\n[^\S\n]*/g, '\n')

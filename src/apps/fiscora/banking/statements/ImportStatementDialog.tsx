@@ -69,12 +69,15 @@ export function ImportStatementDialog({
 
   const cells = table.table?.sheets[table.sheet]?.rows
   const { match, conventions, setMatch } = table
-  // Headers that say nothing: what stands below them does.
+  // Where no header says how much moved, what stands below them does.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each sheet; people may change it.
   useEffect(() => {
-    if (!cells || Object.values(match).some((column) => column !== null)) return
+    const { amount, credit, debit, txn_type } = match
+    if (!cells || [amount, credit, debit, txn_type].some((column) => column !== null)) return
+    const taken = Object.values(match)
     for (const [key, column] of Object.entries(guessColumns(cells, conventions))) {
-      setMatch(key, column)
+      if (match[key as keyof typeof match] === null && !taken.includes(column))
+        setMatch(key, column)
     }
   }, [cells])
   const headerRow = useMemo(() => (cells ? findHeaderRow(cells, fields) : 0), [cells, fields])

@@ -4,6 +4,7 @@ import { useMemo, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { controlClass } from '#core/ui/controlClass.ts'
 import { optionClass, popupClass } from '#core/ui/popupClass.ts'
+import { findsOption } from '#core/ui/searchOptions.ts'
 import { type AccountType, type LedgerAccount, subTypeLabel } from '#lib/ledger/accounts.ts'
 import { capitalize } from '#lib/text.ts'
 import { accountTypeLooks } from './accountTypeLooks.ts'
@@ -67,6 +68,7 @@ export function AccountPicker({
     <Combobox.Root
       key={String(isReady)}
       items={accounts}
+      filter={findsOption}
       value={chosen}
       onValueChange={(account: PickedAccount | null) =>
         isReady && onValueChange(account?.id ?? null)

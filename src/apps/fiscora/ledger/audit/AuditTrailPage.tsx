@@ -96,7 +96,7 @@ function AuditRow({ event, who }: { event: AuditEvent; who: string }) {
       <span className="flex min-w-0 flex-wrap items-center gap-x-2" title={event.entity_id ?? ''}>
         <Badge>{event.action.replaceAll('_', ' ')}</Badge>
         {entityName(event)}
-        {name && <span className="font-medium">{name}</span>}
+        {name && <span className="wrap-anywhere font-medium">{name}</span>}
         {details.length > 0 && (
           <span className="line-clamp-3 min-w-0 text-muted-foreground" title={details.join('\n')}>
             {details.join(' · ')}

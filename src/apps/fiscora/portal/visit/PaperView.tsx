@@ -11,12 +11,12 @@ import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { localToday } from '#lib/day.ts'
 import {
-  moneyOf,
-  type PortalAnswer,
-  type PortalPaper,
-  paperNames,
-  standingOf,
-} from './portalAnswer.ts'
+  readLocaleSettings,
+  writeFigure,
+  writeMoney,
+  writePrice,
+} from '#lib/ledger/localeSettings.ts'
+import { type PortalAnswer, type PortalPaper, paperNames, standingOf } from './portalAnswer.ts'
 import { savePaperPdf } from './takeAway.ts'
 import { usePapers } from './usePapers.ts'
 
@@ -60,7 +60,8 @@ export function PaperView({ answer, session, paper, onChanged }: PaperViewProps)
     )
   }
 
-  const money = (amount: number) => moneyOf(answer.company)(amount, data.currency)
+  const own = readLocaleSettings(answer.company.locale)
+  const money = (amount: number) => writeMoney(amount, data.currency, own)
   const today = localToday()
   const { label, tone } = standingOf(data, today)
   const waits = data.kind === 'estimate' && data.status === 'sent' && (data.due ?? today) >= today
@@ -103,7 +104,8 @@ export function PaperView({ answer, session, paper, onChanged }: PaperViewProps)
                 <span className="block whitespace-pre-line">{line.description}</span>
                 {line.quantity !== 1 && (
                   <span className="text-muted-foreground tabular-nums">
-                    {line.quantity} × {money(line.unit_price)}
+                    {writeFigure(line.quantity, own)} ×{' '}
+                    {writePrice(line.unit_price, data.currency, own)}
                   </span>
                 )}
               </span>

@@ -5,10 +5,12 @@ import { Combobox } from '#core/ui/Combobox.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { localToday } from '#lib/day.ts'
 import { numberText } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { validateBill } from '#lib/trade/validateDocument.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
+import { findExchangeRate } from '../../currencies/exchangeRates.ts'
 import { useDocumentTags } from '../../dimensions/useDocumentTags.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { financeToast } from '../../kit/financeToast.ts'
@@ -56,12 +58,14 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
         )
         return
       }
+      const ownRate = await findExchangeRate(order.company_id, order.currency, localToday())
       setOrderId(id)
       setFilled({
         head: {
           contact_id: order.contact_id,
           currency: order.currency.toUpperCase(),
-          rate: numberText(order.exchange_rate),
+          // The bill has the rate of its own day; the order's helps where the company has none.
+          rate: ownRate ? '' : numberText(order.exchange_rate),
         },
         term: people.find((each) => each.id === order.contact_id)?.payment_terms ?? 30,
         lines,

@@ -11,6 +11,7 @@ import {
   documentOf,
   linesOfCopy,
   makeNextDocument,
+  rateOfCopy,
   saveDocument,
 } from '../../trade/documents.ts'
 
@@ -20,8 +21,7 @@ export type FinanceBill = DocumentRow<'bill'>
 export async function duplicateBill(companyId: string, id: string): Promise<FinanceBill> {
   const source = await queryClient.fetchQuery({ ...documentOf('bill', id), staleTime: 0 })
   if (!source) throw new Error('Bill not found')
-  const { contact_id, currency, exchange_rate, notes, terms, issue_date, due_date } =
-    source.document
+  const { contact_id, currency, notes, terms, issue_date, due_date } = source.document
   const today = localToday()
   return saveDocument(
     companyId,
@@ -29,7 +29,7 @@ export async function duplicateBill(companyId: string, id: string): Promise<Fina
     {
       contact_id,
       currency,
-      exchange_rate,
+      exchange_rate: await rateOfCopy(companyId, source.document),
       notes,
       terms,
       issue_date: today,
@@ -67,7 +67,7 @@ export const billableOrders = (companyId: string | null) =>
         await supabase
           .from('ledgra_purchase_orders')
           .select(
-            'id, po_number, contact_id, currency, exchange_rate, contact:ledgra_contacts (name)',
+            'id, company_id, po_number, contact_id, currency, exchange_rate, contact:ledgra_contacts (name)',
           )
           .eq('company_id', companyId!)
           .not('status', 'in', '(draft,cancelled)')
@@ -88,10 +88,11 @@ export const unbilledLines = (orderId: string) =>
 
 /** The next bill of an order: the first is linked to it, later ones bill what came since. */
 export async function billOrder(order: DocumentRow<'purchase_order'>): Promise<FinanceBill> {
-  const { id, company_id, contact_id, currency, exchange_rate } = order
+  const { id, company_id, contact_id, currency } = order
   if (!order.linked_bill_id) return makeNextDocument('purchase_order', id, 'bill', 'Bill created')
-  const [lines, vendor] = await Promise.all([
+  const [lines, exchange_rate, vendor] = await Promise.all([
     outstandingLines(id, undefined),
+    rateOfCopy(company_id, order),
     supabase.from('ledgra_contacts').select('payment_terms').eq('id', contact_id!).maybeSingle(),
   ])
   const today = localToday()

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
 
-export const figureClass = 'rounded-sm underline-offset-4 hover:text-primary hover:underline'
+export const figureClass =
+  'finger-room rounded-sm underline-offset-4 hover:text-primary hover:underline'
 
 interface DrillButtonProps {
   /** Without it the figure is only read. */

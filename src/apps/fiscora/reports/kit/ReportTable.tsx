@@ -25,7 +25,7 @@ export function ReportTable({ headers, label, className, children }: ReportTable
                   key={i}
                   scope="col"
                   className={cn(
-                    'sticky top-0 z-10 h-8 whitespace-nowrap border-b bg-muted px-3 font-medium text-2xs text-muted-foreground uppercase tracking-wide first:pl-4 last:pr-4 max-[1000px]:px-1.5',
+                    'sticky top-0 z-10 h-8 border-b bg-muted px-3 font-medium text-2xs text-muted-foreground uppercase tracking-wide first:pl-4 last:pr-4 max-[1000px]:px-1.5',
                     right ? 'text-right' : 'text-left',
                   )}
                 >

@@ -14,8 +14,9 @@ export function UndeliveredGoods({ invoiceId }: { invoiceId: string }) {
   const canPost = useMay('sales.post')
   const { active, usual } = useWarehouses()
   const [chosen, setWarehouse] = useState<string>()
-  const warehouse = chosen ?? usual
   const goods = useQuery(undeliveredGoods(invoiceId)).data ?? []
+  const full = goods.find(({ warehouse_id }) => warehouse_id)?.warehouse_id
+  const warehouse = chosen ?? full ?? usual
   if (goods.length === 0) return null
   const shown = goods
     .slice(0, 3)

@@ -76,15 +76,23 @@ export const deliveryNoteOf = (id: string) =>
 const noteRow = (answer: unknown) => answer as NoteRow
 
 /** Stocked goods of an invoice that no delivery note takes out. */
+interface UndeliveredGood {
+  item_id: string
+  description: string
+  quantity: number
+  /** Where most of it is; none where it is nowhere. */
+  warehouse_id: string | null
+}
+
 export const undeliveredGoods = (invoiceId: string | null) =>
   tableQuery({
     key: ['fiscora-undelivered-goods', invoiceId],
-    tables: ['ledgra_invoices', 'ledgra_delivery_notes', 'ledgra_items'],
+    tables: ['ledgra_invoices', 'ledgra_delivery_notes', 'ledgra_items', 'ledgra_stock_locations'],
     enabled: invoiceId !== null,
     read: async () =>
       (await callDatabase('ledgra_undelivered_goods', {
         p_invoice_id: invoiceId!,
-      })) as unknown as { item_id: string; description: string; quantity: number }[],
+      })) as unknown as UndeliveredGood[],
   })
 
 /** Takes them out of a warehouse, with a delivery note that is shipped at once. */

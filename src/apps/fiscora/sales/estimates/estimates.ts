@@ -1,7 +1,13 @@
 import { queryClient } from '#core/data/queries.ts'
 import { addDays, localToday } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
-import { type DocumentStat, documentOf, linesOfCopy, saveDocument } from '../../trade/documents.ts'
+import {
+  type DocumentStat,
+  documentOf,
+  linesOfCopy,
+  rateOfCopy,
+  saveDocument,
+} from '../../trade/documents.ts'
 
 /** How long an estimate usually holds, in days. */
 export const usualDays = 30
@@ -10,7 +16,7 @@ export const usualDays = 30
 export async function duplicateEstimate(companyId: string, id: string) {
   const source = await queryClient.fetchQuery({ ...documentOf('estimate', id), staleTime: 0 })
   if (!source) throw new Error('Estimate not found')
-  const { contact_id, currency, exchange_rate, notes, terms, salesperson_id } = source.document
+  const { contact_id, currency, notes, terms, salesperson_id } = source.document
   const today = localToday()
   return saveDocument(
     companyId,
@@ -18,7 +24,7 @@ export async function duplicateEstimate(companyId: string, id: string) {
     {
       contact_id,
       currency,
-      exchange_rate,
+      exchange_rate: await rateOfCopy(companyId, source.document),
       notes,
       terms,
       salesperson_id,

@@ -7,6 +7,7 @@ import {
   documentOf,
   linesOfCopy,
   moveDocument,
+  rateOfCopy,
   saveDocument,
 } from '../../trade/documents.ts'
 
@@ -20,8 +21,7 @@ export const updateInvoiceStatus = (id: string, status: string) =>
 export async function duplicateInvoice(companyId: string, id: string): Promise<FinanceInvoice> {
   const source = await queryClient.fetchQuery({ ...documentOf('invoice', id), staleTime: 0 })
   if (!source) throw new Error('Source invoice not found')
-  const { contact_id, currency, exchange_rate, notes, terms, salesperson_id, ...old } =
-    source.document
+  const { contact_id, currency, notes, terms, salesperson_id, ...old } = source.document
   const today = localToday()
   return saveDocument(
     companyId,
@@ -29,7 +29,7 @@ export async function duplicateInvoice(companyId: string, id: string): Promise<F
     {
       contact_id,
       currency,
-      exchange_rate,
+      exchange_rate: await rateOfCopy(companyId, source.document),
       notes,
       terms,
       salesperson_id,

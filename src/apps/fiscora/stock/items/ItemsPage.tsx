@@ -8,6 +8,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { roundTo } from '#lib/number.ts'
 import { matchesSearch, plural } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -53,7 +54,7 @@ export default function ItemsPage() {
   )
 
   const columns = useMemo<Column<FinanceItem>[]>(() => {
-    const price = (amount: number) => (amount > 0 ? formats.money(amount) : '—')
+    const price = (amount: number) => (amount > 0 ? formats.price(amount) : '—')
     return [
       {
         id: 'name',
@@ -90,7 +91,8 @@ export default function ItemsPage() {
         width: 100,
         align: 'right',
         sort: (item) => item.cost_price,
-        cell: (item) => price(item.cost_price),
+        // An average has more decimals than anybody reads.
+        cell: (item) => price(roundTo(item.cost_price, 4)),
       },
       {
         id: 'sold',

@@ -25,6 +25,7 @@ export function ItemPicker({ placeholder = 'Item…', ...props }: PickerProps) {
         .map(({ id, name, sku, quantity_on_hand }) => ({
           value: id,
           text: sku ? `${sku} · ${name}` : name,
+          code: sku,
           detail: figure(quantity_on_hand),
         })),
     [inventoryItems, props.value, figure],

@@ -6,6 +6,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { type Day, localToday } from '#lib/day.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
+import { useCompanyRate } from '../../currencies/useCompanyRate.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { PayFromSelect, usePayingBanks, usualBank } from '../PayFromSelect.tsx'
 
@@ -67,10 +68,17 @@ export function RunTermsFields({
   children,
 }: RunTermsFieldsProps) {
   const { currency: own } = useFinanceFormats()
+  const companyRate = useCompanyRate(header.currency, header.payment_date)
   return (
     <div className={cn('grid shrink-0 gap-3', className)}>
       <Field label="Payment date">
-        <DatePicker value={header.payment_date} onValueChange={(day) => set({ day })} />
+        <DatePicker
+          value={header.payment_date}
+          onValueChange={(day) =>
+            // Nobody chose the rate of the day before: the new day has its own.
+            set({ day, ...(typedNumber(rate) === companyRate && { rate: '' }) })
+          }
+        />
       </Field>
       <Field label="Method">
         <Select
@@ -103,6 +111,7 @@ export function RunTermsFields({
         <Field label={`${header.currency} for one ${own}`} optional>
           <NumericInput
             value={rate}
+            placeholder={numberText(companyRate)}
             step="0.0001"
             noFormat
             onChange={(text) => set({ rate: text })}

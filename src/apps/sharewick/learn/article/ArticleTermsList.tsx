@@ -35,7 +35,7 @@ export function ArticleTermsList({ slugs, accent, accentSoft }: ArticleTermsList
       </Collapsible>
       <Link
         to={`${learnHome}/glossary`}
-        className="absolute top-4.5 right-0 text-muted-foreground text-xs hover:text-foreground"
+        className="absolute top-3.5 right-0 py-1 text-muted-foreground text-xs hover:text-foreground"
       >
         Open glossary →
       </Link>

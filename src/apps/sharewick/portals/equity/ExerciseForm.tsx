@@ -5,6 +5,7 @@ import { OutsideInput } from '#core/outside/OutsideForm.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import type { PersonGrant } from '#lib/equity/personEquity.ts'
 import { costOf } from '#lib/fraction.ts'
+import { readTypedNumber } from '#lib/numericText.ts'
 import { countText, priceText } from '../portalFormats.ts'
 
 const methods = [
@@ -29,11 +30,13 @@ export function ExerciseForm({
   onDone,
   onCancel,
 }: ExerciseFormProps) {
-  const [shares, setShares] = useState(String(grant.sharesExercisable))
+  const [shares, setShares] = useState(countText(grant.sharesExercisable))
   const [method, setMethod] = useState('bank_transfer')
   const [error, setError] = useState<string>()
   const [busy, setBusy] = useState(false)
-  const count = Number(shares)
+  // These pages write counts in one way for everybody.
+  const { number, problem } = readTypedNumber(shares, 'en-US')
+  const count = Number(number)
   const isPossible = count >= 1 && count <= grant.sharesExercisable
 
   const ask = async (event: FormEvent) => {
@@ -67,10 +70,12 @@ export function ExerciseForm({
           id="options"
           inputMode="numeric"
           value={shares}
-          onChange={(event) => setShares(event.target.value.replace(/\D/g, ''))}
+          onChange={(event) => setShares(event.target.value)}
           aria-invalid={!isPossible}
+          aria-describedby="options-help"
         />
-        <span className="text-muted-foreground text-sm">
+        {problem && <span className="text-destructive text-sm">{problem}</span>}
+        <span id="options-help" className="text-muted-foreground text-sm">
           Up to {countText(grant.sharesExercisable)}, at{' '}
           {priceText(grant.strikePrice, company.currency)} each.
         </span>

@@ -5,6 +5,8 @@ import { portalPalette } from '../brand.ts'
 interface DonutSlice {
   name: string
   value: number
+  /** Stands after the number in the legend: "at $1.4534". */
+  detail?: string
   color?: string
 }
 
@@ -93,12 +95,12 @@ export function HoldingsDonut({
 export function DonutLegend({ slices }: { slices: readonly DonutSlice[] }) {
   return (
     <ul className="flex min-w-0 flex-col gap-2">
-      {shownSlices(slices).map(({ name, value, color }) => (
+      {shownSlices(slices).map(({ name, value, detail, color }) => (
         <li key={name} className="flex items-center gap-2 text-base">
           <span className="size-2.5 shrink-0 rounded-full" style={{ background: color }} />
           <span className="min-w-0 flex-1 truncate">{name}</span>
           <span className="text-muted-foreground tabular-nums">
-            {value.toLocaleString('en-US')}
+            {value.toLocaleString('en-US')} {detail}
           </span>
         </li>
       ))}

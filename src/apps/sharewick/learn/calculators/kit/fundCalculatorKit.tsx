@@ -60,7 +60,7 @@ export const StatCard = ({ label, value, tone = 'default', sub }: StatCardProps)
     <output
       title={value}
       className={cn(
-        'truncate font-semibold tabular-nums',
+        'wrap-anywhere font-semibold tabular-nums',
         value.length > 11 ? 'text-lg' : 'text-xl',
       )}
     >
