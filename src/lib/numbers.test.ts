@@ -70,6 +70,8 @@ describe('typed numbers', () => {
     ['en-US', '12,5', money, '12.5'],
     ['de-DE', '1000.50', money, '1000.50'],
     ['de-DE', '0.250', money, '0.250'],
+    // From a Japanese keyboard.
+    ['ja-JP', '１，２３４．５', money, '1234.5'],
     // A thousand times too much or too little, if it were guessed.
     ['de-DE', '1000.500', money, mistake],
     ['en-US', '250000,500', money, mistake],

@@ -40,6 +40,20 @@ it('asks before the pool is over-granted, too many shares are issued or a holder
   await decline()
   await dialog.getByRole('button', { name: 'Cancel' }).click()
 
+  // Who pays with a part of the shares gets the others: a quarter of these is worth the strike price.
+  await page.getByRole('button', { name: 'Add warrant' }).first().click()
+  await dialog.getByRole('textbox', { name: 'Holder' }).first().fill('Gulf Lending')
+  await dialog.getByRole('textbox', { name: 'Shares' }).first().fill('1,000')
+  await dialog.getByRole('textbox', { name: 'Strike price' }).fill('0.01')
+  await dialog.getByRole('combobox', { name: 'Exercise', exact: true }).click()
+  await page.getByRole('option', { name: 'Net exercise' }).click()
+  await dialog.getByRole('button', { name: 'Add warrant' }).click()
+  await page.getByRole('grid').getByText('Gulf Lending').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Record exercise' }).click()
+  await dialog.getByRole('textbox', { name: 'Value of one share' }).fill('0.04')
+  await dialog.getByRole('button', { name: 'Issue shares' }).click()
+  await page.getByText('Issued 750 shares to Gulf Lending').waitFor()
+
   await page.getByRole('link', { name: 'Stakeholders' }).click()
   const nora = page.getByRole('grid').getByText('Nora Lindqvist')
   await nora.click({ button: 'right' })

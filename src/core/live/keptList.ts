@@ -200,6 +200,14 @@ export function openKeptList<Row extends KeptRow>(
     if (!isSending && !isOver) sending = sendAll()
     return sending
   }
+  /**
+   * Sends what waits, as the connection is said to be back. That is often a moment too early: the next try comes
+   * soon, however long it has been gone.
+   */
+  function retry(): Promise<void> {
+    failures = Math.min(failures, 1)
+    return send()
+  }
   async function sendAll() {
     isSending = true
     const next = () => waiting.find(({ isDisputed }) => !isDisputed)
@@ -346,7 +354,7 @@ export function openKeptList<Row extends KeptRow>(
     waysBack,
     settleDisputes,
     discard,
-    retry: send,
+    retry,
     catchUpSoon: reader.soon,
     /** Sends what waits on this device, without reading the list. */
     sendKept() {

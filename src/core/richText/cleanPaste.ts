@@ -1,3 +1,4 @@
+import { raisedSigns } from '#lib/richText/raisedSigns.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
 
 const rubbish =
@@ -78,23 +79,12 @@ function fileOf({ src, alt }: HTMLImageElement): File | undefined {
   }
 }
 
-const raised = new Map(
-  [...'0123456789+-−=()n'].map((sign, i) => [sign, [...'⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ⁿ'][i]!]),
-)
-const lowered = new Map(
-  [...'0123456789+-−=()'].map((sign, i) => [sign, [...'₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎'][i]!]),
-)
-
-/** Exponents and indices become signs of their own: 10⁶ isn't 106, nor CO₂ CO2. */
 function raise(element: HTMLElement) {
   const { localName, style } = element
   const isRaised = localName === 'sup' || style.verticalAlign === 'super'
   if (!isRaised && localName !== 'sub' && style.verticalAlign !== 'sub') return
-  const signs = isRaised ? raised : lowered
-  const text = element.textContent.trim()
-  if (text && [...text].every((sign) => signs.has(sign))) {
-    element.textContent = [...text].map((sign) => signs.get(sign)).join('')
-  }
+  const signs = raisedSigns(element.textContent, isRaised ? 'sup' : 'sub')
+  if (signs !== element.textContent) element.textContent = signs
 }
 
 function clean(element: HTMLElement) {

@@ -30,3 +30,11 @@ export const readBlocks = (content: unknown): EmailBlock[] =>
       // A snippet's may be a plain text.
       content: isObject(held) ? held : { text: String(held ?? '') },
     }))
+
+/** What stands for the dynamic texts where nobody in particular reads them: in the preview and in test mails. */
+export const usualTexts = (content: unknown): JsonObject =>
+  Object.fromEntries(
+    readBlocks(content)
+      .filter(({ type }) => type === 'dynamic')
+      .map((block) => [`rule ${readText(block.content.rule_id, '')}`, block.content.text]),
+  )

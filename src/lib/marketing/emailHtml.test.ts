@@ -19,6 +19,10 @@ it.each([
     [['button', { url: 'javascript:alert(1)', color: 'red;"><script>' }]],
     'background:#e11d48;border-radius:6px;padding:12px 24px"><a href="#"',
   ],
+  [
+    [['button', { url: ' www.x.example/?to={{email}}' }]],
+    'href="https://www.x.example/?to={{email}}"',
+  ],
   [[['html', { html: '<p onclick="x()">Hi</p><script>x()</script>' }]], '<p>Hi</p>\n</td>'],
 ] as [[string, object?][], string][])('renders %j', (blocks, expected) => {
   const html = email(...blocks)

@@ -1,4 +1,5 @@
 import { readList, readObject, readText } from '#lib/read.ts'
+import { safeLink } from '#lib/richText/safeLink.ts'
 import { escapeHtml } from '#lib/text.ts'
 import { type EmailBlock, readBlocks } from './emailBlocks.ts'
 import { applyEmailClientQuirks, previewDevices } from './emailPreview.ts'
@@ -50,9 +51,9 @@ function renderBlock({ type, content }: EmailBlock, isSmall: boolean): string {
     case 'text':
       return `<p style="${paragraph};margin:0 0 16px">${text('text').replace(/\r?\n/g, '<br>')}</p>`
     case 'image':
-      return `<img src="${escapeHtml(safeLink(content.url) || emptyPicture)}" alt="${text('alt')}" style="max-width:100%;height:auto;display:block;margin-bottom:16px">`
+      return `<img src="${escapeHtml(linkOf(content.url) || emptyPicture)}" alt="${text('alt')}" style="max-width:100%;height:auto;display:block;margin-bottom:16px">`
     case 'button':
-      return `<table role="presentation" cellpadding="0" cellspacing="0" style="margin-bottom:16px"><tr><td style="background:${safeColor(content.color)};border-radius:6px;padding:12px 24px"><a href="${escapeHtml(safeLink(content.url) || '#')}" style="color:#ffffff;text-decoration:none;font-weight:600;font-size:14px">${text('text', 'Click Here')}</a></td></tr></table>`
+      return `<table role="presentation" cellpadding="0" cellspacing="0" style="margin-bottom:16px"><tr><td style="background:${safeColor(content.color)};border-radius:6px;padding:12px 24px"><a href="${escapeHtml(linkOf(content.url) || '#')}" style="color:#ffffff;text-decoration:none;font-weight:600;font-size:14px">${text('text', 'Click Here')}</a></td></tr></table>`
     case 'divider':
       return '<hr style="border:none;border-top:1px solid #e5e7eb;margin:24px 0">'
     case 'spacer':
@@ -67,7 +68,7 @@ function renderBlock({ type, content }: EmailBlock, isSmall: boolean): string {
     }
     case 'social': {
       const links = Object.entries(readObject(content.links)).flatMap(([name, url]) => {
-        const link = safeLink(url)
+        const link = linkOf(url)
         return link
           ? `<a href="${escapeHtml(link)}" style="color:#6b7280">${escapeHtml(name.charAt(0).toUpperCase() + name.slice(1))}</a>`
           : []
@@ -83,10 +84,10 @@ function renderBlock({ type, content }: EmailBlock, isSmall: boolean): string {
   }
 }
 
-/** A web address, or one that writes a mail; a name in double braces can stand for the whole of it. */
-export function safeLink(value: unknown): string {
+/** A web address, also one typed without https, or one that writes a mail; a name in double braces can stand for the whole of it. */
+export function linkOf(value: unknown): string {
   const link = readText(value, '').trim()
-  return /^(https?:\/\/|mailto:|\{\{)/i.test(link) ? link : ''
+  return link.startsWith('{{') ? link : (safeLink(link) ?? '')
 }
 
 const safeColor = (value: unknown): string => {

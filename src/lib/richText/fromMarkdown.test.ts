@@ -17,6 +17,31 @@ it.each([
   expect(toMarkdown(fromMarkdown(markdown)).trimEnd()).toBe(markdown)
 })
 
+it('writes words whose signs are letters so that they are read as such', () => {
+  const texts = [
+    'Boxes of 5*3*2, **not** ~~here~~, at C:\\*.txt',
+    '1. The tenant',
+    '12) pays',
+    '# 4 on time',
+    '- 5 %',
+    '---',
+  ]
+  const code = {
+    type: 'codeBlock',
+    attrs: { language: 'md' },
+    content: [{ type: 'text', text: '```\na\n```' }],
+  }
+  const lines = texts.map((text) => ({ type: 'paragraph', content: [{ type: 'text', text }] }))
+  const document = { type: 'doc' as const, content: [...lines, code] }
+  expect(fromMarkdown(toMarkdown(document))).toEqual(document)
+  const { content } = fromMarkdown('5\\*3\\*2 and *more*')
+  expect(content?.[0]?.content?.at(-1)).toEqual({
+    type: 'text',
+    text: 'more',
+    marks: [{ type: 'italic' }],
+  })
+})
+
 it('keeps loose items in one list, and joins the lines of a paragraph', () => {
   const { content } = fromMarkdown('1. One\r\n\r\n2. Two\r\n   goes on\r\n\r\nAfter\r\nit  \r\nall')
   expect(content?.map(({ type }) => type)).toEqual(['orderedList', 'paragraph'])

@@ -173,21 +173,22 @@ interface Sign {
   mark: (found: RegExpExecArray) => RichMark | undefined
 }
 
-/** Signs count only around words: "2 * 3 * 4" and "snake_case_name" stay as they are. */
+/**
+ * Signs count only around words: "2 * 3 * 4", "5*3*2" and "snake_case_name" stay as they are. One behind a backslash is
+ * a letter.
+ */
+export const emphasis: readonly [mark: string, pattern: RegExp][] = [
+  ['bold', /(?<!\\)\*\*(?=\S)([\s\S]*?[^\s\\])\*\*(?!\*)/u],
+  ['bold', /(?<![\p{L}\d_\\])__(?=\S)([\s\S]*?[^\s\\])__(?![\p{L}\d_])/u],
+  ['strike', /(?<!\\)~~(?=\S)([\s\S]*?[^\s\\])~~/u],
+  ['italic', /(?<![*\\\d])\*(?=[^\s*])([^*]*?[^\s*\\])\*(?!\*)/u],
+  ['italic', /(?<![\p{L}\d_{\\])_(?=[^\s_])([^_]*?[^\s_\\])_(?![\p{L}\d_}])/u],
+]
+
 const signs: Sign[] = [
-  { pattern: /\*\*(?=\S)([\s\S]*?\S)\*\*(?!\*)/, mark: () => ({ type: 'bold' }) },
+  ...emphasis.map(([type, pattern]) => ({ pattern, mark: () => ({ type }) })),
   {
-    pattern: /(?<![\p{L}\d_])__(?=\S)([\s\S]*?\S)__(?![\p{L}\d_])/u,
-    mark: () => ({ type: 'bold' }),
-  },
-  { pattern: /~~(?=\S)([\s\S]*?\S)~~/, mark: () => ({ type: 'strike' }) },
-  { pattern: /(?<!\*)\*(?=[^\s*])([^*]*?[^\s*])\*(?!\*)/, mark: () => ({ type: 'italic' }) },
-  {
-    pattern: /(?<![\p{L}\d_{])_(?=[^\s_])([^_]*?[^\s_])_(?![\p{L}\d_}])/u,
-    mark: () => ({ type: 'italic' }),
-  },
-  {
-    pattern: /(?<!!)\[([^\]]+)\]\(([^\s)]+)(?:\s+"[^"]*")?\)/,
+    pattern: /(?<![!\\])\[([^\]]+)\]\(([^\s)]+)(?:\s+"[^"]*")?\)/,
     mark: ([, , address]) => {
       const href = safeLink(address)
       return href ? { type: 'link', attrs: { href } } : undefined
@@ -208,8 +209,7 @@ function inLine(markdown: string, marks: RichMark[]): RichNode[] {
   let first: { found: RegExpExecArray; sign: Sign } | undefined
   for (const sign of signs) {
     const found = sign.pattern.exec(markdown)
-    const isEscaped = found && markdown[found.index - 1] === '\\'
-    if (found && !isEscaped && (!first || found.index < first.found.index)) first = { found, sign }
+    if (found && (!first || found.index < first.found.index)) first = { found, sign }
   }
   if (!first) return plain(markdown, marks)
   const { found, sign } = first

@@ -1,5 +1,6 @@
 import { readList } from '#lib/read.ts'
 import { type RichDocument, type RichMark, type RichNode, textAttribute } from './document.ts'
+import { emphasis } from './fromMarkdown.ts'
 
 interface MarkdownWords {
   /** What an app's own node is in Markdown, such as a link to a page. */
@@ -14,6 +15,25 @@ const blocksOf = (nodes: readonly RichNode[], words: MarkdownWords): string[] =>
   nodes.map((node) => blockOf(node, words)).filter((text) => text !== '')
 
 const everyLine = (text: string, sign: string) => text.replace(/^/gm, sign)
+
+const everyEmphasis = emphasis.map(([, pattern]) => new RegExp(pattern, 'gu'))
+
+/** Words whose signs are letters: "5*3*2" isn't read again as 532. */
+const asWords = (text: string) =>
+  everyEmphasis.reduce(
+    (held, pattern) => held.replace(pattern, (part) => part.replace(/(?<!\\)[*_~]/g, '\\$&')),
+    text.replace(/\\(?=[\\`*_~#>[\].!|+-])/g, '\\\\'),
+  )
+
+/** Text that begins as a list or a heading would is still text: "1. The tenant". */
+const asParagraph = (text: string) =>
+  text
+    .replace(/^(#{1,6}\s|>|[-+*]\s|`{3}|~{3}|([-*_])(?:\s*\2){2,}\s*$)/gm, '\\$1')
+    .replace(/^(\d{1,9})(?=[.)]\s)/gm, '$1\\')
+
+/** Longer than any fence in the code itself. */
+const fenceAround = (code: string) =>
+  '`'.repeat(Math.max(3, ...(code.match(/`+/g) ?? []).map(({ length }) => length + 1)))
 
 function blockOf(node: RichNode, words: MarkdownWords): string {
   const own = words.wordsOf?.(node)
@@ -33,8 +53,11 @@ function blockOf(node: RichNode, words: MarkdownWords): string {
     case 'codeBlock': {
       const language = textAttribute(node, 'language') ?? ''
       const code = content.map(({ text }) => text).join('')
-      return `\`\`\`${language === 'plaintext' ? '' : language}\n${code}\n\`\`\``
+      const fence = fenceAround(code)
+      return `${fence}${language === 'plaintext' ? '' : language}\n${code}\n${fence}`
     }
+    case 'paragraph':
+      return asParagraph(line())
     case 'horizontalRule':
       return '---'
     case 'image':
@@ -127,8 +150,10 @@ const signs: [mark: string, sign: string][] = [
 function lineOf(nodes: readonly RichNode[], words: MarkdownWords): string {
   const runs: { text: string; marks: readonly RichMark[] }[] = []
   for (const node of nodes) {
-    const text = words.wordsOf?.(node) ?? (node.type === 'hardBreak' ? '\n' : (node.text ?? ''))
     const marks = node.marks ?? []
+    const isCode = marks.some(({ type }) => type === 'code')
+    const own = isCode ? node.text : asWords(node.text ?? '')
+    const text = words.wordsOf?.(node) ?? (node.type === 'hardBreak' ? '\n' : (own ?? ''))
     const last = runs.at(-1)
     if (last && JSON.stringify(last.marks) === JSON.stringify(marks)) last.text += text
     else runs.push({ text, marks })

@@ -14,7 +14,8 @@ const bodies: Record<DecimalMark, RegExp> = {
   ',': bodyWith(',', "[.' ]"),
 }
 
-const easternDigits = /[\u0660-\u0669\u06F0-\u06F9]/g
+/** Arabic and Persian digits, and the wide ones of Japanese and Chinese keyboards. */
+const easternDigits = /[\u0660-\u0669\u06F0-\u06F9\uFF10-\uFF19]/g
 /** They turn the direction of writing around a currency, and are never seen. */
 const turns = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g
 
@@ -27,8 +28,8 @@ function plainMarks(text: string): string {
   if (/^[\d.,-]*$/.test(text)) return text
   return latinDigits(text)
     .replace(turns, '')
-    .replace(/\u066B/g, '.')
-    .replace(/\u066C/g, ',')
+    .replace(/[\u066B\uFF0E]/g, '.')
+    .replace(/[\u066C\uFF0C]/g, ',')
     .replace(/[\s\u00A0\u2007\u2009\u202F]+/g, ' ')
     .replace(/[’‘`´]/g, "'")
     .replace(/[−–]/g, '-')

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { fillIn } from '#lib/fillIn.ts'
+import { usualTexts } from '#lib/marketing/emailBlocks.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
@@ -30,7 +31,11 @@ export default async function heraldoMail(request: Request, host: FunctionHost) 
   if (counted.error) throw new Refusal(429, 'throttled', counted.error.message)
 
   const { subject, html, footer, pictures } = await campaignMailing(host, data)
-  const fields = { first_name: user.user_metadata.display_name ?? 'Reader', email: user.email }
+  const fields = {
+    ...usualTexts(data.content),
+    first_name: user.user_metadata.display_name ?? 'Reader',
+    email: user.email,
+  }
   const page = fillIn(html, fields)
   const isSent = await host.sendMail({
     to: user.email,

@@ -106,6 +106,49 @@ it('lets nobody write its history, or versions that keep others from being taken
   const version = { p_document_id: id, p_content: textOf('An offer') }
   expect(await ok(ann.client.rpc('keep_scrivana_version', version))).toBe(1)
   expect((await boss.client.rpc('keep_scrivana_version', version)).error).not.toBeNull()
+
+  const { content_revision } = await ok(
+    documents(ann).select('content_revision').eq('id', id).single(),
+  )
+  const steps = { document_id: id, revision: content_revision + 1, steps: [] }
+  expect((await ben.client.from('scrivana_edits').insert(steps)).error?.code).toBe('42501')
+})
+
+it('closes a sent document, its pictures and its recipients to whom a company holds back', async () => {
+  const held = await backend.user('held')
+  const shared = await backend.workspace(ann, [[held, 'editor']])
+  const company = await backend.company(ann, shared)
+  const place = { workspaceId: shared, app: 'editor/images', key: 'pay.png' }
+  const src = `https://files.example.com/hub/${shared}/${place.app}/${place.key}`
+  const content = { type: 'doc', content: [{ type: 'image', attrs: { src } }] }
+  const row = { workspace_id: shared, content } as never
+  const { id } = await ok(documents(ann).insert(row).select('id').single())
+  const tries = async () => {
+    const version = { p_document_id: id, p_content: textOf(crypto.randomUUID()) }
+    const more = [{ name: 'Held', email: held.email, role: 'signer', color: '#000000' }]
+    const answers = await Promise.all([
+      held.client.rpc('keep_scrivana_version', version),
+      held.client.rpc('add_scrivana_recipients', { p_document_id: id, p_recipients: more }),
+      held.client.functions.invoke('s3-presign', { body: { action: 'get', ...place } }),
+    ])
+    return answers.map(({ error }) => error === null)
+  }
+  await ok(
+    ann.client.rpc('sharewick_merge_settings', {
+      p_company_id: company,
+      p_patch: { access: { people: [{ email: held.email, role: 'employee' }] } },
+    }),
+  )
+  expect(await tries()).toEqual([true, true, true])
+  const agreement = (await ok(
+    ann.client.rpc('inkseal_add_envelope', {
+      p_document: { workspace_id: shared, title: 'Salary' },
+      p_signers: [{ name: 'Piet', email: 'piet@example.com' }],
+    }),
+  )) as { id: string }
+  const link = { p_document_id: id, p_agreement_id: agreement.id }
+  expect((await ann.client.rpc('link_scrivana_agreement', link)).error).toBeNull()
+  expect(await tries()).toEqual([false, false, false])
 })
 
 it('follows its own agreement, and no other', async () => {

@@ -33,6 +33,17 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.heraldo_reader_counts(uuid)', 'authenticated');
 
+-- A list in a few groups of readers who joined in the same month and read about as much, so that no page loads them all.
+create or replace function public.heraldo_list_shape(p_workspace_id uuid) returns jsonb
+language sql stable set search_path = '' as $$
+  select coalesce(jsonb_agg(g), '[]') from (
+    select avg(engagement_score)::float8 as engagement_score, case when bounce_type <> '' then 'bounced' end as bounce_type,
+      to_char(created_at at time zone 'UTC', 'YYYY-MM') as created_at, count(*)::int as readers
+    from public.heraldo_subscribers where workspace_id = p_workspace_id group by floor(engagement_score / 10), 2, 3
+  ) g
+$$;
+select app.offer('public.heraldo_list_shape(uuid)', 'authenticated');
+
 -- A use of a snippet, counted by the database so that two at once are two.
 create or replace function public.heraldo_use_snippet(p_id uuid) returns void language sql set search_path = '' as $$
   update public.heraldo_content_snippets set usage_count = usage_count + 1 where id = p_id

@@ -69,12 +69,13 @@ begin
   return null;
 end $$;
 
--- Whether a table stands on a private page of someone other than the caller. The backend's own work has no
--- caller and reaches every table.
+-- Whether a table is out of the caller's reach: on someone else's private page, or in a workspace that they have
+-- left, though a relation still leads there. The backend's own work has no caller and reaches every table.
 create or replace function app.is_closed_table(p_database_id uuid) returns boolean
 language sql stable security definer set search_path = '' as $$
   select exists (select from public.databases d join public.pages p on p.id = d.page_id
-    where d.id = p_database_id and p.private_to <> auth.uid())
+    where d.id = p_database_id and auth.uid() is not null
+      and (p.private_to <> auth.uid() or p.workspace_id <> all (app.my_workspaces('editor'))))
 $$;
 
 create or replace function app.part_relation() returns trigger

@@ -13,6 +13,9 @@ create or replace function app.spread_page() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   if new.private_to is distinct from old.private_to then
+    -- What colleagues wrote below it stays with them, whoever put it there. The page of a row goes with its table.
+    update public.pages set parent_id = null, space = 'workspace', sidebar_section = 'default'
+    where parent_id = new.id and new.private_to is not null and created_by is distinct from new.private_to and not is_database_row;
     update public.pages set private_to = new.private_to where parent_id = new.id;
     -- What was typed and deleted again before others could see the page is none of their business.
     delete from public.page_edits where page_id = new.id;
@@ -55,6 +58,15 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.page_document(uuid,integer)', 'authenticated');
 
+-- Only what is really stored gets here: steps that someone wrote by hand would keep others from saving.
+create or replace function app.keep_page_steps(p_page_id uuid, p_revision integer, p_steps jsonb) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.page_edits (page_id, revision, steps) values (p_page_id, p_revision, p_steps)
+  on conflict (page_id, revision) do update set steps = excluded.steps;
+  delete from public.page_edits where page_id = p_page_id and revision <= p_revision - 1000
+$$;
+grant execute on function app.keep_page_steps(uuid, integer, jsonb) to authenticated;
+
 -- Stores a page's document if it is still the one that the writer began from; else answers with what
 -- others stored meanwhile, for the writer to take in first.
 create or replace function public.save_page_document(p_page_id uuid, p_revision integer, p_document jsonb, p_steps jsonb default null)
@@ -67,8 +79,7 @@ begin
   where id = p_page_id and content_revision = p_revision returning content_revision into v_revision;
   if found then
     if v_revision > p_revision and p_steps is not null then
-      insert into public.page_edits (page_id, revision, steps) values (p_page_id, v_revision, p_steps);
-      delete from public.page_edits where page_id = p_page_id and revision <= v_revision - 1000;
+      perform app.keep_page_steps(p_page_id, v_revision, p_steps);
     end if;
     return query select true, v_revision, null::jsonb, null::jsonb;
     return;
@@ -278,7 +289,8 @@ language sql stable security definer set search_path = '' as $$
     select f.path, app.reads_page(h.page_id) as is_open, true as is_kept
     from files f join app.page_files h using (path)
     union all
-    select f.path, d.workspace_id = any (app.my_workspaces()), true
+    -- A document that was sent is for those who may see agreements, and so are its pictures.
+    select f.path, d.workspace_id = any (case when d.was_sent then app.my_agreement_workspaces() else app.my_workspaces() end), true
     from files f join app.document_files h using (path) join public.scrivana_documents d on d.id = h.document_id
     union all
     select f.path, app.reads_page(d.page_id), false from files f join public.databases d on d.id = f.database_id

@@ -23,6 +23,15 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.scrivana_text(uuid,integer)', 'authenticated');
 
+-- As with pages: what someone wrote by hand would keep others from saving.
+create or replace function app.keep_document_steps(p_document_id uuid, p_revision integer, p_steps jsonb) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.scrivana_edits (document_id, revision, steps) values (p_document_id, p_revision, p_steps)
+  on conflict (document_id, revision) do update set steps = excluded.steps;
+  delete from public.scrivana_edits where document_id = p_document_id and revision <= p_revision - 1000
+$$;
+grant execute on function app.keep_document_steps(uuid, integer, jsonb) to authenticated;
+
 -- Stores a text if it is still the one that the writer began from; else answers with what others stored
 -- meanwhile, for the writer to take in first.
 create or replace function public.save_scrivana_text(
@@ -36,8 +45,7 @@ begin
   where id = p_document_id and content_revision = p_revision returning content_revision into v_revision;
   if found then
     if v_revision > p_revision and p_steps is not null then
-      insert into public.scrivana_edits (document_id, revision, steps) values (p_document_id, v_revision, p_steps);
-      delete from public.scrivana_edits where document_id = p_document_id and revision <= v_revision - 1000;
+      perform app.keep_document_steps(p_document_id, v_revision, p_steps);
     end if;
     return query select true, v_revision, null::jsonb, null::jsonb;
     return;
@@ -103,7 +111,7 @@ begin
   end if;
   if new.content_revision > old.content_revision and new.content is not distinct from old.content then
     -- Who is writing meanwhile has nothing to take in.
-    insert into public.scrivana_edits (document_id, revision, steps) values (new.id, new.content_revision, '[]');
+    perform app.keep_document_steps(new.id, new.content_revision, '[]');
   end if;
   if new.content_revision > old.content_revision and old.status = 'approved' and new.status = 'approved'
     and app.approved_status(new.id, new.content_revision) <> 'approved' then
@@ -138,6 +146,19 @@ create or replace function app.status_by_agreement(p_status text) returns text l
     when p_status in ('completed', 'declined') then p_status end
 $$;
 
+-- For functions that write past the row rules: lets in whom those would, one after the other.
+create or replace function app.take_scrivana_document(p_document_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform from public.scrivana_documents
+  where id = p_document_id
+    and workspace_id = any (case when was_sent then app.my_agreement_workspaces() else app.my_workspaces('editor') end)
+  for no key update;
+  if not found then
+    raise exception 'You can''t change this document, or it no longer exists.' using errcode = '42501';
+  end if;
+end $$;
+
 create or replace function public.keep_scrivana_version(p_document_id uuid, p_content jsonb, p_summary text default 'Auto-saved')
 returns integer language plpgsql security definer set search_path = '' as $$
 declare
@@ -145,11 +166,7 @@ declare
   v_content jsonb;
 begin
   -- Two windows at once would take the same number.
-  perform from public.scrivana_documents
-  where id = p_document_id and workspace_id = any (app.my_workspaces('editor')) for no key update;
-  if not found then
-    raise exception 'You can''t change this document, or it no longer exists.' using errcode = '42501';
-  end if;
+  perform app.take_scrivana_document(p_document_id);
   select version_number, content into v_number, v_content from public.scrivana_versions
   where document_id = p_document_id order by version_number desc limit 1;
   if v_content = p_content then return v_number; end if;

@@ -28,11 +28,7 @@ returns setof public.scrivana_recipients language plpgsql security definer set s
 declare v_since timestamptz;
 begin
   -- Two windows at once would give the same place to two signers.
-  perform from public.scrivana_documents
-  where id = p_document_id and workspace_id = any (app.my_workspaces('editor')) for no key update;
-  if not found then
-    raise exception 'You can''t change this document, or it no longer exists.' using errcode = '42501';
-  end if;
+  perform app.take_scrivana_document(p_document_id);
   select greatest(now(), max(created_at)) into v_since from public.scrivana_recipients where document_id = p_document_id;
   insert into public.scrivana_signatures (document_id, signer_id, signer_email, signer_name, position)
   select p_document_id, auth.uid(), coalesce(r.value ->> 'email', ''), r.value ->> 'name',

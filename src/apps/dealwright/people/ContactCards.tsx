@@ -1,11 +1,14 @@
+import { Building2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
+import { Button } from '#core/ui/Button.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { CardGrid } from '#core/views/CardGrid.tsx'
 import type { Contact } from '#lib/deals/deal.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { counted } from '#lib/text.ts'
 import { useMoney } from '../parts/money.ts'
+import { CompanyGroups } from './CompanyGroups.tsx'
 import type { ContactFigures } from './contactFigures.ts'
 
 interface ContactCardsProps {
@@ -30,6 +33,7 @@ const nameOf = ({ name, email }: Contact) => name || email
 export function ContactCards({ contacts, figures, onOpen }: ContactCardsProps) {
   const money = useMoney()
   const [sort, setSort] = useState<Sort>('name')
+  const [isGrouped, setIsGrouped] = useState(false)
   const ordered = useMemo(() => {
     const figure = ({ id }: Contact) => figures.get(id)
     const letters = new Intl.Collator()
@@ -49,7 +53,7 @@ export function ContactCards({ contacts, figures, onOpen }: ContactCardsProps) {
     return (contact: Contact) => {
       const { count = 0, totalValue = 0, lastActivity } = figures.get(contact.id) ?? {}
       return (
-        <div className="flex h-32 flex-col gap-1 p-3">
+        <span className="flex h-32 flex-col gap-1 p-3">
           <span className="flex items-center gap-2.5">
             <Avatar name={nameOf(contact)} src={contact.avatarUrl} className="size-8" />
             <span className="min-w-0">
@@ -69,32 +73,52 @@ export function ContactCards({ contacts, figures, onOpen }: ContactCardsProps) {
               <span className="font-medium tabular-nums">{money(Math.round(totalValue))}</span>
             )}
           </span>
-        </div>
+        </span>
       )
     }
   }, [figures, money])
   return (
     <>
-      <Select
-        size="sm"
-        aria-label="Order"
-        className="w-36"
-        value={sort}
-        onValueChange={setSort}
-        options={[...sorts]}
-      />
-      <CardGrid
-        label="Contacts"
-        items={ordered}
-        itemId={idOf}
-        itemName={nameOf}
-        renderItem={renderItem}
-        minWidth={240}
-        itemHeight={130}
-        itemClass="rounded-lg border bg-card hover:border-input"
-        onOpen={({ id }) => onOpen(id)}
-        className="min-h-0 flex-1"
-      />
+      <div className="flex items-center gap-2">
+        <Select
+          size="sm"
+          aria-label="Order"
+          className="w-36"
+          value={sort}
+          onValueChange={setSort}
+          options={[...sorts]}
+        />
+        <Button
+          variant={isGrouped ? 'secondary' : 'outline'}
+          size="sm"
+          aria-pressed={isGrouped}
+          onClick={() => setIsGrouped(!isGrouped)}
+        >
+          <Building2 aria-hidden />
+          Group
+        </Button>
+      </div>
+      {isGrouped ? (
+        <CompanyGroups
+          contacts={ordered}
+          figures={figures}
+          renderItem={renderItem}
+          onOpen={onOpen}
+        />
+      ) : (
+        <CardGrid
+          label="Contacts"
+          items={ordered}
+          itemId={idOf}
+          itemName={nameOf}
+          renderItem={renderItem}
+          minWidth={240}
+          itemHeight={130}
+          itemClass="rounded-lg border bg-card hover:border-input"
+          onOpen={({ id }) => onOpen(id)}
+          className="min-h-0 flex-1"
+        />
+      )}
     </>
   )
 }

@@ -4,43 +4,35 @@ import {
   LayoutGrid,
   Merge,
   Table2,
-  Trash2,
   Upload,
   UserPlus,
 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
-import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import type { Contact } from '#lib/deals/deal.ts'
-import { writtenDay } from '#lib/deals/mergeFields.ts'
-import { timeAgo } from '#lib/relativeTime.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { counted, matchesSearch } from '#lib/text.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { ImportContactsDialog } from '../import/ImportContactsDialog.tsx'
 import { useDesk } from '../parts/desk.ts'
-import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 import { ContactCards } from './ContactCards.tsx'
 import { ContactPane } from './ContactPane.tsx'
+import { ContactTable } from './ContactTable.tsx'
 import { computeContactStats } from './contactFigures.ts'
 
 const figuresOf = rememberLast(computeContactStats)
-const rowId = ({ id }: Contact) => id
 
 /** Everyone who buys, with what they buy and when they were last heard of. */
 export default function ContactList() {
-  const { contacts, deals, activities, amountOf, query, activityQuery, canEdit, deleteContacts } =
-    useCrm()
+  const { contacts, deals, activities, amountOf, canEdit } = useCrm()
   const { ask } = useDesk()
-  const money = useMoney()
   const [params, setParams] = useSearchParams()
   const search = params.get('cq') ?? ''
   const openId = params.get('contact')
@@ -58,7 +50,6 @@ export default function ContactList() {
   const setOpenId = (id: string | undefined) => setParam('contact', id)
   const [dialog, setDialog] = useState<'duplicates' | 'import' | Contact[]>()
   const sought = useSettled(search, 200)
-  const isWhole = activityQuery.data !== undefined
   const figures = figuresOf(contacts, deals, activities, amountOf)
   const doubled = useMemo(() => {
     const held = Map.groupBy(contacts, ({ email }) => email.trim().toLowerCase())
@@ -74,78 +65,6 @@ export default function ContactList() {
         : contacts,
     [contacts, sought],
   )
-  const columns = useMemo((): Column<Contact>[] => {
-    const now = new Date()
-    return [
-      {
-        id: 'name',
-        header: 'Contact',
-        minWidth: 200,
-        cell: ({ name, email, avatarUrl }) => (
-          <span className="flex min-w-0 items-center gap-2">
-            <Avatar name={name || email} src={avatarUrl} className="size-6" />
-            <span className="truncate">{name || email}</span>
-          </span>
-        ),
-        sort: ({ name, email }) => name || email,
-      },
-      {
-        id: 'email',
-        header: 'Email',
-        minWidth: 160,
-        spare: 4,
-        cell: ({ email }) => email,
-        sort: ({ email }) => email,
-      },
-      {
-        id: 'company',
-        header: 'Company',
-        minWidth: 120,
-        cell: ({ company }) => company,
-        sort: ({ company }) => company,
-      },
-      { id: 'phone', header: 'Phone', width: 130, spare: 2, cell: ({ phone }) => phone },
-      {
-        id: 'tags',
-        header: 'Tags',
-        width: 120,
-        spare: 1,
-        cell: ({ tags }) => tags.join(', '),
-      },
-      {
-        id: 'deals',
-        header: 'Deals',
-        width: 70,
-        align: 'right',
-        cell: ({ id }) => figures.get(id)?.count ?? 0,
-        sort: ({ id }) => figures.get(id)?.count ?? 0,
-      },
-      {
-        id: 'value',
-        header: 'Value',
-        width: 120,
-        align: 'right',
-        cell: ({ id }) => money(Math.round(figures.get(id)?.totalValue ?? 0)),
-        sort: ({ id }) => figures.get(id)?.totalValue ?? 0,
-      },
-      {
-        id: 'active',
-        header: 'Last Active',
-        width: 130,
-        spare: 3,
-        cell: ({ id }) => (isWhole ? timeAgo(figures.get(id)?.lastActivity ?? '', now) : '…'),
-        sort: ({ id }) => figures.get(id)?.lastActivity,
-      },
-      {
-        id: 'created',
-        header: 'Created',
-        width: 112,
-        hidden: true,
-        cell: ({ createdAt }) => writtenDay(createdAt),
-        sort: ({ createdAt }) => createdAt,
-      },
-    ]
-  }, [figures, money, isWhole])
   const open = contacts.find(({ id }) => id === openId)
 
   return (
@@ -196,31 +115,11 @@ export default function ContactList() {
         {isCards && shown.length > 0 ? (
           <ContactCards contacts={shown} figures={figures} onOpen={setOpenId} />
         ) : (
-          <DataTable
-            fill
-            label="Contacts"
-            columns={columns}
-            rows={query.data === undefined ? undefined : shown}
-            query={query}
-            rowId={rowId}
-            defaultSort={{ column: 'name', direction: 'asc' }}
-            onOpen={({ id }) => setOpenId(id)}
-            selectionCommands={(rows) => [
-              {
-                id: 'contacts.export',
-                label: 'Export',
-                icon: Download,
-                run: () => setDialog(rows),
-              },
-              {
-                id: 'contacts.delete',
-                label: 'Delete',
-                icon: Trash2,
-                destructive: true,
-                available: canEdit,
-                run: () => deleteContacts(rows.map(rowId)),
-              },
-            ]}
+          <ContactTable
+            contacts={shown}
+            figures={figures}
+            onOpen={setOpenId}
+            onExport={setDialog}
             empty={
               contacts.length === 0 ? (
                 <EmptyState

@@ -201,7 +201,7 @@ function DemoMenu() {
     >
       {demoCompanies.map(({ key, entries, description }) => (
         <MenuItem key={key} onClick={() => void openDemo(key)}>
-          <span className="flex flex-col">
+          <span className="flex flex-col whitespace-normal">
             {entries.name}
             <span className="text-muted-foreground text-xs">{description}</span>
           </span>

@@ -20,7 +20,7 @@ const register = defineRegister<Row<'heraldo_import_jobs'>>({
     { key: 'duplicates', label: 'Known already', kind: 'number', width: 130 },
     { key: 'skipped', label: 'Skipped', kind: 'number', width: 90 },
     { key: 'audience_name', label: 'Audience' },
-    { key: 'created_at', label: 'When', kind: 'moment', width: 150 },
+    { key: 'created_at', label: 'When', kind: 'moment', width: 175 },
   ],
   // Whoever left the page in the middle of it ended it there.
   statusOf: ({ status, updated_at }) =>

@@ -3,6 +3,7 @@ import { ScanSearch, Trash } from 'lucide-react'
 import { useState } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { defineRecords } from '#core/data/records.ts'
@@ -21,7 +22,13 @@ import { isObject, readList, readObject, readText } from '#lib/read.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { scanReaders, scanScore } from './hygiene.ts'
-import { audienceGrowth, engagementHistogram, listHealth, monthlySignups } from './listFigures.ts'
+import {
+  audienceGrowth,
+  engagementHistogram,
+  type Judged,
+  listHealth,
+  monthlySignups,
+} from './listFigures.ts'
 
 type Scan = Row<'heraldo_hygiene_scans'>
 
@@ -36,13 +43,15 @@ const scans = defineRecords({
 
 const scanned = 'id, email, engagement_score, created_at, unsubscribed_at, bounce_type'
 
-const everyone = (workspaceId: string | undefined) =>
+const listShape = (workspaceId: string | undefined) =>
   tableQuery({
     key: ['heraldo-list-health', workspaceId ?? null],
     tables: ['heraldo_subscribers'],
     enabled: Boolean(workspaceId),
-    staleTime: 5 * 60_000,
-    read: () => readReaders(workspaceId ?? ''),
+    read: async () =>
+      (await callDatabase('heraldo_list_shape', {
+        p_workspace_id: workspaceId ?? '',
+      })) as unknown as Judged[],
   })
 
 const dailyStats = (workspaceId: string | undefined, days = 30) =>
@@ -97,18 +106,18 @@ const scan = (workspaceId: string) =>
 /** How a list does: whom it holds, who reads, and which addresses should go. */
 export default function ListHealth() {
   const { workspaceId, canEdit } = useMarketing()
-  const readers = useQuery(everyone(workspaceId))
+  const shape = useQuery(listShape(workspaceId))
   const { query } = scans.useList(workspaceId)
   const { data: growth } = useQuery(dailyStats(workspaceId))
   const summary = audienceGrowth(growth ?? [])
   const [opened, setOpened] = useState<Scan>()
   return (
     <Page className="px-0 py-0">
-      <QueryView query={readers} empty={<EmptyState icon={ScanSearch} title="No readers yet" />}>
+      <QueryView query={shape} empty={<EmptyState icon={ScanSearch} title="No readers yet" />}>
         {(list) => {
           const health = listHealth(list)
           // Scores are worked out from what people read; before that they say nothing.
-          const isJudged = list.some(({ engagement_score }) => engagement_score > 0)
+          const isJudged = list.some(({ engagement_score }) => Number(engagement_score) > 0)
           return (
             <>
               <FigureRow>

@@ -64,7 +64,7 @@ const register = defineRegister<Suppression>({
       width: 160,
     },
     { key: 'notes', label: 'Notes', kind: 'long', list: 'more' },
-    { key: 'created_at', label: 'Since', form: false, kind: 'moment', width: 150 },
+    { key: 'created_at', label: 'Since', form: false, kind: 'moment', width: 175 },
   ],
 })
 

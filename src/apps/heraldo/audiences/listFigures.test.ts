@@ -21,6 +21,12 @@ it('judges a list by what is in it, and an empty one not at all', () => {
     inactiveRate: 30,
     avgEngagement: 55,
   })
+  const groups = [
+    { ...reader(10, 'hard'), readers: 1 },
+    { ...reader(10), readers: 2 },
+    { ...reader(520 / 7), readers: 7 },
+  ]
+  expect(listHealth(groups)).toEqual(listHealth(readers))
   const bands = engagementHistogram([100, 90, 89, 0, null].map((score) => reader(score)))
   expect(bands.map(({ pct }) => pct)).toEqual([40, 20, 0, 0, 0, 40])
   expect(monthlySignups([reader(50, null, '02'), reader(49)]).map(({ month }) => month)).toEqual([

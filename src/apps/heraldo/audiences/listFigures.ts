@@ -1,10 +1,12 @@
 import { percent } from '#lib/marketing/rates.ts'
 import { sum } from '#lib/number.ts'
 
-interface Judged {
+/** A reader, or several who are alike. */
+export interface Judged {
   engagement_score: number | null
   bounce_type: string | null
   created_at: string
+  readers?: number
 }
 
 const bands: [range: string, from: number, below: number][] = [
@@ -17,24 +19,27 @@ const bands: [range: string, from: number, below: number][] = [
 ]
 
 const scoreOf = ({ engagement_score }: Judged) => engagement_score ?? 0
+const countOf = (groups: readonly Judged[]) => sum(groups.map(({ readers = 1 }) => readers))
 
 /** How the engagement of a list spreads, from the keenest readers down. */
 export const engagementHistogram = (readers: readonly Judged[]) =>
   bands.map(([range, from, below]) => {
-    const count = readers.filter(
-      (reader) => scoreOf(reader) >= from && scoreOf(reader) < below,
-    ).length
-    return { range, count, pct: readers.length ? Math.round((count / readers.length) * 100) : 0 }
+    const count = countOf(
+      readers.filter((reader) => scoreOf(reader) >= from && scoreOf(reader) < below),
+    )
+    return { range, count, pct: count ? Math.round((count / countOf(readers)) * 100) : 0 }
   })
 
 /** One score for a list, from its bounces and its silent readers; nothing for an empty one. */
 export function listHealth(readers: readonly Judged[]) {
   if (readers.length === 0) return undefined
   const share = (holds: (reader: Judged) => boolean) =>
-    percent(readers.filter(holds).length, readers.length)
+    percent(countOf(readers.filter(holds)), countOf(readers))
   const bounceRate = share(({ bounce_type }) => Boolean(bounce_type))
   const inactiveRate = share((reader) => scoreOf(reader) < 20)
-  const avgEngagement = Math.round(sum(readers.map(scoreOf)) / readers.length)
+  const avgEngagement = Math.round(
+    sum(readers.map((each) => scoreOf(each) * (each.readers ?? 1))) / countOf(readers),
+  )
   const score = 100 - 3 * bounceRate - 1.5 * inactiveRate + (avgEngagement > 50 ? 10 : 0)
   return {
     score: Math.min(100, Math.max(0, Math.round(score))),
@@ -56,8 +61,8 @@ export function monthlySignups(readers: readonly Judged[]) {
     .slice(-12)
     .map(([month, joined]) => ({
       month,
-      total: joined.length,
-      engaged: joined.filter((reader) => scoreOf(reader) >= 50).length,
+      total: countOf(joined),
+      engaged: countOf(joined.filter((reader) => scoreOf(reader) >= 50)),
     }))
 }
 

@@ -104,8 +104,9 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
     },
   }
   const commands: Command[] = [
-    ...(job?.status === 'sending' ? [command('pause', 'Pause', Pause), cancel] : []),
-    ...(job?.status === 'paused' ? [command('resume', 'Resume', Play), cancel] : []),
+    ...(job?.status === 'sending' ? [command('pause', 'Pause', Pause)] : []),
+    ...(job?.status === 'paused' ? [command('resume', 'Resume', Play)] : []),
+    ...(job && [...activeStatuses, 'paused'].includes(job.status) ? [cancel] : []),
     {
       id: 'campaign.duplicate',
       label: 'Duplicate',

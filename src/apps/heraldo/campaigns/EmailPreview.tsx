@@ -4,14 +4,13 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { fillIn } from '#lib/fillIn.ts'
-import { readBlocks } from '#lib/marketing/emailBlocks.ts'
+import { usualTexts } from '#lib/marketing/emailBlocks.ts'
 import { renderEmailHtml } from '#lib/marketing/emailHtml.ts'
 import {
   checkEmailAccessibility,
   previewClients,
   previewDevices,
 } from '#lib/marketing/emailPreview.ts'
-import { readText } from '#lib/read.ts'
 import type { Campaign } from '../records/campaigns.ts'
 import { SavedPreviews } from './SavedPreviews.tsx'
 
@@ -30,11 +29,7 @@ export function EmailPreview({ campaign }: { campaign: Campaign }) {
         first_name: 'Alex',
         last_name: 'Morgan',
         email: 'alex@example.com',
-        ...Object.fromEntries(
-          readBlocks(shown.content)
-            .filter(({ type }) => type === 'dynamic')
-            .map(({ content }) => [`rule ${readText(content.rule_id, '')}`, content.text]),
-        ),
+        ...usualTexts(shown.content),
       }),
     [shown, device, client, isDark],
   )

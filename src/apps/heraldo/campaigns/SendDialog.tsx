@@ -8,6 +8,8 @@ import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { readBlocks } from '#lib/marketing/emailBlocks.ts'
+import { linkOf } from '#lib/marketing/emailHtml.ts'
 import { counted } from '#lib/text.ts'
 import { type Campaign, startCampaign, useMailState } from '../records/campaigns.ts'
 
@@ -27,6 +29,9 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
   const [time, setTime] = useState('')
   const gap = check.data?.gap || mail?.missing
   const recipients = check.data?.recipients ?? 0
+  const leadsNowhere = readBlocks(campaign.content).some(
+    ({ type, content }) => type === 'button' && !linkOf(content.url),
+  )
 
   const send = async () => {
     const at = when === 'later' ? new Date(time) : undefined
@@ -56,6 +61,9 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
                 {counted(recipients, 'reader')} will get it. Whoever left or can’t be reached is
                 left out already.
               </p>
+              {leadsNowhere && (
+                <Notice tone="warning">A button of this email has no link yet.</Notice>
+              )}
               {mail && !mail.countsOpens && (
                 <Notice>
                   This server has no public address, so opens and clicks won’t be counted.

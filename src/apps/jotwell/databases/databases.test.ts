@@ -345,3 +345,30 @@ it('moves a table with the page that it is pasted into, and copies one that is s
   expect(await off(pageId)).not.toContain(id)
   expect((await off(other))!.sort()).toEqual([copy, id].sort())
 })
+
+it('writes nothing through a relation for someone who has left the other workspace', async () => {
+  const leaver = await backend.user('leaver')
+  const shared = await backend.workspace(ann, [[leaver, 'editor']])
+  const tableOf = async (workspace_id: string) => {
+    const page = await leaver.client.from('pages').insert({ workspace_id }).select('id').single()
+    const row = { page_id: page.data!.id, name: 'Table' }
+    return (await leaver.client.from('databases').insert(row).select('id').single()).data!.id
+  }
+  const [theirs, own] = [await tableOf(shared), await tableOf(await backend.workspace(leaver))]
+  const [link, back] = [crypto.randomUUID(), crypto.randomUUID()]
+  const relation = { name: 'Link', type: 'relation' }
+  await leaver.client.from('database_properties').insert([
+    { ...relation, id: link, database_id: own, options: { backRelationPropertyId: back } },
+    { ...relation, id: back, database_id: theirs, options: { sourceRelationPropertyId: link } },
+  ])
+  const rows = ann.client.from('database_rows')
+  const row = (await rows.insert({ database_id: theirs }).select('id').single()).data!.id
+  const point = () =>
+    leaver.client.from('database_rows').insert({ database_id: own, data: { [link]: [row] } })
+  await point()
+  expect(await cell(row, back)).toHaveLength(1)
+  const gone = { p_workspace_id: shared, p_user_id: leaver.id }
+  expect((await ann.client.rpc('remove_from_workspace', gone)).error).toBeNull()
+  expect((await point()).error).toBeNull()
+  expect(await cell(row, back)).toHaveLength(1)
+})

@@ -65,6 +65,11 @@ it.each([
   ['`a_b_c` **d**', 'a_b_c/code   d/bold'],
   ['***a***', 'a/bold,italic'],
   ['`<b>x</b>` <b>y</b>', '<b>x</b>/code   y/bold'],
+  ['ssh <user>@<host> if a<b, 10<sup>6</sup> m<sup>x</sup>', 'ssh <user>@<host> if a<b, 10 ⁶  m x'],
+  ['1\\. 5\\*3\\*2 \\_x\\_', '1. 5*3*2 _x_'],
+  ['5*3*2, a * b * c *d*', '5*3*2, a * b * c  d/italic'],
+  ['<https://x.y/a_b_c>', 'https://x.y/a_b_c/link https://x.y/a_b_c'],
+  ['[a](https://x.y/b_(c) "d").', 'a/link https://x.y/b_(c) .'],
   ['[a](https://x.y/b_c_d) [e](javascript:f)', 'a/link https://x.y/b_c_d   e'],
 ])('formats %j', (markdown, expected) => {
   const { content } = blocksToEditorDoc(markdownToBlocks(markdown).blocks).content![0]!
@@ -95,6 +100,12 @@ it('writes a page that reads back the same', () => {
 \`\`\`ts
 const a_b_c = 1
 \`\`\`
+
+\`\`\`\`md
+\`\`\`
+a
+\`\`\`
+\`\`\`\`
 
 | Name | Count |
 | --- | --- |

@@ -4,6 +4,7 @@ import {
   type RichMark,
   type RichNode,
 } from '#lib/richText/document.ts'
+import { raisedSigns } from '#lib/richText/raisedSigns.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
 
 /** One block of a page that is read from Markdown. */
@@ -20,6 +21,9 @@ interface MarkdownPage {
   blocks: ContentBlock[]
 }
 
+/** The title of a page whose Markdown names none. */
+export const untitled = 'Imported Document'
+
 /** Reads Markdown as a page. A file's line ends have to be line feeds alone. */
 export function markdownToBlocks(
   markdown: string,
@@ -34,8 +38,8 @@ export function markdownToBlocks(
   }
   let [codes, images] = [0, 0]
   const withoutCode = body.replace(
-    /```(\w*)\n([\s\S]*?)```/g,
-    (_, language: string, code: string) =>
+    /(`{3,})(\w*)\n([\s\S]*?)\1/g,
+    (_, _fence: string, language: string, code: string) =>
       keep('CODE', codes++, {
         type: 'code',
         content: { code: code.trim(), language: language || 'text' },
@@ -68,7 +72,7 @@ export function markdownToBlocks(
     }
   }
   endQuote()
-  return { title: title || 'Imported Document', icon: icon || undefined, blocks }
+  return { title: title || untitled, icon: icon || undefined, blocks }
 }
 
 function partFrontMatter(markdown: string) {
@@ -196,6 +200,10 @@ function quoteOf(lines: string[]): ContentBlock {
   return { type: 'callout', content }
 }
 
+/** HTML as people write it into Markdown. Whatever else stands in such brackets is text: "ssh <user>@<host>". */
+const noTag =
+  /<(?!!--|\/?(?:a|abbr|b|big|blockquote|br|center|cite|code|del|details|dfn|div|em|font|h[1-6]|hr|i|img|ins|kbd|li|mark|ol|p|pre|q|s|samp|small|span|strike|strong|su[bp]|summary|table|tbody|t[dhr]|thead|u|ul|var)(?:[\s/][^<>]*)?>)/gi
+
 const asHtmlText = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
 /** The signs of a line as HTML. Other HTML in it stays as it is. */
@@ -203,19 +211,34 @@ function formatInline(text: string): string {
   /** Code and addresses, whose signs mean themselves. */
   const plain: string[] = []
   const set = (html: string) => `\u0000${plain.push(html) - 1}\u0000`
-  return text
-    .replaceAll('\u0000', '')
-    .replace(/`([^`\n]+)`/g, (_, code: string) => set(`<code>${asHtmlText(code)}</code>`))
-    .replace(/\]\(([^)\n]+)\)/g, (_, target: string) => `](${set(asHtmlText(target))})`)
-    .replace(/\*\*(.+?)\*\*/g, '<strong>$1</strong>')
-    .replace(/__(.+?)__/g, '<strong>$1</strong>')
-    .replace(/\*(.+?)\*/g, '<em>$1</em>')
-    .replace(/_(.+?)_/g, '<em>$1</em>')
-    .replace(/~~(.+?)~~/g, '<s>$1</s>')
-    .replace(/\[([^\]\n]+)\]\((.+?)\)/g, '<a href="$2">$1</a>')
-    .split('\u0000')
-    .map((part, at) => (at % 2 === 1 ? plain[Number(part)] : part))
-    .join('')
+  return (
+    text
+      .replaceAll('\u0000', '')
+      .replace(/`([^`\n]+)`/g, (_, code: string) => set(`<code>${asHtmlText(code)}</code>`))
+      // As other programs write signs that mean nothing.
+      .replace(/^(\d+)\\(?=[.)])/, '$1')
+      .replace(/\\([\\`*_~#>[\].!|+-])/g, (_, sign: string) => set(asHtmlText(sign)))
+      .replace(
+        // An address may hold brackets in pairs, and a title behind it.
+        /\]\(<?((?:[^()\n]|\([^()\n]*\))+?)>?(?:\s+"[^"\n]*")?\)/g,
+        (_, target: string) => `](${set(asHtmlText(target))})`,
+      )
+      .replace(/<((?:https?:\/\/|mailto:)[^\s<>]+)>/gi, (_, target: string) => {
+        const address = asHtmlText(target)
+        return set(`<a href="${address}">${address}</a>`)
+      })
+      .replace(noTag, '&lt;')
+      .replace(/\*\*(.+?)\*\*/g, '<strong>$1</strong>')
+      .replace(/__(.+?)__/g, '<strong>$1</strong>')
+      // "5*3*2" and "a * b * c" multiply.
+      .replace(/(?<!\d)\*(?=\S)(.+?)(?<=\S)\*/g, '<em>$1</em>')
+      .replace(/_(.+?)_/g, '<em>$1</em>')
+      .replace(/~~(.+?)~~/g, '<s>$1</s>')
+      .replace(/\[([^\]\n]+)\]\((.+?)\)/g, '<a href="$2">$1</a>')
+      .split('\u0000')
+      .map((part, at) => (at % 2 === 1 ? plain[Number(part)] : part))
+      .join('')
+  )
 }
 
 // ---------------------------------------------------------------- to a document
@@ -372,12 +395,14 @@ function htmlToInline(html: string): RichNode[] {
     for (const child of parent.childNodes) {
       if (child.nodeType === 3) {
         if (!child.nodeValue) continue
+        const tag = parent.nodeName.toLowerCase()
         // Code stands alone in the editor: no other mark goes with it.
         const code = marks.filter(({ type }) => type === 'code').slice(0, 1)
         const held = code.length > 0 ? code : marks
         nodes.push({
           type: 'text',
-          text: child.nodeValue,
+          text:
+            tag === 'sup' || tag === 'sub' ? raisedSigns(child.nodeValue, tag) : child.nodeValue,
           ...(held.length > 0 && { marks: held }),
         })
       } else if (child.nodeType === 1) {

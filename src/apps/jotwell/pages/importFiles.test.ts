@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import { importFiles } from './importFiles.ts'
 
-const file = (path: string, text: string) =>
+const file = (path: string, text: string | Uint8Array<ArrayBuffer>) =>
   Object.defineProperty(new File([text], path.split('/').at(-1)!), 'webkitRelativePath', {
     value: path,
   })
@@ -37,4 +37,29 @@ it('leads links between files to their pages, and brings their pictures along', 
     `where it begins "},{"type":"pageMention","attrs":{"pageId":"${start!.id}"}}`,
   )
   expect(end).toContain('[x](../start.md)')
+})
+
+it('loses no name, letter or address of a wiki that was written elsewhere', async () => {
+  const made: { title?: string; content_tiptap?: unknown }[] = []
+  const files = [
+    file(
+      'vault/Deploy (new).md',
+      'See [the list](List.txt), [Plan](plan.md) and [report.pdf](report.pdf).',
+    ),
+    file(
+      'vault/List.txt',
+      Uint8Array.from('Straße, [back](Deploy%20(new).md)', (sign) => sign.charCodeAt(0)),
+    ),
+  ]
+  await importFiles(files, {
+    tree: { createPages: async (pages) => made.push(...pages) > 0 },
+    parentId: null,
+    addPicture: async ({ name }) => ({ src: name }),
+    onLinks: () => {},
+    onProgress: () => {},
+  })
+  expect(made.map(({ title }) => title)).toEqual(['Deploy (new)', 'List'])
+  const [deploy, list] = made.map(({ content_tiptap }) => JSON.stringify(content_tiptap))
+  expect(deploy).toContain('Plan (plan.md) and report.pdf.')
+  expect(list).toMatch(/Straße, .*"back ".*"pageMention"[^.)]*$/)
 })

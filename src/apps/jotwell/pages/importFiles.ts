@@ -1,6 +1,8 @@
 import type { Json } from '#core/data/client.ts'
 import type { AddPicture } from '#core/richText/pictures.ts'
 import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/document.ts'
+import { readTextFile } from '#lib/tables/decodeText.ts'
+import { untitled } from './JotwellContent.ts'
 import { readMarkdownPage } from './markdownFiles.ts'
 import type { PageTree } from './usePageTree.ts'
 
@@ -46,7 +48,10 @@ export function findFile<T extends { path: string }>(
 /** Stands for a page until the text is read: the reader knows web addresses alone. */
 const standIn = 'https://page.invalid/'
 
-/** Marks the links between the files, but for those in code. */
+/**
+ * Marks the links between the files, but for those in code. One to a file that wasn't chosen leads nowhere, and
+ * becomes text.
+ */
 const markLinks = (text: string, find: (address: string) => { id: string } | undefined) =>
   text
     .split(/(```[\s\S]*?```|`[^`\n]+`)/)
@@ -54,10 +59,12 @@ const markLinks = (text: string, find: (address: string) => { id: string } | und
       i % 2 === 1
         ? part
         : part.replace(
-            /(?<!!)(\[[^\]\n]+\]\()<?([^)\n>]+?)>?(\s+"[^"\n]*")?\)/g,
-            (all, start, to) => {
+            /(?<!!)\[(?!!\[)([^\]\n]+)\]\(<?((?:[^()\n>]|\([^()\n]*\))+?)>?(?:\s+"[^"\n]*")?\)/g,
+            (all, words, to) => {
               const page = find(to)
-              return page ? `${start}${standIn}${page.id})` : all
+              if (page) return `[${words}](${standIn}${page.id})`
+              if (/^([a-z][a-z\d+.-]*:|\/\/|#|www\.)/i.test(to)) return all
+              return words === to ? words : `${words} (${to})`
             },
           ),
     )
@@ -100,7 +107,7 @@ export async function importFiles(files: readonly File[], way: Way) {
   const failed: string[] = []
   const texts = await Promise.all(
     files.filter(isText).map(async (file) => {
-      const text = await file.text().catch(() => void failed.push(file.name))
+      const text = await readTextFile(file).catch(() => void failed.push(file.name))
       return { id: crypto.randomUUID(), path: pathOf(file), text: text ?? undefined }
     }),
   )
@@ -114,7 +121,13 @@ export async function importFiles(files: readonly File[], way: Way) {
     }))
   const pages = readable.map(({ id, path, text }) => {
     const marked = markLinks(text!, (address) => findFile(readable, path, address))
-    return { id, path, ...readMarkdownPage(marked) }
+    const page = readMarkdownPage(marked)
+    // Many programs keep a page's title in the name of its file alone.
+    const name = path
+      .split('/')
+      .at(-1)!
+      .replace(/\.\w+$/, '')
+    return { id, path, ...page, title: page.title === untitled ? name : page.title }
   })
   const titles = new Map(pages.map(({ id, title }) => [id, title]))
 

@@ -5,7 +5,7 @@ import { Section } from '#core/ui/Page.tsx'
 import type { Day } from '#lib/day.ts'
 import { grantTypeOf, isClosed, isOutstanding, isStockAward } from '#lib/grants/grant.ts'
 import { buildJourneyMilestones, computeEquityLevel } from '#lib/grants/journey.ts'
-import { exercisableShares } from '#lib/grants/leaving.ts'
+import { exercisableShares, lastDayOf } from '#lib/grants/leaving.ts'
 import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
 import { readGrantNotes } from '#lib/notes/grantNotes.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -49,6 +49,7 @@ export function GrantDetailSheet({
   // Employees read their own rows only, which say nothing about the whole company.
   const fullyDilutedBase = restriction === 'employee' ? 0 : (capTable?.fullyDilutedShares ?? 0)
   const state = grantVesting(grant, today)
+  const lastDay = lastDayOf(grant)
   const milestones = buildJourneyMilestones([grant], today)
   const type = grantTypes[grantTypeOf(grant)]
   const isOption = !isStockAward(grant)
@@ -90,6 +91,7 @@ export function GrantDetailSheet({
             <Fact label="Exercisable now">
               {isOption && count(exercisableShares(grant, today))}
             </Fact>
+            <Fact label="Exercise until">{isOption && lastDay && format.formatDate(lastDay)}</Fact>
           </Facts>
           <div className="flex w-52 shrink-0 flex-col gap-3">
             <NextVestCard

@@ -38,9 +38,7 @@ export function GrantFigures() {
             label="Left in the pool"
             value={count(usage.poolRemaining)}
             detail={
-              fromLeavers > 0
-                ? `${count(fromLeavers)} of them from leavers`
-                : `of ${count(usage.reserve)}`
+              fromLeavers > 0 ? `${count(fromLeavers)} from leavers` : `of ${count(usage.reserve)}`
             }
           />,
           <Figure

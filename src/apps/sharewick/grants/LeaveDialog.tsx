@@ -100,9 +100,7 @@ function Consequences({ grants, lastDay }: { grants: TermedGrant[]; lastDay: Day
           })}
         </tbody>
       </table>
-      <p className="text-muted-foreground">
-        What never vests returns to the pool once the grant lapses.
-      </p>
+      <p className="text-muted-foreground">What never vests is back in the pool the day after.</p>
     </div>
   )
 }

@@ -7,7 +7,12 @@ export const shareClassRecords = defineRecords({
   table: 'sharewick_share_classes',
   key: 'sharewick-share-classes',
   scope: 'company_id',
-  order: [['seniority', 'asc']],
+  // Most companies have many of one rank: these stand as they came.
+  order: [
+    ['seniority', 'asc'],
+    ['created_at', 'asc'],
+    ['name', 'asc'],
+  ],
   messages: {
     added: 'Share class added',
     updated: 'Share class updated',

@@ -111,8 +111,7 @@ export default function WarrantRegister() {
       id: `warrant.exercise.${warrant.id}`,
       label: 'Record exercise',
       icon: CircleCheck,
-      available:
-        canEdit && openWarrantShares(warrant, localToday()) > 0 && warrant.exercise_type === 'cash',
+      available: canEdit && openWarrantShares(warrant, localToday()) > 0,
       run: () => setExercised(warrant),
     },
     {

@@ -162,8 +162,10 @@ it('sends the texts of dynamic rules as they were approved', async () => {
     .single()
   const say = (text: string) => rules.update({ match_content: { text } }).eq('id', rule!.id)
   const id = await campaign('Dynamic', {
-    content: { blocks: [{ type: 'dynamic', content: { rule_id: rule!.id } }] },
+    content: { blocks: [{ type: 'dynamic', content: { rule_id: rule!.id, text: 'Usual words' } }] },
   })
+  await ann.client.functions.invoke('heraldo-mail', { body: { test_campaign_id: id } })
+  expect(server.lettersTo(ann.email).at(-1)).toContain('Usual words')
   const { data: review } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
   await ben.client.rpc('heraldo_review', { p_id: review!.id, p_status: 'approved' })
   await say('Other words')
@@ -229,6 +231,20 @@ it('writes to a segment or an audience alone, and refuses a segment that holds e
   await start(await campaign('To all'))
   await run()
   expect(to('To all')).toEqual(['other@x.example', 'vip@x.example'])
+
+  // Leaving by the question itself counts as well.
+  const question = /leave=([\w.-]+)/.exec(
+    server.lettersTo('asked@x.example')[0]!.replace(/=\r\n/g, '').replaceAll('=3D', '='),
+  )
+  await backend
+    .client()
+    .functions.invoke('heraldo-reader', { body: { key: question![1], leave: true } })
+  const { data: gone } = await ann.client
+    .from('heraldo_subscribers')
+    .select('unsubscribed_at')
+    .eq('email', 'asked@x.example')
+    .single()
+  expect(gone?.unsubscribed_at).not.toBeNull()
   await ann.client.from('heraldo_subscribers').delete().eq('email', 'asked@x.example')
 })
 

@@ -42,7 +42,7 @@ export async function sendToSign(
       file_size: pdf.bytes.length,
       page_count: pdf.pages,
       expires_at: new Date(Date.now() + days30).toISOString(),
-      message: `Please review and sign "${title}" for ${companyName}.`,
+      message: `Please review and sign "${title}" for ${companyName.replace(/\.$/, '')}.`,
       signing_order: 'parallel',
       tags: ['sharewick', from],
       custom_fields: { sharewick: origin },

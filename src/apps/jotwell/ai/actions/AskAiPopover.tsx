@@ -28,7 +28,7 @@ import { optionClass, popupClass } from '#core/ui/popupClass.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { flushPage } from '../../pages/liveDocument.ts'
-import { answerDocument } from '../changes/answerDocument.ts'
+import { passageDocument } from '../changes/answerDocument.ts'
 import { ShimmerText } from '../chat/ShimmerText.tsx'
 import { aiActions, languages } from './aiActions.ts'
 import { placeAskAiPanel } from './placeAskAiPanel.ts'
@@ -45,7 +45,7 @@ const icons: Record<string, LucideIcon> = {
   brainstorm: Lightbulb,
 }
 
-const kit: PassageKit = { read: answerDocument }
+const kit: PassageKit = { read: passageDocument }
 
 interface AskAiPopoverProps {
   editor: Editor

@@ -1,4 +1,5 @@
 import { emptyDocument, type RichDocument, type RichNode } from '#lib/richText/document.ts'
+import { fromMarkdown } from '#lib/richText/fromMarkdown.ts'
 import { fenceFormulas, withDrawings } from '#lib/richText/markdownFormulas.ts'
 import { blocksToEditorDoc, markdownToBlocks } from '../../pages/JotwellContent.ts'
 
@@ -17,6 +18,10 @@ export function answerDocument(markdown: string): RichDocument {
     return { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] }
   }
 }
+
+/** A passage that the assistant wrote anew: letters such as those of "MAX_FILE_SIZE" are all there afterwards. */
+export const passageDocument = (markdown: string): RichDocument =>
+  withoutPictures(withDrawings(fromMarkdown(fenceFormulas(markdown.replace(/\r\n?/g, '\n')))))
 
 function withoutPictures(node: RichNode): RichNode {
   if (node.type !== 'image') {

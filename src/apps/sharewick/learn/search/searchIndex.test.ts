@@ -37,6 +37,7 @@ it('finds what the articles say, and forgives a letter', () => {
   const slugs = (query: string) => search(texts, query, {}).map(({ slug }) => slug)
   expect(slugs('3921')).toContain('iso-taxation-and-amt')
   expect(slugs('notary').length).toBeGreaterThan(0)
+  expect(slugs('83b')).toEqual(expect.arrayContaining(slugs('83(b)').slice(0, 1)))
   expect(slugs('EMI').length).toBeGreaterThan(0)
   expect(slugs('ClassName const')).toEqual([])
   expect(find('diluton')).toEqual(['article dilution', 'term dilution', 'article carry'])

@@ -64,12 +64,18 @@ const words = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [
 
 export const tokenize = (query: string): string[] => [...new Set(words(query))]
 
+/** What is written "83(b)" is found as "83b" too, as most people type it. */
+const wordsToFind = (text: string) => [
+  ...words(text),
+  ...words((text.match(/\d+\(\p{L}\)/gu) ?? []).join(' ').replace(/[()]/g, '')),
+]
+
 export function buildSearchIndex(catalogues: Catalogues): SearchIndex {
   const index = (entry: SearchEntry, more: string[] = [], text = ''): Indexed => ({
-    text: new Set(words(text)),
+    text: new Set(wordsToFind(text)),
     entry,
-    title: words(entry.title),
-    others: words([entry.summary, ...entry.tags, ...more].join(' ')),
+    title: wordsToFind(entry.title),
+    others: wordsToFind([entry.summary, ...entry.tags, ...more].join(' ')),
   })
   return [
     ...catalogues.articles.map(({ level, question, ...article }) =>

@@ -30,6 +30,8 @@ export function SnapshotListItem({
   const { format } = useEquity()
   const { id, label, description, trigger_type: trigger, created_at: takenAt } = snapshot
   const { shareholders = [], totalShares = 0 } = dataOf(snapshot)
+  // Whoever has sold everything stays on record with none.
+  const holders = shareholders.filter(({ shares }) => shares > 0).length
   const { icon: Icon, tile, label: why } = triggerLook(trigger)
   return (
     <li
@@ -55,11 +57,11 @@ export function SnapshotListItem({
           <span title={label} className="truncate font-medium">
             {label}
           </span>
-          <Badge tone="outline">{trigger}</Badge>
+          <Badge tone="outline">{why}</Badge>
         </p>
         {description && <p className="line-clamp-2">{description}</p>}
         <p className="text-muted-foreground text-xs">
-          {captureTime(takenAt)} · {format.formatNumber(shareholders.length)} holders ·{' '}
+          {captureTime(takenAt)} · {format.formatNumber(holders)} holders ·{' '}
           {format.formatNumber(totalShares)} shares
         </p>
         <span className="absolute top-2 right-2 flex rounded-md bg-popover opacity-0 shadow-raised transition-opacity focus-within:opacity-100 group-hover/entry:opacity-100">
