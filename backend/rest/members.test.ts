@@ -98,6 +98,15 @@ it('removes a member with every way back in, which only admins may', async () =>
   expect((await remove(admin, leaver)).error).toBeNull()
   expect((await leaver.client.from('workspaces').select().eq('id', id)).data).toEqual([])
   expect((await remove(admin, leaver)).status).toBe(404)
+
+  // An admin who saw it coming has invited another address of theirs.
+  const invited = { p_workspace_id: id, p_email: 'admin.again@example.com', p_role: 'admin' }
+  const { data } = await admin.client.rpc('invite_to_workspace', invited)
+  const { token } = data as { token: string }
+  expect((await remove(owner, admin)).error).toBeNull()
+  const again = await backend.user('admin.again')
+  const accepted = await again.client.rpc('accept_workspace_invitation', { p_token: token })
+  expect(accepted.data).toMatchObject({ success: false })
 })
 
 it('tells a member whom a company holds back nothing of those who invest in it', async () => {

@@ -11,6 +11,7 @@ async function addDeal({ page }: Pick<Traveller, 'page'>, title: string, value: 
   const dialog = page.getByRole('dialog', { name: 'New deal' })
   await dialog.getByLabel('Title').fill(title)
   await dialog.getByRole('textbox', { name: 'Value' }).fill(value)
+  await dialog.getByLabel('Company').fill('Hill & Co')
   await dialog.getByRole('button', { name: 'Add deal' }).click()
   await dialog.waitFor({ state: 'detached' })
 }

@@ -19,7 +19,7 @@ export function ChartCard({ title, description, actions, className, ...chart }: 
     <Card className={cn('flex h-72 flex-col', className)}>
       <div className="flex items-start justify-between gap-4">
         <div className="min-w-0">
-          <h3 className="truncate font-medium">{title}</h3>
+          <h2 className="truncate font-medium">{title}</h2>
           {description && <p className="text-muted-foreground text-xs">{description}</p>}
         </div>
         {actions}

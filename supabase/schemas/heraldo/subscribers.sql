@@ -10,6 +10,15 @@ begin
   return new;
 end $$;
 
+-- Whoever leaves by any letter, also one of another app, is unsubscribed here too.
+create or replace function app.heraldo_mark_left() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.heraldo_subscribers set unsubscribed_at = now()
+  where workspace_id = new.workspace_id and lower(email) = new.value and unsubscribed_at is null;
+  return null;
+end $$;
+
 create or replace function app.heraldo_count_members() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

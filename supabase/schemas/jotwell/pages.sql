@@ -13,6 +13,9 @@ create or replace function app.spread_page() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   if new.private_to is distinct from old.private_to then
+    -- What colleagues wrote below it stays with them, whoever put it there. The page of a row goes with its table.
+    update public.pages set parent_id = null, space = 'workspace', sidebar_section = 'default'
+    where parent_id = new.id and new.private_to is not null and created_by is distinct from new.private_to and not is_database_row;
     update public.pages set private_to = new.private_to where parent_id = new.id;
     -- What was typed and deleted again before others could see the page is none of their business.
     delete from public.page_edits where page_id = new.id;

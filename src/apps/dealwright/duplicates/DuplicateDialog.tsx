@@ -1,12 +1,13 @@
 import { Check, Merge } from 'lucide-react'
 import { useState } from 'react'
-import type { Fields } from '#core/live/keptChange.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Progress } from '#core/ui/Progress.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import type { Deal } from '#lib/deals/deal.ts'
@@ -16,7 +17,7 @@ import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 import { columnsOf } from '../records/rows.ts'
 import { FieldChoice } from './FieldChoice.tsx'
-import { type MergedKind, merge } from './merge.ts'
+import { type MergedGroup, type MergedKind, merge, mergeAll } from './merge.ts'
 import { useDuplicates } from './useDuplicates.ts'
 
 interface DuplicateDialogProps {
@@ -38,6 +39,13 @@ type Shown = Pick<
   members: Member[]
 }
 
+/** What the user decided about a group. */
+interface Choice {
+  primary: string
+  /** Of deals: values of the others that the one that stays takes over. */
+  fields: Partial<Deal>
+}
+
 const tones = { high: 'success', medium: 'warning', low: 'neutral' } as const
 const mostShown = 100
 
@@ -49,6 +57,8 @@ export function DuplicateDialog({ kind: first, onClose }: DuplicateDialogProps) 
   const [kind, setKind] = useState(first)
   const [level, setLevel] = useState<'all' | DuplicateGroup<unknown>['confidence']>('all')
   const [dismissed, setDismissed] = useState<ReadonlySet<string>>(new Set())
+  const [choices, setChoices] = useState<ReadonlyMap<string, Choice>>(new Map())
+  const [progress, setProgress] = useState<{ done: number; of: number }>()
 
   const groups = (): Shown[] => {
     if (!found) return []
@@ -84,6 +94,26 @@ export function DuplicateDialog({ kind: first, onClose }: DuplicateDialogProps) 
   const shown = groups().filter(
     ({ id, confidence }) => !dismissed.has(id) && (level === 'all' || confidence === level),
   )
+  const sure = shown.filter(({ confidence }) => confidence === 'high')
+  const choiceOf = ({ id, primaryId }: Shown) =>
+    choices.get(id) ?? { primary: primaryId, fields: {} }
+  const mergingOf = (group: Shown): MergedGroup => {
+    const { primary, fields } = choiceOf(group)
+    const others = group.members.map(({ key }) => key).filter((key) => key !== primary)
+    return { workspaceId: workspaceId ?? '', kind, primary, others, fields: columnsOf(fields) }
+  }
+  const mergeSure = async () => {
+    const isAgreed = await confirm({
+      title: `Merge ${counted(sure.length, 'group')}?`,
+      description: 'In each, the record marked “Stays” takes over what hangs on the others.',
+      confirmLabel: 'Merge',
+    })
+    if (!isAgreed) return
+    const of = sure.length
+    setProgress({ done: 0, of })
+    await mergeAll(sure.map(mergingOf), (done) => setProgress({ done, of })).catch(() => {})
+    setProgress(undefined)
+  }
 
   return (
     <Dialog open isLive size="lg" title="Duplicates" onOpenChange={onClose}>
@@ -107,7 +137,26 @@ export function DuplicateDialog({ kind: first, onClose }: DuplicateDialogProps) 
               label: capitalize(value),
             }))}
           />
+          {sure.length > 1 && !progress && (
+            <Button
+              variant="outline"
+              size="sm"
+              className="ml-auto"
+              onClick={() => void mergeSure()}
+            >
+              <Merge aria-hidden />
+              Merge all {sure.length.toLocaleString('en')} of high confidence
+            </Button>
+          )}
         </div>
+        {progress && (
+          <Progress
+            label="Merging"
+            value={progress.done}
+            max={progress.of}
+            valueText={`${progress.done} of ${progress.of}`}
+          />
+        )}
         <QueryView query={{ data: found, error, refetch: onClose }}>
           {() =>
             shown.length === 0 ? (
@@ -123,9 +172,10 @@ export function DuplicateDialog({ kind: first, onClose }: DuplicateDialogProps) 
                     key={group.id}
                     group={group}
                     onDismiss={() => setDismissed(new Set([...dismissed, group.id]))}
-                    onMerge={(primary, others, fields) =>
-                      merge({ workspaceId: workspaceId ?? '', kind, primary, others, fields })
-                    }
+                    choice={choiceOf(group)}
+                    onChoice={(choice) => setChoices(new Map(choices).set(group.id, choice))}
+                    isWaiting={progress !== undefined}
+                    onMerge={() => merge(mergingOf(group))}
                     hasChoice={kind === 'deals'}
                   />
                 ))}
@@ -146,23 +196,30 @@ export function DuplicateDialog({ kind: first, onClose }: DuplicateDialogProps) 
 interface GroupCardProps {
   group: Shown
   onDismiss: () => void
-  onMerge: (primary: string, others: string[], fields: Fields) => Promise<unknown>
+  choice: Choice
+  onChoice: (choice: Choice) => void
+  /** While many are being merged. */
+  isWaiting: boolean
+  onMerge: () => Promise<unknown>
   /** Whether values of the others can be chosen for the one that stays. */
   hasChoice: boolean
 }
 
-function GroupCard({ group, onDismiss, onMerge, hasChoice }: GroupCardProps) {
+function GroupCard({
+  group,
+  onDismiss,
+  choice,
+  onChoice,
+  isWaiting,
+  onMerge,
+  hasChoice,
+}: GroupCardProps) {
   const { members, confidence, score, matchReason } = group
-  const [chosen, setChosen] = useState(group.primaryId)
-  const [fields, setFields] = useState<Partial<Deal>>({})
+  const { primary: chosen, fields } = choice
   const [isMerging, setMerging] = useState(false)
   const run = async () => {
     setMerging(true)
-    await onMerge(
-      chosen,
-      members.map(({ key }) => key).filter((key) => key !== chosen),
-      columnsOf(fields),
-    ).catch(() => {})
+    await onMerge().catch(() => {})
     setMerging(false)
   }
   return (
@@ -177,7 +234,7 @@ function GroupCard({ group, onDismiss, onMerge, hasChoice }: GroupCardProps) {
         <Button variant="ghost" size="sm" onClick={onDismiss}>
           Dismiss
         </Button>
-        <Button variant="outline" size="sm" busy={isMerging} onClick={run}>
+        <Button variant="outline" size="sm" busy={isMerging} disabled={isWaiting} onClick={run}>
           <Merge aria-hidden />
           Merge
         </Button>
@@ -190,7 +247,7 @@ function GroupCard({ group, onDismiss, onMerge, hasChoice }: GroupCardProps) {
             type="button"
             role="radio"
             aria-checked={key === chosen}
-            onClick={() => setChosen(key)}
+            onClick={() => onChoice({ ...choice, primary: key })}
             className={cn(
               'flex min-w-0 flex-col rounded-md border px-2.5 py-1.5 text-left hover:bg-accent',
               key === chosen && 'border-primary bg-primary-tint',
@@ -209,7 +266,7 @@ function GroupCard({ group, onDismiss, onMerge, hasChoice }: GroupCardProps) {
           ids={members.map(({ key }) => key)}
           primary={chosen}
           fields={fields}
-          onChange={setFields}
+          onChange={(next) => onChoice({ ...choice, fields: next })}
         />
       )}
     </Card>

@@ -233,8 +233,10 @@ it('corrects the copies of a contact that were equal, and merges two spellings',
         .select()
         .single()
     ).data!
+  // The page says when it wrote a row, which may be long before it is connected again.
+  const firm = { company: 'Firm L', company_id: 'firm-l', created_at: '2026-12-01T08:00:00Z' }
   const [ida, eda] = [
-    await add('Ida', 'ida@old.example', { tags: ['fair'] }),
+    await add('Ida', 'ida@old.example', { tags: ['fair'], ...firm }),
     await add('Ida L', 'i@l.example', { phone: '123', tags: ['fair', 'vip'] }),
   ]
   const contact = { contact_id: ida.id, contact_name: 'Ida' }

@@ -313,6 +313,9 @@ it('keeps what HR pays from editors, also in a company that they set up themselv
   expect((await people(clerk).select('salary')).error?.code).toBe('42501')
   expect((await people(clerk).select('id').gt('salary', 3999)).error?.code).toBe('42501')
   expect((await people(clerk).update({ salary: 9000 }).eq('id', eve!.id)).error?.code).toBe('42501')
+  expect((await people(clerk).update({ notes: 'Gone' }).eq('id', eve!.id)).error?.code).toBe(
+    '42501',
+  )
   expect((await people(clerk).insert({ ...person, salary: 1 })).error?.code).toBe('42501')
   // Nor whom payroll takes someone for.
   const rename = async (email: string) =>

@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { RowSelection } from '#core/views/useRowSelection.ts'
@@ -32,12 +33,15 @@ import { followPointer } from './followPointer.ts'
 import { type GridModel, type GridView, headerHeight, openGrid } from './gridView.ts'
 import { type Copied, copyBlock, planPaste } from './planPaste.ts'
 import { selectionFigures } from './selectionFigures.ts'
+import { stopBeside } from './stopBeside.ts'
 import { useCommentedCells } from './useCommentedCells.ts'
 import './grid.css'
 
 const { plainText } = ownWriting
 
 export const rowHeights = { comfortable: 36, compact: 28 }
+/** How many pixels a key adds to a column or takes from it. */
+const widthStep = 20
 
 /** A cell by its row and column, so that it stays the same one while others add and sort rows. */
 interface Place {
@@ -52,11 +56,12 @@ interface SheetGridProps {
 /** The open tab as a spreadsheet: cells, ranges, clipboard, filling, and all of it by keyboard. */
 export function SheetGrid({ selection }: SheetGridProps) {
   const sheet = useSheet()
-  const { data, view, frozen, canEdit, databaseId, presence, findReplace, history } = sheet
+  const { data, view, canEdit, databaseId, presence, findReplace, history, tab } = sheet
   const { properties, linked } = data
   const rows = view.filteredRows
   const marks = sheetParts.useMarks()
   const comments = useCommentedCells(databaseId)
+  const announce = useAnnounce()
 
   const host = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -98,6 +103,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
 
   const model = useRef<GridModel>(undefined)
   model.current = {
+    name: tab.tab_name,
     rows,
     numberOf: ({ id }) => allPlaces.get(id) ?? 0,
     columns,
@@ -139,8 +145,18 @@ export function SheetGrid({ selection }: SheetGridProps) {
     style.minWidth = `${box.width}px`
     style.minHeight = `${box.height}px`
   }
-  const latest = useRef({ placeField, data, columns, frozen })
-  latest.current = { placeField, data, columns, frozen }
+  const orderColumns = (ids: readonly string[]) => {
+    // Hidden columns stay behind the one that they follow.
+    const order = [...ids]
+    for (const [index, each] of properties.entries()) {
+      if (order.includes(each.id)) continue
+      const before = properties[index - 1]
+      order.splice(before ? order.indexOf(before.id) + 1 : 0, 0, each.id)
+    }
+    data.onReorderProperties(order)
+  }
+  const latest = useRef({ placeField, data, orderColumns })
+  latest.current = { placeField, data, orderColumns }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows of another height need a new grid.
   useEffect(() => {
@@ -154,16 +170,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
         const options = now.properties.find((each) => each.id === id)?.options as Cells
         void now.onUpdateProperty(id, { options: { ...options, width } })
       },
-      onOrder(ids) {
-        // Hidden columns stay behind the one that they follow.
-        const order = [...ids]
-        for (const [index, each] of latest.current.data.properties.entries()) {
-          if (order.includes(each.id)) continue
-          const before = latest.current.data.properties[index - 1]
-          order.splice(before ? order.indexOf(before.id) + 1 : 0, 0, each.id)
-        }
-        latest.current.data.onReorderProperties(order)
-      },
+      onOrder: (ids) => latest.current.orderColumns(ids),
     })
     grid.current = opened
     return () => opened.destroy()
@@ -276,6 +283,22 @@ export function SheetGrid({ selection }: SheetGridProps) {
     return () => window.removeEventListener('keydown', takeKeys)
   }, [])
 
+  const moveColumn = (propertyId: string, by: -1 | 1) => {
+    const from = columns.findIndex(({ id }) => id === propertyId)
+    const [column, beside] = [columns[from], columns[from + by]]
+    // Frozen columns stay together at the left.
+    if (!canEdit || !column || !beside || isFrozenColumn(column) !== isFrozenColumn(beside)) return
+    const order = columns.map(({ id }) => id)
+    order.splice(from + by, 0, ...order.splice(from, 1))
+    orderColumns(order)
+    setTimeout(() => grid.current?.revealColumn(propertyId))
+    announce?.(`${column.name}: column ${from + by + 1} of ${columns.length}`)
+  }
+  const widenColumn = (propertyId: string, by: -1 | 1) => {
+    const width = canEdit && grid.current?.widen(propertyId, by * widthStep)
+    if (width) announce?.(`${width} pixels wide`)
+  }
+
   sheet.grid.current = {
     focus,
     place: () => active,
@@ -294,6 +317,8 @@ export function SheetGrid({ selection }: SheetGridProps) {
       if (at) grid.current?.reveal(at)
     },
     revealColumn: (propertyId) => grid.current?.revealColumn(propertyId),
+    moveColumn,
+    widenColumn,
   }
 
   /** Writes the active cell and answers with its row: the blank line becomes one. */
@@ -589,7 +614,17 @@ export function SheetGrid({ selection }: SheetGridProps) {
           const anchor = host.current?.querySelector(`[data-menu="${property.id}"]`)
           if (anchor) setColumnMenu({ propertyId: property.id, anchor })
         } else moveRows(key === 'ArrowUp' ? -1 : 1)
+      } else if (property && (key === 'ArrowLeft' || key === 'ArrowRight')) {
+        handled()
+        const change = shiftKey ? widenColumn : moveColumn
+        change(property.id, key === 'ArrowLeft' ? -1 : 1)
       }
+      return
+    }
+    // Tab goes from cell to cell: this key leads out of the table, however large it is.
+    if (key === 'F6' && !withCommand) {
+      handled()
+      stopBeside(event.currentTarget, host.current!, shiftKey ? -1 : 1)?.focus()
       return
     }
     if (withCommand && followCommand(event)) return handled()
@@ -857,6 +892,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
         spellCheck={false}
         dir="auto"
         aria-label={cellName}
+        aria-description="Press F6 to leave the table."
         data-editing={typed !== undefined || undefined}
         value={typed ?? ''}
         onFocus={() => {

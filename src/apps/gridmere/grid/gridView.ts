@@ -30,6 +30,8 @@ ModuleRegistry.registerModules([
 
 /** What the cells in view are drawn from. */
 export interface GridModel {
+  /** What a screen reader calls the table. */
+  name: string
   /** The rows shown, in their order. */
   rows: readonly RowRecord[]
   /** A row's place among all rows, as formulas name it. */
@@ -426,8 +428,20 @@ export function openGrid(host: HTMLElement, readModel: () => GridModel, events: 
         count = rowCount()
         api.setRowCount(count, true)
       }
+      api.setGridAriaProperty('label', readModel().name)
       for (const cell of cells) cell.draw()
       for (const header of headers) header.draw()
+    },
+    /** Makes a column wider or narrower, as a drag of its edge does, and answers with its width. */
+    widen(id: string, by: number): number | undefined {
+      const column = api.getColumn(id)
+      if (!column) return undefined
+      const before = column.getActualWidth()
+      const newWidth = Math.max(before + by, column.getMinWidth())
+      if (newWidth !== before) {
+        api.setColumnWidths([{ key: column, newWidth }], true, 'uiColumnResized')
+      }
+      return newWidth
     },
     layout: (): GridLayout => ({
       columns: api.getAllDisplayedColumns().flatMap((column) => {

@@ -22,6 +22,10 @@ export interface GridHandle {
   /** Scrolls to a cell and leaves the selection where it is. */
   reveal: (rowId: string, propertyId: string) => void
   revealColumn: (propertyId: string) => void
+  /** One place to the left (-1) or right (1). */
+  moveColumn: (propertyId: string, by: -1 | 1) => void
+  /** One step wider (1) or narrower (-1). */
+  widenColumn: (propertyId: string, by: -1 | 1) => void
   place: () => CellPlace | undefined
   /** Where the columns stand, for what is lined up with them. */
   layout: () => GridLayout

@@ -13,7 +13,7 @@ export function ConversionFunnel({ counts }: { counts: SendCounts }) {
   const base = counts.sent || 1
   return (
     <Card className="flex flex-col gap-2">
-      <h3 className="font-medium">From sent to clicked</h3>
+      <h2 className="font-medium">From sent to clicked</h2>
       {stages.map(({ label, value }, place) => {
         const before = stages[place - 1]?.value
         const lost = before === undefined ? 0 : before - value

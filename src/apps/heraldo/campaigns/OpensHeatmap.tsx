@@ -6,7 +6,7 @@ export function OpensHeatmap({ matrix }: { matrix: number[][] }) {
   const peak = peakOf(matrix)
   return (
     <Card>
-      <h3 className="font-medium">When it was opened</h3>
+      <h2 className="font-medium">When it was opened</h2>
       <table className="mt-3 w-full table-fixed border-separate border-spacing-0.5 text-2xs">
         <thead>
           <tr>

@@ -15,7 +15,7 @@ export function CohortTable({ agreements = none }: { agreements?: readonly Signi
   return (
     <Card className="flex flex-col gap-3">
       <div className="flex items-center justify-between gap-4">
-        <h3 className="font-medium">Completion by cohort</h3>
+        <h2 className="font-medium">Completion by cohort</h2>
         <SegmentedControl
           label="Cohorts"
           options={[

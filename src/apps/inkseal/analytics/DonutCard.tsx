@@ -20,7 +20,7 @@ export function DonutCard({ title, slices, innerRadius = 40, outerRadius = 65 }:
   const shown = slices.find(({ name }) => name === pointed)
   return (
     <Card className="flex flex-col gap-3">
-      <h3 className="font-medium">{title}</h3>
+      <h2 className="font-medium">{title}</h2>
       {slices.length === 0 && <p className="text-muted-foreground">Nothing in this period.</p>}
       {slices.length > 0 && (
         <div className="flex items-center gap-5">

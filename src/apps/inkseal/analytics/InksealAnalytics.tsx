@@ -193,7 +193,7 @@ function LengthCard({ title, unit, lengths }: LengthCardProps) {
   return (
     <Card className="flex flex-col gap-4">
       <div className="flex justify-between gap-4">
-        <h3 className="font-medium">{title}</h3>
+        <h2 className="font-medium">{title}</h2>
         <span className="text-muted-foreground text-xs">{unit}</span>
       </div>
       <ul className="flex flex-col gap-3.5">

@@ -13,7 +13,7 @@ export function SignerFunnel({ stages }: { stages: readonly FunnelStage[] }) {
   const last = stages.at(-1)
   return (
     <Card className="flex flex-col gap-3">
-      <h3 className="font-medium">Signer Funnel</h3>
+      <h2 className="font-medium">Signer Funnel</h2>
       <ol className="flex flex-col gap-1.5">
         {stages.map(({ stage, count, fill }, i) => {
           const before = stages[i - 1]?.count ?? 0

@@ -27,7 +27,7 @@ export function VolumeChart({ volume }: { volume: readonly DailyVolume[] }) {
   return (
     <Card className="flex h-72 flex-col gap-3">
       <div className="flex items-center justify-between gap-4">
-        <h3 className="font-medium">Document Volume</h3>
+        <h2 className="font-medium">Document Volume</h2>
         <ul className="flex gap-4 text-xs">
           {series.map(({ key, label, color }) => (
             <li

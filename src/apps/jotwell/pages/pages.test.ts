@@ -70,15 +70,19 @@ it('keeps a private page and all that lies below it from colleagues, whatever it
     .insert({ workspace_id: workspaceId, parent_id: diary, title: 'Hello' })
   expect(intrusion.error?.code).toBe('42501')
 
-  // Nobody makes a colleague's page private, and what is below one follows it both ways.
+  // Nobody makes a colleague's page private, not in two steps either, and what else is below one follows it.
   expect((await move(ben, plans, null, 'private')).error?.code).toBe('42501')
   const own = await addPage(ben, 'Drafts', { space: 'private' })
   expect((await move(ben, plans, own, 'workspace')).error?.code).toBe('42501')
   expect((await move(ben, budget, own, 'workspace')).error).toBeNull()
   expect(await titles(ann, all)).toEqual(['Diary', 'Monday', 'Plans'])
   expect((await move(ben, budget, plans, 'workspace')).error).toBeNull()
+  const trap = await addPage(ben, 'Trap')
+  expect((await move(ben, plans, trap, 'workspace')).error).toBeNull()
+  expect((await move(ben, trap, null, 'private')).error).toBeNull()
+  expect(await titles(ann, [...all, trap])).toEqual(['Budget', 'Diary', 'Monday', 'Plans'])
   expect((await move(ann, plans, diary, 'workspace')).error).toBeNull()
-  expect(await titles(ben, all)).toEqual([])
+  expect(await titles(ben, all)).toEqual(['Budget'])
   expect((await move(ann, diary, null, 'workspace')).error).toBeNull()
   expect(await titles(ben, all)).toEqual(['Budget', 'Diary', 'Monday', 'Plans'])
 })

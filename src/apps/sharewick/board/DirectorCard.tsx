@@ -18,10 +18,10 @@ export function DirectorCard({ seat, onRemove }: { seat: BoardSeat; onRemove?: (
         <span aria-hidden>{initials(seat.director_name)}</span>
       </Badge>
       <div className="min-w-0 flex-1">
-        <h3 className="flex items-center gap-2 font-medium">
+        <h2 className="flex items-center gap-2 font-medium">
           <span className="truncate">{seat.director_name}</span>
           {seat.is_independent && <Badge tone="success">Independent</Badge>}
-        </h3>
+        </h2>
         <p className="text-muted-foreground">
           {role.label}
           {seat.committee && `, ${seat.committee}`}

@@ -231,6 +231,20 @@ it('writes to a segment or an audience alone, and refuses a segment that holds e
   await start(await campaign('To all'))
   await run()
   expect(to('To all')).toEqual(['other@x.example', 'vip@x.example'])
+
+  // Leaving by the question itself counts as well.
+  const question = /leave=([\w.-]+)/.exec(
+    server.lettersTo('asked@x.example')[0]!.replace(/=\r\n/g, '').replaceAll('=3D', '='),
+  )
+  await backend
+    .client()
+    .functions.invoke('heraldo-reader', { body: { key: question![1], leave: true } })
+  const { data: gone } = await ann.client
+    .from('heraldo_subscribers')
+    .select('unsubscribed_at')
+    .eq('email', 'asked@x.example')
+    .single()
+  expect(gone?.unsubscribed_at).not.toBeNull()
   await ann.client.from('heraldo_subscribers').delete().eq('email', 'asked@x.example')
 })
 

@@ -1,4 +1,4 @@
-import { Eye } from 'lucide-react'
+import { Eye, MoveHorizontal } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { MenuAt, MenuItem, MenuSeparator, Submenu } from '#core/ui/Menu.tsx'
 import { optionOf } from '#lib/databases/model.ts'
@@ -109,24 +109,40 @@ export default function ColumnMenu({ propertyId, anchor, onClose }: ColumnMenuPr
           </MenuItem>
         </>
       )}
-      {canEdit && hidden.length > 0 && (
+      {canEdit && (
         <>
           <MenuSeparator />
-          <Submenu icon={Eye} label="Show hidden columns">
-            {hidden.map(({ id, name, options: held }) => (
-              <MenuItem
-                key={id}
-                onClick={() =>
-                  void data.onUpdateProperty(id, {
-                    options: { ...readObject(held), hidden: undefined },
-                  })
-                }
-              >
-                {name}
-              </MenuItem>
-            ))}
+          <Submenu icon={MoveHorizontal} label="Move and resize">
+            <MenuItem shortcut="⌥←" onClick={() => grid.current?.moveColumn(propertyId, -1)}>
+              Move left
+            </MenuItem>
+            <MenuItem shortcut="⌥→" onClick={() => grid.current?.moveColumn(propertyId, 1)}>
+              Move right
+            </MenuItem>
+            <MenuItem shortcut="⌥⇧→" onClick={() => grid.current?.widenColumn(propertyId, 1)}>
+              Wider
+            </MenuItem>
+            <MenuItem shortcut="⌥⇧←" onClick={() => grid.current?.widenColumn(propertyId, -1)}>
+              Narrower
+            </MenuItem>
           </Submenu>
         </>
+      )}
+      {canEdit && hidden.length > 0 && (
+        <Submenu icon={Eye} label="Show hidden columns">
+          {hidden.map(({ id, name, options: held }) => (
+            <MenuItem
+              key={id}
+              onClick={() =>
+                void data.onUpdateProperty(id, {
+                  options: { ...readObject(held), hidden: undefined },
+                })
+              }
+            >
+              {name}
+            </MenuItem>
+          ))}
+        </Submenu>
       )}
     </MenuAt>
   )

@@ -71,7 +71,7 @@ export function PortfolioCharts({ companies, stats, currencyOf, shorten }: Portf
           numberFormat={write}
         />
         <Card className="flex h-72 flex-col">
-          <h3 className="font-medium">Worth for what was raised</h3>
+          <h2 className="font-medium">Worth for what was raised</h2>
           <p className="text-muted-foreground text-xs">
             The higher, the more each raised amount made
           </p>

@@ -76,7 +76,7 @@ export function KindCoverageCard({ kind }: { kind: DocumentKindKey }) {
   return (
     <Card className="flex flex-col gap-3">
       <header className="flex items-center justify-between gap-2">
-        <h3 className="truncate font-medium">{kindLabel(kind)}</h3>
+        <h2 className="truncate font-medium">{kindLabel(kind)}</h2>
         {query.data !== undefined && (
           <Badge tone={block ? 'primary' : 'outline'}>
             {block ? `v${block.version}` : 'No data'}

@@ -39,7 +39,7 @@ export function KindSchemaCard({ kind, fields, search = '' }: KindSchemaCardProp
   return (
     <Card className="flex flex-col gap-3">
       <header className="flex items-center gap-2">
-        <h3 className="mr-auto truncate font-medium">{kindLabel(kind)}</h3>
+        <h2 className="mr-auto truncate font-medium">{kindLabel(kind)}</h2>
         {shown.length < all.length && (
           <Badge tone="primary">{`${shown.length}/${all.length}`}</Badge>
         )}
