@@ -1,5 +1,40 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.inkseal_follow_delegation(p_id uuid) returns setof uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.inkseal_delegations;
+  v_signer record;
+begin
+  select * into v from public.inkseal_delegations where id = p_id for update;
+  if v.status in ('active', 'pending') then
+    update public.inkseal_delegations set
+      status = case when ends_on < current_date then 'expired' when starts_on > current_date then 'pending' else 'active' end
+    where id = p_id returning * into v;
+  end if;
+  if v.status in ('expired', 'revoked') then
+    for v_signer in
+      select s.id, s.document_id, s.name, s.stands_in_for, d.status as document_status from public.inkseal_signers s
+      join public.inkseal_documents d on d.id = s.document_id
+      where s.stands_in_for ->> 'delegation_id' = p_id::text and s.status = 'pending'
+        and d.status in ('draft', 'sent', 'pending', 'in_progress', 'expired')
+    loop
+      update public.inkseal_signers set name = v_signer.stands_in_for ->> 'name', email = v_signer.stands_in_for ->> 'email', stands_in_for = null
+      where id = v_signer.id;
+      perform app.note_agreement(v_signer.document_id, v_signer.id, 'delegation_ended', '{}',
+        jsonb_build_object('from', v_signer.name, 'to', v_signer.stands_in_for ->> 'name'));
+      -- One that has expired may be extended later, and its signers hear of it then.
+      if v_signer.document_status <> 'expired' then return next v_signer.document_id; end if;
+    end loop;
+  end if;
+  return query select d.id from public.inkseal_documents d
+    where app.covers(v, d) and d.status in ('pending', 'in_progress') and exists (
+      select from public.inkseal_signers s join auth.users u on lower(u.email) = lower(trim(s.email))
+      where s.document_id = d.id and s.status = 'pending' and u.id = v.delegator_id);
+end $$;
+
+select app.offer('public.inkseal_follow_delegation(uuid)', 'service_role');
+
 create or replace function public.inkseal_figures(p_workspace_id uuid, p_from timestamptz, p_to timestamptz) returns jsonb
 language sql stable security definer set search_path = '' as $$
   with documents as materialized (
