@@ -16,9 +16,11 @@ it('finds the amount in whichever of the fields of that label it was typed', asy
   const branchOf = async (...values: (string | null)[]) => {
     const fields = values.map((value) => ({ label: 'Amount', value }))
     const context = { run: { ...run, fields }, config } as never
-    return (await steps.condition(context, step)).branch
+    const { branch, output } = await steps.condition(context, step)
+    return output ?? branch
   }
   expect(await branchOf(null, '25.000 €')).toBe('Yes')
   expect(await branchOf('900', '25,000')).toBe('Yes')
   expect(await branchOf('900', null)).toBe('No')
+  expect(await branchOf(null)).toBe('No field “Amount” is filled in')
 })
