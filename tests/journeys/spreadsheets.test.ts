@@ -308,6 +308,14 @@ it('lights up and marks cells by rules that everyone sees', async () => {
     { id: ids[2], priority: 0 },
     { id: ids[1], priority: 1 },
   ])
+
+  // A figure in a filter is read as in a cell.
+  await page.getByRole('button', { name: 'Filter', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Price' }).click()
+  await page.getByRole('combobox').filter({ hasText: 'Equals' }).click()
+  await page.getByRole('option', { name: 'Greater than' }).click()
+  await page.getByRole('textbox', { name: 'Value for Price' }).fill('4,5')
+  await page.getByText('2 rows of 3').waitFor()
 })
 
 it('shows two people the same cells, and stores a large paste whole or not at all', async () => {

@@ -101,7 +101,7 @@ export function amountOf(text: string): number {
   return Number(number)
 }
 
-/** Whether what a condition looks at is as it says. */
+/** Whether what a condition looks at is as it says; among several fields of one label, whether one of them is. */
 function holds(context: Context): boolean {
   const { run, config } = context
   const { document, fields, signers } = run
@@ -125,9 +125,9 @@ function holds(context: Context): boolean {
     case 'is not':
       return !found.includes(wanted)
     case 'is more than':
-      return Boolean(found[0]) && amountOf(found[0] ?? '') > amountOf(wanted)
+      return found.some((value) => value && amountOf(value) > amountOf(wanted))
     case 'is less than':
-      return Boolean(found[0]) && amountOf(found[0] ?? '') < amountOf(wanted)
+      return found.some((value) => value && amountOf(value) < amountOf(wanted))
     default:
       return found.includes(wanted)
   }
