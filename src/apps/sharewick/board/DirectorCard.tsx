@@ -28,9 +28,7 @@ export function DirectorCard({ seat, onRemove }: { seat: BoardSeat; onRemove?: (
         </p>
         <div className="mt-2 text-muted-foreground text-xs">
           {seat.appointed_by && <p>Appointed by: {seat.appointed_by}</p>}
-          {seat.appointed_date && (
-            <p>Since: {format(parseISO(seat.appointed_date), 'MMM yyyy')}</p>
-          )}
+          {seat.appointed_date && <p>Since: {format(parseISO(seat.appointed_date), 'MMM yyyy')}</p>}
           {seat.term_end_date && (
             <p
               className={cn(
