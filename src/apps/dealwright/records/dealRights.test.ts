@@ -119,7 +119,13 @@ it('hands on what people write to a merged deal, and nothing else', async () => 
     contact_id: other.id,
     contact_email: other.email,
   })
+  for (const p_deal_id of [kept.id, gone.id]) {
+    const p_sequence = { name: 'Follow-up', steps: [{ subject: 'Hi', body: '', delayDays: 3 }] }
+    await ann.client.rpc('dealwright_start_sequence', { p_deal_id, p_sequence })
+  }
   await merge(kept.id, gone.id)
+  const series = { deal_id: kept.id, kind: 'sequence', status: 'active' }
+  expect((await ann.client.from('dealwright_runs').select().match(series)).data).toHaveLength(1)
   await comment(ben, gone.id, 'Written on the train')
   const file = { workspace_id: workspaceId, deal_id: gone.id, file_name: 'a', file_key: 'a' }
   const { data } = await ben.client.from('dealwright_deal_attachments').insert(file).select()
