@@ -8,6 +8,9 @@ import { afterAll, afterEach, beforeAll, expect, inject } from 'vitest'
 import { findChromium } from '../../shell/platform/chromium/findChromium.ts'
 import type { Database } from '../../src/lib/database.generated.ts'
 
+/** Each traveller comes from a machine of their own: so many sign-ups from one would be slowed down. */
+const ownAddress = () => `127.${[1, 2, 3].map(() => Math.floor(Math.random() * 255)).join('.')}`
+
 export const password = 'Correct-horse-9'
 
 /** A person at the built system, in a browser window of their own. */
@@ -42,7 +45,11 @@ export function openBrowser({ url }: { url: string } = inject('site'), target?: 
     path = '/',
     size = { width: 1360, height: 880 },
   ): Promise<Traveller> {
-    const context = await browser.newContext({ viewport: size, reducedMotion: 'reduce' })
+    const context = await browser.newContext({
+      viewport: size,
+      reducedMotion: 'reduce',
+      extraHTTPHeaders: { 'x-forwarded-for': ownAddress() },
+    })
     const page = await context.newPage()
     page.setDefaultTimeout(15_000)
     page.on('pageerror', (error) => complaints.push(error.message))

@@ -25,14 +25,14 @@ export default async function serveBuiltPage(project: TestProject) {
   const page = join(root, 'dist')
   // In a process of its own: this one is set up for tests, and would build a page for them.
   const vite = join(root, 'node_modules/vite/bin/vite.js')
-  const env = { ...process.env, NODE_ENV: 'production' }
   execFileSync(process.execPath, [vite, 'build', '--logLevel', 'error'], {
     cwd: root,
-    env,
+    env: { ...process.env, NODE_ENV: 'production' },
     stdio: 'inherit',
   })
   const folder = await mkdtemp(join(tmpdir(), 'journeys-'))
-  const backend = await startBackend({ data: folder, port: 0, page, env: {}, log: () => {} })
+  const env = { TRUST_PROXY: 'true' }
+  const backend = await startBackend({ data: folder, port: 0, page, env, log: () => {} })
   const { url, anonKey, serviceKey = '' } = backend
   project.provide('site', { url, anonKey, serviceKey, folder })
   return async () => {

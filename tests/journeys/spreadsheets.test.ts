@@ -160,6 +160,50 @@ it('does a day of work in a table by keyboard alone', async () => {
     .toBe(2)
 })
 
+it('arranges the columns and leaves the table by keyboard alone', async () => {
+  const ann = await signUp('Ann Arranger')
+  const table = await openTable(ann, [['Ink', 4]])
+  const { page, field, press, active } = await show(ann, table.address)
+  await page.getByRole('grid', { name: 'Stock' }).waitFor()
+  const header = (name: string) => page.locator('.ag-header-cell').filter({ hasText: name })
+  const order = async () => {
+    const places = await Promise.all(
+      ['Item', 'Price', 'Total'].map(async (name) => [(await header(name).boundingBox())!.x, name]),
+    )
+    return places.sort(([a], [b]) => Number(a) - Number(b)).map(([, name]) => name)
+  }
+  const width = async (name: string) => Math.round((await header(name).boundingBox())!.width)
+
+  await field.focus()
+  await press('ArrowRight', 'Alt+ArrowLeft')
+  await expect.poll(order).toEqual(['Price', 'Item', 'Total'])
+  // The keys go along with their column, which has nowhere to go at the edge.
+  await press('Alt+ArrowLeft')
+  await expect.poll(active).toBe('Price, row 1: 4')
+  await press('Alt+Shift+ArrowDown')
+  await page.getByRole('menuitem', { name: 'Move and resize' }).press('ArrowRight')
+  await page.getByRole('menuitem', { name: 'Move right' }).press('Enter')
+  await expect.poll(order).toEqual(['Item', 'Price', 'Total'])
+
+  const before = await width('Price')
+  await press('Alt+Shift+ArrowRight', 'Alt+Shift+ArrowRight', 'Alt+Shift+ArrowLeft')
+  await expect.poll(() => width('Price')).toBe(before + 20)
+  const stored = async () => {
+    const { data } = await table.db.from('database_properties').select('name, position, options')
+    return data!.find(({ name }) => name === 'Price')
+  }
+  await expect.poll(stored).toMatchObject({ position: 1, options: { width: before + 20 } })
+
+  await press('F6')
+  await expect
+    .poll(() =>
+      page.getByRole('button', { name: 'Summary' }).evaluate((it) => it.matches(':focus')),
+    )
+    .toBe(true)
+  await press('Shift+Tab', 'Shift+F6')
+  await expect.poll(() => field.evaluate((it) => it.matches(':focus'))).toBe(false)
+})
+
 it('types a small budget by keyboard alone', async () => {
   const ann = await signUp('Ann Planner')
   const table = await openTable(ann, [['Desks', 120]])
@@ -264,6 +308,14 @@ it('lights up and marks cells by rules that everyone sees', async () => {
     { id: ids[2], priority: 0 },
     { id: ids[1], priority: 1 },
   ])
+
+  // A figure in a filter is read as in a cell.
+  await page.getByRole('button', { name: 'Filter', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Price' }).click()
+  await page.getByRole('combobox').filter({ hasText: 'Equals' }).click()
+  await page.getByRole('option', { name: 'Greater than' }).click()
+  await page.getByRole('textbox', { name: 'Value for Price' }).fill('4,5')
+  await page.getByText('2 rows of 3').waitFor()
 })
 
 it('shows two people the same cells, and stores a large paste whole or not at all', async () => {

@@ -26,6 +26,8 @@ let scope: string
 const offline = new Set<TestUser>()
 /** Answers that get lost on their way, though the request arrived. */
 let lost = 0
+/** Holds back the rows that somebody reads, once the server has read them. */
+let hold: (() => Promise<void>) | undefined
 
 beforeAll(async () => {
   backend = await openTestBackend()
@@ -52,6 +54,7 @@ beforeAll(async () => {
     const user = tokens.get(request.headers.get('authorization') ?? '')
     if (user && offline.has(user)) throw new TypeError('Failed to fetch')
     const answer = await reach(request, ...rest)
+    if (hold && user === ben && /\/test_tasks\?/.test(request.url)) await hold()
     if (lost > 0 && /change_kept_rows|change_table/.test(request.url)) {
       lost -= 1
       throw new TypeError('Failed to fetch')
@@ -134,6 +137,35 @@ it('keeps what two people write without a connection, and asks only about the sa
   await expect.poll(there.titles).toEqual(['New roof', 'Red door'])
   here.close()
   there.close()
+})
+
+it('misses nothing that is written between its first rows and the first news', async () => {
+  vi.resetModules()
+  const { connect } = await import('#core/data/client.ts')
+  connect(ben.client)
+  const { keptTable } = await import('./keptTable.ts')
+  const { followKeptList, keptListOf } = await import('./openLists.ts')
+  const kind = keptTable(description as never)
+  const list = keptListOf(kind, ben.id, scope)
+  const [read, shown] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()]
+  hold = () => {
+    read.resolve()
+    return shown.promise
+  }
+  const loading = list.load()
+  await read.promise
+  const row = { id: crypto.randomUUID(), workspace_id: scope, title: 'Roof' }
+  await backend.service.from('test_tasks' as 'sheets').insert(row as never)
+  const stop = followKeptList(kind, ben.id, scope)
+  await expect.poll(() => ben.client.getChannels().at(-1)?.state).toBe('joined')
+  // The channel says that it is open once the server has confirmed what it listens to.
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  hold = undefined
+  shown.resolve()
+  await loading
+  await expect.poll(() => list.rows()).toMatchObject([{ title: 'Roof' }])
+  stop()
+  list.end()
 })
 
 it('counts a change once, and sends what a closed window left, for its author alone', async () => {

@@ -101,7 +101,10 @@ function listen(table: string, scope: string, list: KeptList<never>, writer: str
     )
     .subscribe((status) => {
       // What happened before, or while the connection was lost, was told to nobody.
-      if (status === 'SUBSCRIBED' && list.isRead()) list.catchUpSoon()
+      if (status !== 'SUBSCRIBED') return
+      if (list.isRead()) list.catchUpSoon()
+      // Its first rows may be on their way already. Where they fail, the screen says so.
+      else list.load().catch(() => {})
     })
   return () => void supabase.removeChannel(live)
 }

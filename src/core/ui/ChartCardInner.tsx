@@ -89,6 +89,7 @@ export default function ChartCardInner({
             stroke="var(--card)"
             strokeWidth={2}
             isAnimationActive={false}
+            rootTabIndex={-1}
           />
           <Tooltip {...tooltipLook} formatter={write} />
           {legend}

@@ -1,5 +1,6 @@
 import { Dialog } from '@base-ui/react/dialog'
-import { Suspense } from 'react'
+import { Search } from 'lucide-react'
+import { Suspense, useState } from 'react'
 import { AppErrorBoundary } from './AppErrorBoundary.tsx'
 import { cn } from './cn.ts'
 import { useCommands } from './commands.ts'
@@ -7,6 +8,27 @@ import { backdropClass, panelClass, viewportClass } from './dialogClass.ts'
 import { lazyView } from './lazyView.ts'
 
 const PaletteSearch = lazyView(() => import('./PaletteSearch.tsx'))
+
+/** What people type while the search itself is still loading is handed over to it. */
+function LoadedSearch({ onDone }: { onDone: () => void }) {
+  const [typed, setTyped] = useState('')
+  const field = (
+    <div className="flex h-12 items-center gap-3 px-4">
+      <Search aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+      <input
+        aria-label="Commands"
+        value={typed}
+        onChange={(event) => setTyped(event.target.value)}
+        className="h-full flex-1 bg-transparent text-base outline-none"
+      />
+    </div>
+  )
+  return (
+    <Suspense fallback={field}>
+      <PaletteSearch begun={typed} onDone={onDone} />
+    </Suspense>
+  )
+}
 
 interface CommandPaletteProps {
   open: boolean
@@ -33,9 +55,7 @@ export function CommandPalette({ open, onOpenChange }: CommandPaletteProps) {
             className={cn(panelClass, 'max-w-xl overflow-hidden')}
           >
             <AppErrorBoundary>
-              <Suspense fallback={<div className="h-12" />}>
-                <PaletteSearch onDone={() => onOpenChange(false)} />
-              </Suspense>
+              <LoadedSearch onDone={() => onOpenChange(false)} />
             </AppErrorBoundary>
           </Dialog.Popup>
         </Dialog.Viewport>

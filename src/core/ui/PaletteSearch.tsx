@@ -1,6 +1,6 @@
 import { Command as Palette } from 'cmdk'
 import { Search } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { type Command, offeredCommands, runCommand } from './commands.ts'
 import { type Found, offeredFinders } from './finders.ts'
 import { Kbd } from './Kbd.tsx'
@@ -55,8 +55,14 @@ function useFinds(typed: string): { groups: Finds['groups']; isLooking: boolean 
   }
 }
 
+interface PaletteSearchProps {
+  /** What somebody has typed already. */
+  begun: string
+  onDone: () => void
+}
+
 /** The palette's inside, loaded when it is first opened. */
-export default function PaletteSearch({ onDone }: { onDone: () => void }) {
+export default function PaletteSearch({ begun, onDone }: PaletteSearchProps) {
   const [groups] = useState(() =>
     Object.entries(
       Object.groupBy(
@@ -65,7 +71,13 @@ export default function PaletteSearch({ onDone }: { onDone: () => void }) {
       ),
     ).sort(([a], [b]) => Number(b === screenActions) - Number(a === screenActions)),
   )
-  const [typed, setTyped] = useState('')
+  const [typed, setTyped] = useState(begun)
+  const field = useRef<HTMLInputElement>(null)
+  // The next letter goes behind those.
+  useEffect(() => {
+    const end = field.current?.value.length ?? 0
+    field.current?.setSelectionRange(end, end)
+  }, [])
   const { groups: finds, isLooking } = useFinds(typed)
   const choose = (command: Command) => {
     onDone()
@@ -77,6 +89,7 @@ export default function PaletteSearch({ onDone }: { onDone: () => void }) {
       <div className="flex h-12 items-center gap-3 border-b px-4">
         <Search aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         <Palette.Input
+          ref={field}
           autoFocus
           value={typed}
           onValueChange={setTyped}

@@ -63,8 +63,12 @@ it('leaves letters to those who type, and keys to an open dialog', async () => {
   await user.type(screen.getByLabelText('Search'), 'norway')
   expect(send).not.toHaveBeenCalled()
 
+  // The search itself is still loading.
   await user.keyboard('{Control>}k{/Control}')
-  await user.type(await screen.findByRole('combobox'), 'new inv{Enter}')
+  await user.type(await screen.findByRole('textbox', { name: 'Commands' }), 'new')
+  const search = await screen.findByRole('combobox')
+  expect(search).toHaveProperty('value', 'new')
+  await user.type(search, ' inv{Enter}')
   await vi.waitFor(() => expect(send).toHaveBeenCalledOnce())
 })
 

@@ -55,8 +55,7 @@ export function CalendarDayCell({
           className={cn(
             'grid size-6 place-items-center rounded-full text-xs tabular-nums',
             (weekend || isOutside) && 'text-muted-foreground',
-            isOutside && 'opacity-70',
-            isToday && 'bg-primary-fill font-semibold text-white opacity-100',
+            isToday && 'bg-primary-fill font-semibold text-white',
           )}
         >
           {Number(day.slice(8))}

@@ -19,3 +19,9 @@ export const filledConditions = (group: FilterGroup): FilterGroup => ({
     return isFilled(member) ? member : []
   }),
 })
+
+const numeric = new Set(['number', 'progress', 'rating'])
+
+/** Whether what somebody types for a condition is a number, to be read as in a cell. */
+export const comparesNumbers = (type: string, operator: string): boolean =>
+  numeric.has(type) || /^(greater|less)_/.test(operator)

@@ -34,6 +34,7 @@ it('writes words whose signs are letters so that they are read as such', () => {
   const lines = texts.map((text) => ({ type: 'paragraph', content: [{ type: 'text', text }] }))
   const document = { type: 'doc' as const, content: [...lines, code] }
   expect(fromMarkdown(toMarkdown(document))).toEqual(document)
+  expect(toMarkdown(document)).toContain('5\\*3\\*2')
   const { content } = fromMarkdown('5\\*3\\*2 and *more*')
   expect(content?.[0]?.content?.at(-1)).toEqual({
     type: 'text',

@@ -22,7 +22,10 @@ const everyEmphasis = emphasis.map(([, pattern]) => new RegExp(pattern, 'gu'))
 const asWords = (text: string) =>
   everyEmphasis.reduce(
     (held, pattern) => held.replace(pattern, (part) => part.replace(/(?<!\\)[*_~]/g, '\\$&')),
-    text.replace(/\\(?=[\\`*_~#>[\].!|+-])/g, '\\\\'),
+    text
+      .replace(/\\(?=[\\`*_~#>[\].!|+-])/g, '\\\\')
+      // Other programs read it so even there.
+      .replace(/(?<=\d)\*(?=\S)/g, '\\*'),
   )
 
 /** Text that begins as a list or a heading would is still text: "1. The tenant". */

@@ -24,15 +24,24 @@ export const body = z.object({
 
 interface Share extends OutsideLink {
   workspace_id: string
+  deal_id: string
   settings: unknown
   deal_snapshot: unknown
 }
+
+const noProposal = () =>
+  new Refusal(404, 'not_found', 'This link doesn’t work. Ask whoever sent it for a new one.')
 
 /** A proposal for whoever has its link: what its sender ticked, its files, and the customer's answer. */
 export default openToOutsiders(async (request, host) => {
   const { token, answer, document } = await readBody(request, body)
   const share = await openLink<Share>(host, 'proposal', token)
   const db = asService(host)
+  const { deleted_at } = dataOf(
+    await db.from('dealwright_deals').select('deleted_at').eq('id', share.deal_id).single(),
+  )
+  // An answer would go for good along with its deal.
+  if (deleted_at) throw noProposal()
 
   if (document) {
     const file = readList(readObject(share.deal_snapshot).documents)
@@ -64,12 +73,6 @@ export default openToOutsiders(async (request, host) => {
   }
 
   const shown = dataOf(await db.rpc('dealwright_open_share', { p_share_id: share.id }))
-  if (!shown) {
-    throw new Refusal(
-      404,
-      'not_found',
-      'This link doesn’t work. Ask whoever sent it for a new one.',
-    )
-  }
+  if (!shown) throw noProposal()
   return reply({ proposal: shown })
 })

@@ -117,7 +117,7 @@ begin
     continue when v_stamp = v_new -> v_column;
     continue when v_column like '%\_at' and tg_op = 'INSERT' and v_new ->> v_column is not null
       -- Elsewhere, a company may be a customer's name.
-      and case when pg_input_is_valid(v_new ->> 'company_id', 'uuid') then app.is_new_company((v_new ->> 'company_id')::uuid) end;
+      and app.is_new_company(app.as_id(v_new ->> 'company_id'));
     v_stamps := v_stamps || jsonb_build_object(v_column, v_stamp);
   end loop;
   return jsonb_populate_record(new, v_stamps);

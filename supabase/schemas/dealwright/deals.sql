@@ -124,6 +124,7 @@ begin
   return null;
 end $$;
 
+-- What is still written about a merged deal: activities, comments, files and custom values.
 create or replace function app.dealwright_complete_activity() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -152,7 +153,7 @@ begin
   return null;
 end $$;
 
--- People comment in their own name; only the author changes what a comment says.
+-- People comment in their own name; only the author changes what a comment says and where it stands.
 create or replace function app.dealwright_guard_comment() returns trigger language plpgsql set search_path = '' as $$
 begin
   if tg_op = 'INSERT' then
@@ -160,7 +161,7 @@ begin
     new.user_id := auth.uid();
     return new;
   end if;
-  if new.content <> old.content or new.user_id <> old.user_id or new.deal_id <> old.deal_id then
+  if new.content <> old.content or new.user_id <> old.user_id or new.deal_id <> old.deal_id or new.parent_id is distinct from old.parent_id then
     if old.user_id is distinct from auth.uid() or new.user_id <> old.user_id or new.deal_id <> old.deal_id then
       raise exception 'Only its author can change this comment.' using errcode = '42501';
     end if;
@@ -190,6 +191,16 @@ begin
   return null;
 end $$;
 
--- Files of deals are for everyone in the workspace; who may change them, the role says.
+-- Files of deals are for everyone in the workspace. What a deal or a proposal names stays as it is: deleted and
+-- stored anew, it would be another paper than the customer accepted.
 create or replace function app.dealwright_may_use_files(p_paths text[], p_write boolean) returns boolean
-language sql stable set search_path = '' as $$select true$$;
+language sql stable set search_path = '' as $$
+  select not p_write or not exists (
+    with home as (select distinct split_part(path, '/', 1)::uuid as id from unnest(p_paths) path)
+    select from home join public.dealwright_deal_attachments a on a.workspace_id = home.id
+    where home.id || '/dealwright/' || a.file_key = any (p_paths)
+    union all
+    select from home join public.dealwright_deal_shares s on s.workspace_id = home.id
+    cross join jsonb_array_elements(app.list(s.deal_snapshot -> 'documents')) document
+    where home.id || '/dealwright/' || (document ->> 'key') = any (p_paths))
+$$;

@@ -60,6 +60,10 @@ begin
     where workspace_id = v_primary.workspace_id and id = any (p_duplicate_ids) and deleted_at is null order by id for update) d;
   perform set_config('app.is_quiet', 'on', true);
 
+  -- One customer doesn't get two series of mails.
+  update public.dealwright_runs set status = 'ended'
+  where deal_id = any (v_found) and kind = 'sequence' and status = 'active'
+    and exists (select from public.dealwright_runs where deal_id = v_primary.id and kind = 'sequence' and status = 'active');
   foreach v_table in array array['activities', 'deal_comments', 'deal_attachments', 'deal_shares', 'email_sends', 'runs'] loop
     execute format('update public.%I set deal_id = $1 where workspace_id = $2 and deal_id = any ($3)', 'dealwright_' || v_table)
     using v_primary.id, v_primary.workspace_id, v_found;

@@ -31,6 +31,18 @@ begin
 end $$;
 select app.offer('public.dealwright_create_pipeline(uuid,text)', 'authenticated');
 
+-- Deleted deals may still come back, so they don't hold a stage but move to another one.
+create or replace function app.dealwright_clear_stage() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_other constant uuid := (
+  select id from public.dealwright_stages where pipeline_id = old.pipeline_id and id <> old.id order by position, id limit 1);
+begin
+  if v_other is not null then
+    update public.dealwright_deals set stage_id = v_other where stage_id = old.id and deleted_at is not null;
+  end if;
+  return old;
+end $$;
+
 -- Deletes a pipeline that holds no deals any more, but never the last one.
 create or replace function public.dealwright_delete_pipeline(p_pipeline_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -169,7 +181,7 @@ language sql stable security definer set search_path = '' as $$
     'closing', (select coalesce(jsonb_agg(jsonb_build_object('title', title, 'day', expected_close_date) order by expected_close_date), '[]')
       from (select * from own where expected_close_date <= current_date + 7 order by expected_close_date limit 20) d),
     'due', (select coalesce(jsonb_agg(jsonb_build_object('title', title, 'day', scheduled_at::date) order by scheduled_at), '[]')
-      from (select a.* from public.dealwright_activities a join own on own.id = a.deal_id
+      from (select a.* from public.dealwright_activities a join own on own.id = a.deal_id and own.workspace_id = a.workspace_id
         where a.completed_at is null and a.scheduled_at < current_date + 1 and a.type <> 'stage_change' order by a.scheduled_at limit 20) a))
 $$;
 select app.offer('public.dealwright_digest(uuid,uuid)', 'service_role');

@@ -18,27 +18,44 @@ language sql security definer set search_path = '' as $$
   select public.schedule_work('dealwright-run', jsonb_build_object('run_id', p_run_id, 'lane', p_deal_id), p_at, null)
 $$;
 
--- The workspace's rules for something that happened to a deal.
+-- Whoever writes a rule, or changes it, answers for its mails. The page writes all rules at once.
+create or replace function app.dealwright_sign_rules() returns trigger language plpgsql set search_path = '' as $$
+declare v_former constant jsonb := case when tg_op = 'UPDATE' then app.list(old.value) else '[]' end;
+begin
+  select coalesce(jsonb_agg(
+    case when jsonb_typeof(rule) <> 'object' then rule
+    else coalesce(
+      (select former from jsonb_array_elements(v_former) former
+        where jsonb_typeof(former) = 'object' and former - 'written_by' = rule - 'written_by' limit 1),
+      rule || jsonb_build_object('written_by', auth.uid())) end order by n), '[]')
+  into new.value from jsonb_array_elements(app.list(new.value)) with ordinality r (rule, n);
+  return new;
+end $$;
+
+-- The workspace's rules for something that happened to a deal, each in the name of whoever wrote it.
 create or replace function app.dealwright_start_rules(p_deal public.dealwright_deals, p_trigger text) returns void
 language sql security definer set search_path = '' as $$
-  select app.dealwright_start_run(p_deal, 'rule', r ->> 'id', r ->> 'name', r, coalesce(auth.uid(), p_deal.owner_id))
+  select app.dealwright_start_run(p_deal, 'rule', r ->> 'id', r ->> 'name', r,
+    case when r ? 'written_by' then (select id from auth.users where id::text = r ->> 'written_by') else coalesce(auth.uid(), p_deal.owner_id) end)
   from public.dealwright_settings s, jsonb_array_elements(app.list(s.value)) r
   where s.workspace_id = p_deal.workspace_id and s.key = 'automations' and r ->> 'trigger' = p_trigger and r -> 'enabled' = 'true'
 $$;
 
--- What a stage begins with each deal that enters it, in the name of whoever wrote its mails.
+-- What a stage begins with each deal that enters it, in the name of whoever wrote its mails. A deal that is dragged
+-- to and fro doesn't get them twice.
 create or replace function app.dealwright_start_triggers(p_deal public.dealwright_deals) returns void
 language sql security definer set search_path = '' as $$
   select app.dealwright_start_run(p_deal, 'sequence', t.id::text, coalesce(t.sequence_config ->> 'name', 'Stage e-mails'),
     t.sequence_config, t.created_by)
   from public.dealwright_stage_triggers t
   where t.stage_id = p_deal.stage_id and t.workspace_id = p_deal.workspace_id and t.is_active and t.trigger_type = 'email_sequence'
+    and not exists (select from public.dealwright_runs where deal_id = p_deal.id and rule_id = t.id::text and status = 'active')
 $$;
 
 -- Whoever changes the mails of a stage answers for them: nobody's name stands below a colleague's words.
 create or replace function app.dealwright_own_words() returns trigger language plpgsql set search_path = '' as $$
 begin
-  if new.sequence_config <> old.sequence_config or new.is_active and not old.is_active then new.created_by := auth.uid(); end if;
+  if new.sequence_config <> old.sequence_config or new.stage_id <> old.stage_id or new.is_active and not old.is_active then new.created_by := auth.uid(); end if;
   return new;
 end $$;
 
@@ -47,7 +64,7 @@ create or replace function public.dealwright_start_sequence(p_deal_id uuid, p_se
 language plpgsql security definer set search_path = '' as $$
 declare v_deal public.dealwright_deals;
 begin
-  select * into v_deal from public.dealwright_deals where id = p_deal_id and deleted_at is null;
+  select * into v_deal from public.dealwright_deals where id = p_deal_id and deleted_at is null for update;
   perform app.dealwright_require(v_deal.workspace_id, 'editor');
   if v_deal.outcome <> 'open' then
     raise exception 'This deal is closed.' using errcode = 'PT422';
@@ -125,7 +142,10 @@ begin
   if v_run.status = 'active' and v_due > now() then
     perform app.dealwright_wake_run(v_run.id, v_run.deal_id, v_due);
   elsif v_run.status = 'failed' then
-    perform app.dealwright_notify(coalesce(v_run.author_id, v_deal.owner_id), v_deal.workspace_id, 'failed',
+    -- Its author may have left.
+    perform app.dealwright_notify(
+      coalesce((select user_id from public.workspace_members where workspace_id = v_deal.workspace_id and user_id = v_run.author_id), v_deal.owner_id),
+      v_deal.workspace_id, 'failed',
       format('“%s” stopped', v_run.name), v_error, v_deal.id);
   end if;
 end $$;

@@ -550,6 +550,9 @@ language sql stable security definer set search_path = '' as $$
       num_nonnulls(s.consented_at, s.signed_at) > 0 as has_agreed,
       -- In sequence, people wait for those before them: their own time begins with their letter.
       coalesce(s.asked_at, d.sent_at) as asked_at, d.is_sent,
+      d.signing_order is distinct from 'sequential' or s.asked_at is not null or s.order_position <= coalesce(
+        min(s.order_position) filter (where s.status not in ('signed', 'completed')) over (partition by s.document_id),
+        s.order_position) as was_asked,
       coalesce(s.signed_at >= p_from and s.signed_at < p_to, false) as has_signed_now
     from public.inkseal_signers s join documents d on d.id = s.document_id
     where s.role <> 'cc' and d.status <> 'draft'
@@ -572,7 +575,7 @@ language sql stable security definer set search_path = '' as $$
     'signed_pdfs', (select count(*) from completed where signed_file_url is not null),
     'turnaround_days', (select avg(extract(epoch from completed_at - created_at)) / 86400 from completed),
     'signers', (select jsonb_build_object(
-      'asked', count(*), 'opened', count(*) filter (where has_opened), 'agreed', count(*) filter (where has_agreed),
+      'asked', count(*) filter (where was_asked), 'opened', count(*) filter (where has_opened), 'agreed', count(*) filter (where has_agreed),
       'signed', count(*) filter (where is_done),
       'reminders', (select count(*) from events where action = 'reminder_sent')) from signers where is_sent),
     'people', (select count(*) from people),

@@ -141,7 +141,7 @@ function LoadedDashboard() {
         />
       </div>
 
-      <div className="grid items-start gap-4 lg:grid-cols-5">
+      <div className="grid grid-cols-1 items-start gap-4 lg:grid-cols-5">
         <div className="flex flex-col gap-4 lg:col-span-3">
           <Section title="Closing Soon" action="View all" onAction={() => open('deals')}>
             {data.closingThisWeek.length + data.closingThisMonth.length === 0 ? (

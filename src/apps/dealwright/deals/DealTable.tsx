@@ -90,7 +90,7 @@ export default function DealTable() {
       {
         id: 'value',
         header: 'Value',
-        width: 120,
+        width: 136,
         align: 'right',
         cell: (d) => money(d.value, d.currency),
         sort: (d) => amountOf(d) ?? 0,
@@ -188,7 +188,7 @@ export default function DealTable() {
           {counted(shown.length, 'deal')} · {money(Math.round(sumOf(shown, amountOf)))} total ·{' '}
           {money(Math.round(weighted))} weighted <MissingRates />
         </span>
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           <SavedViews
             key={pipeline?.id}
             current={{ search, outcome }}

@@ -61,7 +61,7 @@ export function ActivityRows({ activities, empty, hasDays = true, onOpen }: Acti
                     onOpen?.()
                     openDeal(deal.id)
                   }}
-                  className="max-w-full truncate text-muted-foreground text-xs hover:text-foreground hover:underline"
+                  className="min-h-6 max-w-full truncate text-muted-foreground text-xs hover:text-foreground hover:underline"
                 >
                   {deal.title}
                 </button>

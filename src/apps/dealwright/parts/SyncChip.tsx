@@ -52,7 +52,8 @@ export function SyncChip() {
           ) : (
             <span aria-hidden className="size-2 rounded-full bg-success" />
           )}
-          {label}
+          {/* On a phone the dot says it, and leaves room for the account beside it. */}
+          <span className={label === 'Live' ? 'max-sm:sr-only' : undefined}>{label}</span>
         </Button>
       }
     >

@@ -34,15 +34,17 @@ export function PipelineSummary() {
   ]
   return (
     <div className="flex flex-col gap-2">
-      <dl className="flex flex-wrap items-baseline gap-x-6 gap-y-1">
-        {figures.map(([label, value]) => (
-          <div key={label} className="flex items-baseline gap-1.5">
-            <dt className="text-muted-foreground text-xs">{label}</dt>
-            <dd className="font-semibold tabular-nums">{value}</dd>
-          </div>
-        ))}
+      <div className="flex flex-wrap items-baseline gap-x-6 gap-y-1">
+        <dl className="contents">
+          {figures.map(([label, value]) => (
+            <div key={label} className="flex items-baseline gap-1.5">
+              <dt className="text-muted-foreground text-xs">{label}</dt>
+              <dd className="font-semibold tabular-nums">{value}</dd>
+            </div>
+          ))}
+        </dl>
         <MissingRates />
-      </dl>
+      </div>
       <div className="flex h-1.5 overflow-hidden rounded-full bg-accent">
         {parts.map(({ stage, count, value }) => (
           <span

@@ -139,7 +139,8 @@ export function dealActions(sources: Sources) {
           [
             id,
             outcome === 'open'
-              ? { outcome, outcome_reason: null, closed_at: null }
+              ? // As likely as a new deal: what it was before is forgotten, and 100 % would fill the forecast.
+                { outcome, outcome_reason: null, closed_at: null, probability: 50 }
               : {
                   outcome,
                   outcome_reason: reason || null,

@@ -173,6 +173,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
       onOrder: (ids) => latest.current.orderColumns(ids),
     })
     grid.current = opened
+    opened.update()
     return () => opened.destroy()
   }, [rowHeight])
   useLayoutEffect(() => {

@@ -10,6 +10,7 @@ import {
   type IHeaderParams,
   InfiniteRowModelModule,
   ModuleRegistry,
+  RenderApiModule,
   ScrollApiModule,
   themeQuartz,
 } from 'ag-grid-community'
@@ -25,6 +26,7 @@ ModuleRegistry.registerModules([
   ColumnApiModule,
   ColumnAutoSizeModule,
   EventApiModule,
+  RenderApiModule,
   ScrollApiModule,
 ])
 

@@ -32,9 +32,9 @@ export function PlanWeek({ week, plans, commandsOf }: PlanWeekProps) {
               day.toDateString() === today && 'bg-primary-tint',
             )}
           >
-            <h3 className="text-muted-foreground text-xs">
+            <h2 className="text-muted-foreground text-xs">
               {day.toLocaleDateString('en-US', { weekday: 'short' })} {day.getDate()}
-            </h3>
+            </h2>
             {own.length === 0 && <p className="text-muted-foreground text-xs">No sends</p>}
             {own.map((plan) => (
               <PlanChip key={plan.id} plan={plan} commands={commandsOf?.(plan)} />

@@ -39,6 +39,7 @@ export function DonutCard({ title, slices, innerRadius = 40, outerRadius = 65 }:
                 paddingAngle={slices.length > 1 ? 3 : 0}
                 stroke="none"
                 isAnimationActive={false}
+                rootTabIndex={-1}
                 onMouseEnter={({ name }) => setPointed(String(name))}
                 onMouseLeave={() => setPointed(undefined)}
               />

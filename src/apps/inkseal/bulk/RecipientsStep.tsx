@@ -9,6 +9,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { isEmail } from '#lib/email.ts'
 import { readTextFile } from '#lib/tables/decodeText.ts'
 import { plural } from '#lib/text.ts'
 import {
@@ -40,7 +41,7 @@ export function RecipientsStep({ recipients, onChange }: RecipientsStepProps) {
     return list.recipients.length > 0
   }
   const add = () => {
-    if (!email.includes('@')) return { email: 'Enter a complete address.' }
+    if (!isEmail(email.trim())) return { email: 'Enter a complete address.' }
     const added = { id: crypto.randomUUID(), name: name.trim(), email: email.trim() }
     onChange(addRecipients(recipients, [{ ...added, status: 'pending' }]))
     setName('')

@@ -8,6 +8,7 @@ it('reads who gets an agreement, and tells whom it leaves out', () => {
       'Full Name,E-mail,Department',
       '"Marsh, Ada",ada@example.com,"Law, ""Tax"""',
       'Tom Reed,tom.example.com,Lab',
+      '"Roe, Jane","jane@example,com",',
       'Uma Lind,uma@example.com,',
     ].join('\r\n'),
   )
@@ -16,7 +17,7 @@ it('reads who gets an agreement, and tells whom it leaves out', () => {
     { name: 'Uma Lind', status: 'pending' },
   ])
   expect(recipients[1]).not.toHaveProperty('customFields')
-  expect(left).toEqual(['Tom Reed, tom.example.com, Lab'])
+  expect(left).toEqual(['Tom Reed, tom.example.com, Lab', 'Roe, Jane, jane@example,com'])
   expect(readRecipients('Name,Email').recipients).toEqual([])
 })
 

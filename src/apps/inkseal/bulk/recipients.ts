@@ -1,6 +1,6 @@
 import { toast } from '#core/ui/toast.tsx'
 import { readCsv } from '#lib/csv.ts'
-import { normalizeEmail } from '#lib/email.ts'
+import { isEmail, normalizeEmail } from '#lib/email.ts'
 
 export interface BulkRecipient {
   id: string
@@ -42,7 +42,7 @@ export function readRecipients(text: string): RecipientList {
   for (const [i, row] of rows.entries()) {
     const name = row[nameAt] ?? ''
     const email = row[emailAt] ?? ''
-    if (!name || !email.includes('@')) {
+    if (!name || !isEmail(email)) {
       list.left.push(row.filter(Boolean).join(', '))
       continue
     }

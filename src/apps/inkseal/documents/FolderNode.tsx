@@ -100,7 +100,7 @@ export function FolderNode({ folder, depth, ...tree }: FolderNodeProps) {
                   variant="ghost"
                   size="icon-sm"
                   aria-label={`Actions for ${name}`}
-                  className="sr-only size-5 group-focus-within/folder:not-sr-only group-focus-within/folder:size-5 group-hover/folder:not-sr-only group-hover/folder:size-5 data-popup-open:not-sr-only data-popup-open:size-5"
+                  className="sr-only size-5 group-focus-within/folder:not-sr-only group-focus-within/folder:size-5 group-hover/folder:not-sr-only group-hover/folder:size-5 pointer-coarse:not-sr-only pointer-coarse:size-5 data-popup-open:not-sr-only data-popup-open:size-5"
                 >
                   <Ellipsis aria-hidden />
                 </Button>

@@ -116,6 +116,7 @@ export default function InksealNotifications() {
             </div>
           </Card>
         )}
+        <h2 className="sr-only">What you are told</h2>
         <PreferencesPanel {...centre} />
       </div>
     </div>

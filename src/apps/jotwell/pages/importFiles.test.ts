@@ -42,6 +42,8 @@ it('leads links between files to their pages, and brings their pictures along', 
 it('loses no name, letter or address of a wiki that was written elsewhere', async () => {
   const made: { title?: string; content_tiptap?: unknown }[] = []
   const files = [
+    file('vault/old/Page 10.md', ''),
+    file('vault/old/Page 9.md', ''),
     file(
       'vault/Deploy (new).md',
       'See [the list](List.txt), [Plan](plan.md) and [report.pdf](report.pdf).',
@@ -58,7 +60,7 @@ it('loses no name, letter or address of a wiki that was written elsewhere', asyn
     onLinks: () => {},
     onProgress: () => {},
   })
-  expect(made.map(({ title }) => title)).toEqual(['Deploy (new)', 'List'])
+  expect(made.map(({ title }) => title)).toEqual(['Deploy (new)', 'List', 'Page 9', 'Page 10'])
   const [deploy, list] = made.map(({ content_tiptap }) => JSON.stringify(content_tiptap))
   expect(deploy).toContain('Plan (plan.md) and report.pdf.')
   expect(list).toMatch(/Straße, .*"back ".*"pageMention"[^.)]*$/)

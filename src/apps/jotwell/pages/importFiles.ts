@@ -19,6 +19,14 @@ interface Way {
 const isText = ({ name }: File) => /\.(md|markdown|txt)$/i.test(name)
 const pathOf = (file: File) => file.webkitRelativePath || file.name
 
+const byName = new Intl.Collator(undefined, { numeric: true })
+
+/** A folder's own files stand before those of its subfolders. Browsers hand them over in any order. */
+function inOrder(a: File, b: File): number {
+  const [first, second] = [a, b].map((file) => pathOf(file).slice(0, -file.name.length))
+  return byName.compare(first!, second!) || byName.compare(a.name, b.name)
+}
+
 /** Finds the file that a relative address in another one means; by its name alone where folders are unknown. */
 export function findFile<T extends { path: string }>(
   files: readonly T[],
@@ -106,10 +114,13 @@ async function settle(
 export async function importFiles(files: readonly File[], way: Way) {
   const failed: string[] = []
   const texts = await Promise.all(
-    files.filter(isText).map(async (file) => {
-      const text = await readTextFile(file).catch(() => void failed.push(file.name))
-      return { id: crypto.randomUUID(), path: pathOf(file), text: text ?? undefined }
-    }),
+    files
+      .filter(isText)
+      .sort(inOrder)
+      .map(async (file) => {
+        const text = await readTextFile(file).catch(() => void failed.push(file.name))
+        return { id: crypto.randomUUID(), path: pathOf(file), text: text ?? undefined }
+      }),
   )
   const readable = texts.filter(({ text }) => text !== undefined)
   const pictures = files

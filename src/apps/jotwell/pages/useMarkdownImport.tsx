@@ -41,6 +41,7 @@ export function useMarkdownImport(parentId: string | null = null) {
     const words = count === 1 ? 'page' : 'pages'
     const id = toast.loading(`Importing ${count} ${words}…`)
     const free = holdWindow()
+    const began = location.href
     try {
       const { first, failed } = await importFiles(chosen, {
         tree,
@@ -54,7 +55,8 @@ export function useMarkdownImport(parentId: string | null = null) {
         const description = failed.length > 3 ? `${names} and ${failed.length - 3} more` : names
         toast.error(`${failed.length} of ${count} files were not imported`, { id, description })
       } else toast.success(`${count} ${words} imported`, { id })
-      if (first) open(first)
+      // Whoever went on to another page meanwhile stays there.
+      if (first && location.href === began) open(first)
     } finally {
       free()
     }

@@ -26,13 +26,11 @@ export function DirectorCard({ seat, onRemove }: { seat: BoardSeat; onRemove?: (
           {role.label}
           {seat.committee && `, ${seat.committee}`}
         </p>
-        <dl className="mt-2 text-muted-foreground text-xs">
-          {seat.appointed_by && <div>Appointed by: {seat.appointed_by}</div>}
-          {seat.appointed_date && (
-            <div>Since: {format(parseISO(seat.appointed_date), 'MMM yyyy')}</div>
-          )}
+        <div className="mt-2 text-muted-foreground text-xs">
+          {seat.appointed_by && <p>Appointed by: {seat.appointed_by}</p>}
+          {seat.appointed_date && <p>Since: {format(parseISO(seat.appointed_date), 'MMM yyyy')}</p>}
           {seat.term_end_date && (
-            <div
+            <p
               className={cn(
                 term?.state === 'expired' && 'text-destructive',
                 term?.state === 'ending' && 'text-warning',
@@ -41,9 +39,9 @@ export function DirectorCard({ seat, onRemove }: { seat: BoardSeat; onRemove?: (
               Term ends: {format(parseISO(seat.term_end_date), 'MMM d, yyyy')}
               {term?.state === 'expired' && ' (expired)'}
               {term?.state === 'ending' && ` (${term.daysLeft}d left)`}
-            </div>
+            </p>
           )}
-        </dl>
+        </div>
       </div>
       {onRemove && (
         <IconButton

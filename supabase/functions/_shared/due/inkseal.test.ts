@@ -429,6 +429,12 @@ it('hands over the signatures of those who are away, and nobody else’s', async
     metadata: expect.objectContaining({ from: 'Ann', to: 'Dan' }),
   })
 
+  // Expired meanwhile, and perhaps extended once she is back.
+  const late = await agreement({ document_type: 'nda' }, [{ name: 'Ann', email: ann.email }])
+  await backend.service.rpc('inkseal_delegate_signers', { p_document_id: late.id })
+  const ended = backend.service.from('inkseal_documents').update({ status: 'expired' })
+  await get(ended.eq('id', late.id).select())
+
   // Back from her holiday, she signs herself, and gets a link that works.
   await get(
     ann.client
@@ -461,6 +467,10 @@ it('hands over the signatures of those who are away, and nobody else’s', async
       .single(),
   )
   expect(back).toMatchObject({ name: 'Ann', email: ann.email, mail_error: expect.any(String) })
+  const signersOfLate = backend.service.from('inkseal_signers').select('name, mail_error')
+  expect(await get(signersOfLate.eq('document_id', late.id))).toEqual([
+    { name: 'Ann', mail_error: null },
+  ])
 
   await get(
     ann.client

@@ -47,10 +47,15 @@ it('counts every agreement of a period, and what happened to it', async () => {
     ['Draft', 'contract'],
   ]) {
     await ann.client.rpc('inkseal_add_envelope', {
-      p_document: { workspace_id: workspaceId, title, document_type: type },
+      p_document: {
+        ...{ workspace_id: workspaceId, title, document_type: type },
+        signing_order: 'sequential',
+      },
       p_signers: [
-        { name: 'Olga', email: 'Olga@example.com' },
+        { name: 'Olga', email: 'Olga@example.com', order_position: 1 },
         { name: 'Copy', email: 'copy@example.com', role: 'cc' },
+        // Has their turn after Olga, and isn't asked before.
+        ...(title === 'Loan' ? [{ name: 'Tom', email: 'tom@example.com', order_position: 3 }] : []),
       ],
     })
   }
@@ -71,9 +76,12 @@ it('counts every agreement of a period, and what happened to it', async () => {
     signed_pdfs: 1,
     turnaround_days: 1.5,
     signers: { asked: 2, opened: 1, agreed: 1, signed: 1, reminders: 0 },
-    people: 1,
+    people: 2,
     repeat_people: 1,
-    top_people: [{ email: 'olga@example.com', agreements: 2, signed: 1 }],
+    top_people: [
+      { email: 'olga@example.com', agreements: 2, signed: 1 },
+      { name: 'Tom', signed: 0 },
+    ],
     steps: { open: 0.5, sign: 1 },
     first_action_days: 0.5,
     response_hours: { 3: 1 },

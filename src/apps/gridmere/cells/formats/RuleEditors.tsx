@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import {
@@ -173,6 +174,9 @@ const withoutValue = new Set([
   'unique',
 ])
 
+/** Conditions that compare figures; the others take texts as well. */
+const numeric = new Set(['greaterThan', 'lessThan', 'between', 'notBetween'])
+
 export function HighlightEditor({ config, onChange }: EditorProps<HighlightConfig>) {
   const { condition } = config
   const isRange = condition === 'between' || condition === 'notBetween'
@@ -189,7 +193,9 @@ export function HighlightEditor({ config, onChange }: EditorProps<HighlightConfi
         <Field label="Value">
           <div className="flex items-center gap-2">
             <TypedValue
+              key={String(numeric.has(condition))}
               label="Value"
+              isNumber={numeric.has(condition)}
               value={config.value1}
               onChange={(value1) => onChange({ ...config, value1 })}
             />
@@ -198,6 +204,7 @@ export function HighlightEditor({ config, onChange }: EditorProps<HighlightConfi
                 and
                 <TypedValue
                   label="Second value"
+                  isNumber
                   value={config.value2}
                   onChange={(value2) => onChange({ ...config, value2 })}
                 />
@@ -229,12 +236,13 @@ export function HighlightEditor({ config, onChange }: EditorProps<HighlightConfi
 
 interface TypedValueProps {
   label: string
+  isNumber: boolean
   value: unknown
   onChange: (value: string) => void
 }
 
 /** Keeps what is typed while older answers still come in, and passes it on when the typing pauses. */
-function TypedValue({ label, value, onChange }: TypedValueProps) {
+function TypedValue({ label, isNumber, value, onChange }: TypedValueProps) {
   const [text, setText] = useState(String(value ?? ''))
   const latest = useRef({ text, value, onChange })
   latest.current = { text, value, onChange }
@@ -253,13 +261,15 @@ function TypedValue({ label, value, onChange }: TypedValueProps) {
     },
     [],
   )
-  return (
-    <Input
-      aria-label={label}
-      placeholder="Enter value..."
-      value={text}
-      onValueChange={setText}
-      className="min-w-0 flex-1"
-    />
+  const look = {
+    'aria-label': label,
+    placeholder: 'Enter value...',
+    value: text,
+    className: 'min-w-0 flex-1',
+  }
+  return isNumber ? (
+    <NumericInput {...look} noFormat allowNegative onChange={setText} />
+  ) : (
+    <Input {...look} onValueChange={setText} />
   )
 }

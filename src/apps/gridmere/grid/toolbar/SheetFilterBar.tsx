@@ -4,8 +4,10 @@ import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { comparesNumbers, needsValue } from '#lib/databases/filledConditions.ts'
 import type { SheetFilter } from '#lib/databases/filters.ts'
 import { type DatabaseProperty, selectOptions } from '#lib/databases/model.ts'
 import { operatorLabels } from '#lib/databases/operatorLabels.ts'
@@ -72,8 +74,6 @@ export function SheetFilterBar({ filters, properties, onFiltersChange }: SheetFi
   )
 }
 
-const withoutValue = new Set(['is_empty', 'is_not_empty', 'is_checked', 'is_not_checked'])
-
 interface FilterChipProps {
   filter: SheetFilter
   /** Just added: its value is what one goes on to say. */
@@ -107,7 +107,7 @@ function FilterChip({ filter, isNew, property, onChange, onRemove }: FilterChipP
         onValueChange={(operator) => onChange({ operator })}
         options={operators.map((each) => ({ value: each, label: operatorLabels[each] ?? each }))}
       />
-      {!withoutValue.has(filter.operator) &&
+      {needsValue(filter.operator) &&
         (isChoice ? (
           <Select
             size="sm"
@@ -121,6 +121,16 @@ function FilterChip({ filter, isNew, property, onChange, onRemove }: FilterChipP
             value={value || null}
             onValueChange={(next) => onChange({ value: next ?? '' })}
             className="h-7 w-36"
+          />
+        ) : property && comparesNumbers(property.type, filter.operator) ? (
+          <NumericInput
+            aria-label={`Value for ${name}`}
+            placeholder="Value"
+            noFormat
+            allowNegative
+            value={value}
+            onChange={(next) => onChange({ value: next })}
+            className="w-28 shrink-0"
           />
         ) : (
           <Input

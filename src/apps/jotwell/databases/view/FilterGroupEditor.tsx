@@ -6,6 +6,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuCheckItem } from '#core/ui/Menu.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { comparesNumbers } from '#lib/databases/filledConditions.ts'
 import type { FilterCondition, FilterGroup } from '#lib/databases/filters.ts'
 import { type SelectOption, selectOptions } from '#lib/databases/model.ts'
 import { operatorLabels } from '#lib/databases/operatorLabels.ts'
@@ -200,7 +201,7 @@ function FilterValueInput({ property, condition, onChange }: FilterValueInputPro
       />
     )
   }
-  if (type === 'number') {
+  if (comparesNumbers(type, operator)) {
     return (
       <NumericInput
         aria-label="Value"

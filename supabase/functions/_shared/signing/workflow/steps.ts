@@ -101,10 +101,16 @@ export function amountOf(text: string): number {
   return Number(number)
 }
 
-/** Whether what a condition looks at is as it says. */
+/** What was typed into the fields of a label, wherever in the agreement they stand. */
+const valuesOf = ({ fields }: Run, label: string): string[] =>
+  fields.flatMap((field) =>
+    field.label?.trim().toLowerCase() === label.trim().toLowerCase() ? [field.value ?? ''] : [],
+  )
+
+/** Whether what a condition looks at is as it says; among several fields of one label, whether one of them is. */
 function holds(context: Context): boolean {
   const { run, config } = context
-  const { document, fields, signers } = run
+  const { document, signers } = run
   const { field = 'status', comparison = 'is', name = '' } = config
   const wanted = filled(context, 'value').toLowerCase()
   const values: Record<string, string[]> = {
@@ -114,9 +120,7 @@ function holds(context: Context): boolean {
     title: [document.title],
     tag: document.tags,
     signer: signers.map(({ email }) => email),
-    field: fields.flatMap(({ label, value }) =>
-      label?.toLowerCase() === name.toLowerCase() ? [value ?? ''] : [],
-    ),
+    field: valuesOf(run, name),
   }
   const found = (values[field] ?? []).map((value) => value.trim().toLowerCase())
   switch (comparison) {
@@ -125,9 +129,9 @@ function holds(context: Context): boolean {
     case 'is not':
       return !found.includes(wanted)
     case 'is more than':
-      return Boolean(found[0]) && amountOf(found[0] ?? '') > amountOf(wanted)
+      return found.some((value) => value && amountOf(value) > amountOf(wanted))
     case 'is less than':
-      return Boolean(found[0]) && amountOf(found[0] ?? '') < amountOf(wanted)
+      return found.some((value) => value && amountOf(value) < amountOf(wanted))
     default:
       return found.includes(wanted)
   }
@@ -290,9 +294,12 @@ export const steps: Record<
   async condition(context, step) {
     const [yes = 'Yes', no = 'No'] = (step.conditionBranches ?? []).map(({ label }) => label)
     if (holds(context)) return { branch: yes }
-    const { otherwise = 'end' } = context.config
+    const { field, name = '', otherwise = 'end' } = context.config
     const skip = otherwise === 'end' ? Number.POSITIVE_INFINITY : Number(otherwise)
-    return { branch: no, way: 'no', skip }
+    const isEmpty = field === 'field' && !valuesOf(context.run, name).some(Boolean)
+    // A label with a typing mistake would go unnoticed otherwise.
+    const output = isEmpty ? `No field “${name}” is filled in` : undefined
+    return { branch: no, way: 'no', skip, output }
   },
 
   async wait({ run, config }) {
