@@ -1,6 +1,6 @@
 import { Columns3 } from 'lucide-react'
 import { cn } from './cn.ts'
-import { type Column, type RowLook, stickyClass, stickyEndClass } from './DataRow.tsx'
+import { type Column, type RowLook, stickyEndClass, stickyFirstClass } from './DataRow.tsx'
 import { IconButton } from './IconButton.tsx'
 import { DropdownMenu, MenuCheckItem } from './Menu.tsx'
 import { SortableHeader } from './SortableHeader.tsx'
@@ -28,7 +28,7 @@ const headClass =
   'sticky top-0 z-10 h-9 border-b bg-muted px-3 text-left font-medium text-2xs text-muted-foreground uppercase tracking-wide'
 
 const firstClass = (selectable: boolean) =>
-  cn(stickyClass, 'z-20', selectable ? 'left-9' : 'left-0')
+  cn(stickyFirstClass(selectable), 'group-data-pinned/scroller:z-20')
 
 export function DataHead<Row>({
   columns,

@@ -30,7 +30,11 @@ export interface Column<Row> {
 }
 
 /** The first column and the actions stay in view; a line parts them from what passes below. */
-export const stickyClass = 'sticky group-data-start/scroller:border-r'
+export const stickyFirstClass = (selectable: boolean) =>
+  cn(
+    'sticky group-data-start/scroller:border-r',
+    selectable ? 'group-data-pinned/scroller:left-9' : 'group-data-pinned/scroller:left-0',
+  )
 export const stickyEndClass = 'sticky right-0 group-data-end/scroller:border-l'
 
 /** What all rows of a table have in common. */
@@ -102,7 +106,7 @@ function PlainDataRow<Row>({
             className={cn(
               cellClass,
               column.align === 'right' && 'text-right tabular-nums',
-              i === 0 && cn(stickyClass, 'z-1', selectable ? 'left-9' : 'left-0'),
+              i === 0 && cn(stickyFirstClass(selectable), 'group-data-pinned/scroller:z-1'),
             )}
           >
             {column.cell(row)}

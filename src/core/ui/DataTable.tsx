@@ -180,6 +180,8 @@ export function DataTable<Row>({
       <div
         ref={setScroller}
         onScroll={markEdges}
+        // On a phone with large text nothing could be read beside a name that stays.
+        data-pinned={widths[0]! * 2 <= room - sides || undefined}
         className={cn(
           'group/scroller min-h-0 flex-1 overflow-auto',
           // The heads of no rows are nothing to scroll to.

@@ -60,7 +60,8 @@ export function Tabs<Value extends string>({
 
 interface TabPanelProps {
   value: string
-  id?: string
+  /** What names it where its tab stands in a menu. */
+  'aria-labelledby'?: string
   /** -1 where something inside takes the keyboard itself. */
   tabIndex?: number
   className?: string

@@ -12,6 +12,9 @@ interface Track {
 /** The room that a heading takes in its small capitals, with the cell's margins. */
 const headingWidth = ({ header = '', sort }: Track) => header.length * 8 + (sort ? 42 : 26)
 
+/** Of a name cut shorter than this nobody can tell whose it is. */
+const leastName = 96
+
 // A name may be cut short; an amount in the millions may not.
 const leastWidths = (columns: readonly Track[]) =>
   columns.map(
@@ -44,14 +47,18 @@ export function columnsWithRoom<T extends Track & { spare?: number }>(
 
 /**
  * The pixels of each column in the room that there is. Those without a width of their own share the
- * rest; the first names the row, and gets twice as much. Too little room makes the table scroll.
+ * rest; the first names the row, and gets twice as much. Too little room makes the table scroll, and the
+ * name, which stays in view, leaves half of it to what passes beside.
  */
 export function columnWidths(columns: readonly Track[], room: number): number[] {
   const least = readableWidths(columns, room)
   const shares = columns.map(({ width }, i) => (width !== undefined ? 0 : i === 0 ? 2 : 1))
   const rest = room - sum(least)
   const all = sum(shares)
-  if (rest <= 0) return least
+  if (rest <= 0) {
+    const [name = 0, ...others] = least
+    return [Math.max(name + rest, Math.min(name, Math.max(leastName, room / 2))), ...others]
+  }
   // With every width given, the table still fills its place, in the same proportions.
   if (all === 0) return least.map((width) => (width * room) / (room - rest))
   return least.map((width, i) => width + (rest * shares[i]!) / all)

@@ -30,7 +30,11 @@ describe('typed days', () => {
 it.each([
   // The first and the third share what the second leaves, two to one.
   [[{}, { width: 100 }, {}], 684, [380, 100, 204]],
-  [[{}, { width: 100 }, {}], 200, [180, 100, 104]],
+  // In too little room the name leaves half of it to the figures, as far as it can still be read.
+  [[{}, { width: 100 }, {}], 264, [132, 100, 104]],
+  [[{}, { width: 100 }, {}], 150, [96, 100, 104]],
+  // Where it is enough that the name gets shorter, nothing scrolls.
+  [[{}, { width: 100 }], 270, [170, 100]],
   [[{ width: 100 }, { width: 300 }], 800, [200, 600]],
   // A heading is read whole where there is room for it, and never makes the table scroll.
   [[{}, { width: 60, header: 'Quantity' }], 484, [394, 90]],

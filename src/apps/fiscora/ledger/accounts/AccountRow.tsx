@@ -38,12 +38,14 @@ export function AccountRow({
       }}
       {...draggable.listeners}
       className={cn(
-        'group/row flex h-9 items-center gap-3 border-t pr-1.5 pl-3 transition-colors hover:bg-muted has-[>button:focus-visible]:bg-muted',
+        'group/row flex h-9 items-center gap-3 border-t pr-1.5 pl-3 max-sm:gap-2 transition-colors hover:bg-muted has-[>button:focus-visible]:bg-muted',
         draggable.isDragging && 'opacity-50',
         droppable.isOver && !draggable.isDragging && 'bg-primary-tint',
       )}
     >
-      <span className="w-14 shrink-0 pl-1 text-muted-foreground text-xs tabular-nums">{code}</span>
+      <span className="w-14 shrink-0 pl-1 max-sm:w-12 text-muted-foreground text-xs tabular-nums">
+        {code}
+      </span>
       <button
         type="button"
         disabled={!onOpen}
@@ -58,7 +60,10 @@ export function AccountRow({
         {subTypeLabel(sub_type)}
       </span>
       <span
-        className={cn('w-36 shrink-0 text-right tabular-nums', isEmpty && 'text-muted-foreground')}
+        className={cn(
+          'w-36 shrink-0 text-right tabular-nums max-sm:w-auto',
+          isEmpty && 'text-muted-foreground',
+        )}
       >
         {balance}
       </span>

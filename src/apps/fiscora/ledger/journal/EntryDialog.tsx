@@ -6,6 +6,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { ScrollArea } from '#core/ui/ScrollArea.tsx'
 import { journalTotals } from '#lib/ledger/journal.ts'
 import { sum } from '#lib/number.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -126,7 +127,7 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
           {(rows) => {
             const { totalDebits, totalCredits } = journalTotals(rows)
             return (
-              <div className="overflow-x-auto rounded-lg border">
+              <ScrollArea className="rounded-lg border">
                 <table className="w-full [&_td]:px-3 [&_td]:py-2 [&_th]:px-3 [&_th]:py-2 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
                   <thead>
                     <tr className="border-b text-left">
@@ -172,7 +173,7 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
                     </tr>
                   </tfoot>
                 </table>
-              </div>
+              </ScrollArea>
             )
           }}
         </QueryView>

@@ -97,6 +97,7 @@ export default function JournalEntries() {
       {
         id: 'status',
         header: 'Status',
+        spare: 3,
         width: 106,
         cell: (entry) => <EntryStatus entry={entry} />,
       },

@@ -44,7 +44,7 @@ export function AgreementTabContent({ tab, ...props }: TabProps & { tab: DetailT
     <TabPanel
       key={tab}
       value={tab}
-      id={`tabpanel-${tab}`}
+      aria-labelledby={`tab-${tab}`}
       className="-mx-6 animate-rise overflow-y-auto px-6 pb-6 max-md:-mx-4 max-md:px-4"
     >
       <TabErrorBoundary>
