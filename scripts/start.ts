@@ -23,7 +23,14 @@ const { env } = process
 
 async function start(): Promise<void> {
   const args = process.argv.slice(2)
-  const { target: typed, port: typedPort } = readOptions(args)
+  const { target: typed, port: typedPort, help } = readOptions(args)
+  if (help) {
+    console.log(
+      'npm start -- [--target=sharewick|orvane|fiscora] [--port=8080]\n' +
+        'Another data folder, for trying something out: BACKEND_DATA=<folder> npm start',
+    )
+    return
+  }
   const target = resolveDesktopTarget(typed || getChosenTargetId(args, env) || 'sharewick')
   const port = getChosenPort(typedPort)
   if (port) env.BACKEND_PORT = port
@@ -34,10 +41,11 @@ async function start(): Promise<void> {
 }
 
 /** As in `--port=8080` or `--port 8080`. */
-function readOptions(args: string[]): { target?: string; port?: string } {
-  const options = { target: { type: 'string' }, port: { type: 'string' } } as const
-  const { target, port } = parseArgs({ args, strict: false, options }).values
-  return { target: target?.toString(), port: port?.toString() }
+function readOptions(args: string[]): { target?: string; port?: string; help: boolean } {
+  const text = { type: 'string' } as const
+  const options = { target: text, port: text, help: { type: 'boolean' } } as const
+  const { target, port, help } = parseArgs({ args, strict: false, options }).values
+  return { target: target?.toString(), port: port?.toString(), help: help === true }
 }
 
 /** npm keeps an option that comes before the "--" for itself. */
