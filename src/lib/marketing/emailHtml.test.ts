@@ -67,7 +67,10 @@ it.each([
   ['Dear {{first_name}} {{known}},', 'Dear  , x,'],
   ['Hi, {{first_name}} <b>news</b>', 'Hi, <b>news</b>'],
   ['{{known}}{{first_name}}km of {{first_name}}km', ' , xkm of km'],
-  ['<a href="https://x.example/?n={{first_name}}&amp;a=1">', '<a href="https://x.example/?n=&amp;a=1">'],
+  [
+    '<a href="https://x.example/?n={{first_name}}&amp;a=1">',
+    '<a href="https://x.example/?n=&amp;a=1">',
+  ],
 ])('closes the gap of an empty field in %j', (text, expected) => {
   expect(fillIn(text, { first_name: ' ', last_name: null, known: ' , x' })).toBe(expected)
 })
