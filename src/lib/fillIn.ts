@@ -8,11 +8,11 @@ export function fillIn(
   fields: Record<string, unknown>,
   write: (value: string) => string = escapeHtml,
 ): string {
-  const valueOf = (name: string) => String(fields[name] ?? '')
+  const valueFor = (name: string) => String(fields[name] ?? '')
   // Gaps close before values come in, so that nobody's own words are touched.
   return closeGaps(
-    text.replace(field, (written, name: string) => (valueOf(name).trim() ? written : '\uFFFC')),
-  ).replace(field, (_, name: string) => write(valueOf(name)))
+    text.replace(field, (written, name: string) => (valueFor(name).trim() ? written : '\uFFFC')),
+  ).replace(field, (_, name: string) => write(valueFor(name)))
 }
 
 /** Nobody is greeted with "Hello ,": where a field is empty, the space and the comma that led to it go too. */
