@@ -4,8 +4,9 @@ create or replace function app.heraldo_count_readers(p_campaign public.heraldo_c
 language plpgsql stable security definer set search_path = '' as $$
 declare v_count int;
 begin
+  -- A value, not "not exists": as a join without fresh statistics, it compares every reader with every letter.
   execute format('select count(*) from (%s) r where %s
-    and not exists (select from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email))',
+    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email)) is null',
     app.heraldo_source(p_campaign), app.heraldo_reached_sql(p_campaign))
     into v_count using p_campaign.workspace_id, p_campaign.id;
   return v_count;

@@ -87,7 +87,7 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
   const rates = sendRates(own)
   const countsOpens = mail?.countsOpens !== false
   const isCancelled = canEdit && campaign.status === 'cancelled'
-  const { data: rest } = useQuery(checkOf(id, isCancelled))
+  const { data: rest } = useQuery(checkOf(campaign, isCancelled))
   const [isSending, setSending] = useState(false)
 
   const command = (action: CampaignAction, label: string, icon: Command['icon']): Command => ({

@@ -13,7 +13,7 @@ import { type Campaign, checkOf, startCampaign, useMailState } from '../records/
 
 /** How many will get it and what is still missing, before anything leaves. */
 export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose: () => void }) {
-  const check = useQuery(checkOf(campaign.id))
+  const check = useQuery(checkOf(campaign))
   const { data: mail } = useMailState()
   const [when, setWhen] = useState<'now' | 'later'>('now')
   const [time, setTime] = useState('')

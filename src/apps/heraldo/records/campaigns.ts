@@ -46,9 +46,10 @@ const sendingTables = [
 ] as const
 
 /** How many a campaign would reach now, and what is still missing. */
-export const checkOf = (id: string, enabled = true) =>
+export const checkOf = ({ id, updated_at }: Campaign, enabled = true) =>
   tableQuery({
-    key: ['heraldo-check', id],
+    // What held before it was sent or cancelled is not shown again.
+    key: ['heraldo-check', id, updated_at],
     tables: [
       'heraldo_campaigns',
       'heraldo_approvals',
