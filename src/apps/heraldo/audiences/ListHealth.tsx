@@ -40,9 +40,32 @@ const scans = defineRecords({
   key: 'heraldo-hygiene-scans',
   scope: 'workspace_id',
   order: [['created_at', 'desc']],
+  // Without what each found: that can be a line for every reader.
+  columns: [
+    'id',
+    'workspace_id',
+    'created_at',
+    'total_scanned',
+    'invalid_count',
+    'risky_count',
+    'inactive_count',
+    'role_based_count',
+    'duplicate_count',
+  ],
   atMost: 30,
   messages: { removed: 'Scan deleted' },
 })
+
+const findingsOf = (id: string) =>
+  tableQuery({
+    key: ['heraldo-hygiene-scans', 'findings', id],
+    tables: ['heraldo_hygiene_scans'],
+    read: async () =>
+      readList(
+        dataOf(await supabase.from('heraldo_hygiene_scans').select('results').eq('id', id).single())
+          ?.results,
+      ).filter(isObject),
+  })
 
 const scanned = 'id, email, engagement_score, created_at, unsubscribed_at, bounce_type'
 
@@ -225,36 +248,36 @@ export default function ListHealth() {
           )}
         </QueryView>
       </Section>
-      {opened && (
-        <Dialog
-          open
-          onOpenChange={() => setOpened(undefined)}
-          size="lg"
-          title="What the scan found"
-        >
-          <DialogBody className="pb-5">
-            {readList(opened.results).length === 0 && <p>All addresses can be mailed.</p>}
-            <ul className="divide-y">
-              {readList(opened.results)
-                .filter(isObject)
-                .slice(0, 500)
-                .map(({ subscriber_id, email, issues }) => (
-                  <li key={String(subscriber_id)} className="py-2">
-                    <p>{String(email)}</p>
-                    {readList(issues).map((issue) => (
-                      <p
-                        key={readText(readObject(issue).detail, '')}
-                        className="text-muted-foreground text-xs"
-                      >
-                        {readText(readObject(issue).detail, '')}
-                      </p>
-                    ))}
-                  </li>
-                ))}
-            </ul>
-          </DialogBody>
-        </Dialog>
-      )}
+      {opened && <Findings scan={opened} onClose={() => setOpened(undefined)} />}
     </Page>
+  )
+}
+
+function Findings({ scan, onClose }: { scan: Scan; onClose: () => void }) {
+  const query = useQuery(findingsOf(scan.id))
+  return (
+    <Dialog open onOpenChange={onClose} size="lg" title="What the scan found">
+      <DialogBody className="pb-5">
+        <QueryView query={query} empty={<p>All addresses can be mailed.</p>}>
+          {(list) => (
+            <ul className="divide-y">
+              {list.slice(0, 500).map(({ subscriber_id, email, issues }) => (
+                <li key={String(subscriber_id)} className="py-2">
+                  <p>{String(email)}</p>
+                  {readList(issues).map((issue) => (
+                    <p
+                      key={readText(readObject(issue).detail, '')}
+                      className="text-muted-foreground text-xs"
+                    >
+                      {readText(readObject(issue).detail, '')}
+                    </p>
+                  ))}
+                </li>
+              ))}
+            </ul>
+          )}
+        </QueryView>
+      </DialogBody>
+    </Dialog>
   )
 }
