@@ -92,7 +92,7 @@ it('goes from a PDF to two signers, with fields placed by mouse and by keyboard'
   ])
 })
 
-it('sends a template to fifty people from a list, and says who was not reached', async () => {
+it('sends a template to fifty people from a list, and says who was left out', async () => {
   const sender = await signUp('Bram Bulk')
   const { page } = sender
   await openInkseal(sender, 'templates')
@@ -120,11 +120,11 @@ it('sends a template to fifty people from a list, and says who was not reached',
   await page
     .locator('input[type=file]')
     .setInputFiles({ name: 'people.csv', mimeType: 'text/csv', buffer })
-  await page.getByText('Nobody, nowhere').waitFor()
+  await page.getByText('2 rows left out').waitFor()
+  await page.getByText('Bad Address, bad@').waitFor()
   await page.getByRole('button', { name: 'Next' }).click()
-  await page.getByRole('button', { name: 'Send to 50' }).click()
+  await page.getByRole('button', { name: 'Send to 49' }).click()
   await page.getByText('Bulk Send Complete').waitFor({ timeout: 60_000 })
-  await page.getByText('bad@: Bad Address has no e-mail address yet.').waitFor()
 
   await linkMailedTo(`p49-${stamp}@example.com`, /\/sign\//)
   const db = await clientOf(sender)
@@ -132,8 +132,8 @@ it('sends a template to fifty people from a list, and says who was not reached',
     .from('inkseal_documents')
     .select('title, status, inkseal_fields (label, default_value)')
     .order('title')
-  expect(data).toHaveLength(50)
-  expect(data!.filter(({ status }) => status === 'pending')).toHaveLength(49)
+  expect(data).toHaveLength(49)
+  expect(data!.every(({ status }) => status === 'pending')).toBe(true)
   expect(data!.find(({ title }) => title === 'Notice — No. 7, Jr.')?.inkseal_fields).toContainEqual(
     {
       label: 'Company',

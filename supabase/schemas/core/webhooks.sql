@@ -85,3 +85,13 @@ begin
   return app.queue_delivery(v_delivery.app, v_delivery.workspace_id, v_delivery.webhook_id, v_delivery.event, v_delivery.payload);
 end $$;
 select app.offer('public.repeat_delivery(uuid)', 'authenticated');
+
+-- Headers may hold a key to the service behind the address. Nobody can read them, so nobody has them sent elsewhere
+-- either: with a new address they are entered again.
+create or replace function app.keep_headers_at_home() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if new.headers = old.headers and new.headers <> '{}' and lower(substring(new.url from '^[^:]+://[^/?#]*')) <> lower(substring(old.url from '^[^:]+://[^/?#]*')) then
+    raise exception 'Enter the headers again: they would be sent to another address.' using errcode = '23514';
+  end if;
+  return new;
+end $$;

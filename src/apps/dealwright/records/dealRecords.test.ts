@@ -67,7 +67,13 @@ it('lets viewers read, editors write and admins manage', async () => {
   const deal = await addDeal('Roof')
   const { data: hook } = await ann.client
     .from('dealwright_webhooks')
-    .insert({ workspace_id: workspaceId, name: 'A', url: 'https://a.example', secret: 's3cret' })
+    .insert({
+      workspace_id: workspaceId,
+      name: 'A',
+      url: 'https://a.example',
+      secret: 's3cret',
+      headers: { authorization: 'key' },
+    })
     .select('id')
     .single()
   expect(hook).toBeTruthy()
@@ -121,6 +127,15 @@ it('lets viewers read, editors write and admins manage', async () => {
     headers: '',
     hooks: 'ann',
   })
+  // What nobody can read is not sent elsewhere either.
+  const redirect = (url: string, own?: object) =>
+    ann.client
+      .from('dealwright_webhooks')
+      .update({ url, ...(own && { headers: own as never }) })
+      .eq('id', hook!.id)
+  expect((await redirect('https://a.example/new')).error).toBeNull()
+  expect((await redirect('https://b.example')).error?.message).toContain('Enter the headers again')
+  expect((await redirect('https://b.example', { authorization: 'other' })).error).toBeNull()
   await ann.client.from('dealwright_webhooks').delete().eq('id', hook!.id)
 })
 
