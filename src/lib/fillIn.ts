@@ -1,9 +1,29 @@
 import { escapeHtml } from './text.ts'
 
+const field = /\{\{\s*([\w .-]+?)\s*\}\}/g
+
 /** A text with what its names in double braces stand for. In HTML, which is the usual case, values are text and never markup. */
-export const fillIn = (
+export function fillIn(
   text: string,
   fields: Record<string, unknown>,
   write: (value: string) => string = escapeHtml,
-): string =>
-  text.replace(/\{\{\s*([\w .-]+?)\s*\}\}/g, (_, name: string) => write(String(fields[name] ?? '')))
+): string {
+  const valueFor = (name: string) => String(fields[name] ?? '')
+  // Gaps close before values come in, so that nobody's own words are touched.
+  return closeGaps(
+    text.replace(field, (written, name: string) => (valueFor(name).trim() ? written : '\uFFFC')),
+  ).replace(field, (_, name: string) => write(valueFor(name)))
+}
+
+/** Nobody is greeted with "Hello ,": where a field is empty, the space and the comma that led to it go too. */
+const closeGaps = (text: string): string =>
+  text.includes('\uFFFC')
+    ? text
+        // "…, your news" at the start of a line or an element
+        .replace(/(^|\n|<[^/<>][^<>]*>)(?:\uFFFC ?)+(?:[,:!] ?)?/g, '$1')
+        // "Hello …," and "Welcome, …!"
+        .replace(/,? ?\uFFFC(?: ?\uFFFC)*(?=[,.;:!?\r\n]|<\/|<br|$)/g, '')
+        // "Dear … Morgan"
+        .replace(/ \uFFFC(?: ?\uFFFC)*(?= )/g, '')
+        .replaceAll('\uFFFC', '')
+    : text

@@ -1,9 +1,15 @@
+import { useEffect } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { NewCampaignButton } from './campaigns/NewCampaignButton.tsx'
 import { useMarketing } from './parts/useMarketing.ts'
 import { useMarketingNotices } from './parts/useMarketingNotices.ts'
 import { views } from './views.ts'
+
+const listHealth = views
+  .flatMap((group) => group.views)
+  .find(({ key }) => key === 'list-health')
+  ?.tabs?.find(({ key }) => key === 'overview')
 
 /** The email-marketing app: its places around the readers and campaigns of one workspace. */
 export default function HeraldoShell() {
@@ -14,6 +20,11 @@ export default function HeraldoShell() {
     'workspace_id',
     workspaceId,
   )
+  useEffect(() => {
+    // Its charts take longer to load than its figures to count: they come while the page is idle.
+    const wait = window.requestIdleCallback ?? setTimeout
+    wait(() => listHealth?.screen?.preload?.())
+  }, [])
   return (
     <AppFrame
       app="heraldo"

@@ -17,7 +17,7 @@ export type Access = (gate: Gate) => boolean | undefined
 export interface ViewTab extends Gate {
   key: string
   label: string
-  screen: ComponentType
+  screen: ComponentType & Partial<Pick<LazyView, 'preload'>>
 }
 
 /** A place of an app that people go to. */

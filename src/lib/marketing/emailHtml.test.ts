@@ -57,3 +57,20 @@ it('fills in names as text, never as markup', () => {
     'Dear &lt;img src=x&gt;,',
   )
 })
+
+it.each([
+  ['Hello {{first_name}},', 'Hello,'],
+  ['<p>Hello {{first_name}} {{last_name}},<br>news', '<p>Hello,<br>news'],
+  ['<p>{{first_name}}, your news</p>', '<p>your news</p>'],
+  ['Welcome, {{first_name}}', 'Welcome'],
+  ['Welcome, {{first_name}}!', 'Welcome!'],
+  ['Dear {{first_name}} {{known}},', 'Dear  , x,'],
+  ['Hi, {{first_name}} <b>news</b>', 'Hi, <b>news</b>'],
+  ['{{known}}{{first_name}}km of {{first_name}}km', ' , xkm of km'],
+  [
+    '<a href="https://x.example/?n={{first_name}}&amp;a=1">',
+    '<a href="https://x.example/?n=&amp;a=1">',
+  ],
+])('closes the gap of an empty field in %j', (text, expected) => {
+  expect(fillIn(text, { first_name: ' ', last_name: null, known: ' , x' })).toBe(expected)
+})

@@ -76,12 +76,16 @@ begin
   end;
 end $$;
 
+-- How many a campaign would still reach: whoever got it before it was cancelled is done.
 create or replace function app.heraldo_count_readers(p_campaign public.heraldo_campaigns) returns int
 language plpgsql stable security definer set search_path = '' as $$
 declare v_count int;
 begin
-  execute format('select count(*) from (%s) r where %s', app.heraldo_source(p_campaign), app.heraldo_reached_sql(p_campaign))
-    into v_count using p_campaign.workspace_id;
+  -- A value, not "not exists": as a join without fresh statistics, it compares every reader with every letter.
+  execute format('select count(*) from (%s) r where %s
+    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email)) is null',
+    app.heraldo_source(p_campaign), app.heraldo_reached_sql(p_campaign))
+    into v_count using p_campaign.workspace_id, p_campaign.id;
   return v_count;
 end $$;
 
@@ -170,7 +174,8 @@ begin
   update public.heraldo_send_jobs set status = 'failed', error_message = p_reason, completed_at = now()
   where id = p_job_id and status = 'queued' returning * into v_job;
   if not found then return; end if;
-  update public.heraldo_campaigns set status = 'draft', schedule = null where id = v_job.campaign_id;
+  update public.heraldo_campaigns set status = case when sent_at is null then 'draft' else 'cancelled' end, schedule = null
+  where id = v_job.campaign_id;
   perform app.heraldo_end_plan(v_job.campaign_id, false);
   perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'failed', 'Campaign not sent', p_reason);
 end $$;
@@ -194,10 +199,10 @@ begin
   case p_action
     when 'pause' then v_to := 'paused'; v_label := 'Campaign paused';
     when 'resume' then v_to := 'sending'; v_label := 'Campaign resumed';
-    when 'cancel' then v_to := case when v_job.started_at is null then 'draft' else 'cancelled' end; v_label := 'Sending cancelled';
+    when 'cancel' then v_to := case when v_job.started_at is null and v_campaign.sent_at is null then 'draft' else 'cancelled' end; v_label := 'Sending cancelled';
     when 'archive' then v_to := 'archived'; v_label := 'Campaign archived';
     when 'restore' then v_to := case when v_campaign.sent_at is null then 'draft'
-      when (select status from public.heraldo_send_jobs where campaign_id = p_campaign_id order by created_at desc limit 1) = 'cancelled' then 'cancelled'
+      when (select status from public.heraldo_send_jobs where campaign_id = p_campaign_id order by created_at desc limit 1) in ('cancelled', 'failed') then 'cancelled'
       else 'sent' end; v_label := 'Campaign restored';
     else raise exception 'Invalid action' using errcode = '22023';
   end case;

@@ -30,6 +30,9 @@ import {
   monthlySignups,
 } from './listFigures.ts'
 
+// Every list has a chart, so their library needn't wait for the figures. Whoever draws one tells of a failure.
+import('#core/ui/ChartCardInner.tsx').catch(() => {})
+
 type Scan = Row<'heraldo_hygiene_scans'>
 
 const scans = defineRecords({

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { Copy, MousePointerClick, Pause, Play, Square } from 'lucide-react'
-import { useEffect } from 'react'
+import { Copy, MousePointerClick, Pause, Play, Send, Square } from 'lucide-react'
+import { useEffect, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
@@ -18,11 +18,13 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { noSends, sendRates } from '#lib/marketing/rates.ts'
+import { counted } from '#lib/text.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import {
   type Campaign,
   type CampaignAction,
   changeCampaign,
+  checkOf,
   figuresOf,
   type SendJob,
   useMailState,
@@ -33,6 +35,7 @@ import { ConversionFunnel } from './ConversionFunnel.tsx'
 import { duplicateCampaign } from './campaignFile.ts'
 import { dailyEngagement, opensMatrix } from './engagement.ts'
 import { OpensHeatmap } from './OpensHeatmap.tsx'
+import { SendDialog } from './SendDialog.tsx'
 
 const countsOf = (id: string) =>
   tableQuery({
@@ -83,6 +86,9 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
   const own = figures.data?.find(({ campaign_id }) => campaign_id === id) ?? noSends
   const rates = sendRates(own)
   const countsOpens = mail?.countsOpens !== false
+  const isCancelled = canEdit && campaign.status === 'cancelled'
+  const { data: rest } = useQuery(checkOf(campaign, isCancelled))
+  const [isSending, setSending] = useState(false)
 
   const command = (action: CampaignAction, label: string, icon: Command['icon']): Command => ({
     id: `campaign.${action}`,
@@ -107,6 +113,16 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
     ...(job?.status === 'sending' ? [command('pause', 'Pause', Pause)] : []),
     ...(job?.status === 'paused' ? [command('resume', 'Resume', Play)] : []),
     ...(job && [...activeStatuses, 'paused'].includes(job.status) ? [cancel] : []),
+    ...(isCancelled && rest?.recipients
+      ? [
+          {
+            id: 'campaign.sendRest',
+            label: `Send to the remaining ${counted(rest.recipients, 'reader')}…`,
+            icon: Send,
+            run: () => setSending(true),
+          },
+        ]
+      : []),
     {
       id: 'campaign.duplicate',
       label: 'Duplicate',
@@ -213,6 +229,7 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
           <CampaignSide campaign={campaign} />
         </div>
       </div>
+      {isSending && <SendDialog campaign={campaign} onClose={() => setSending(false)} />}
     </Page>
   )
 }

@@ -1,7 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { callDatabase } from '#core/data/functions.ts'
-import { tableQuery } from '#core/data/queries.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -11,19 +9,11 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { linkOf } from '#lib/marketing/emailHtml.ts'
 import { counted } from '#lib/text.ts'
-import { type Campaign, startCampaign, useMailState } from '../records/campaigns.ts'
-
-const checkOf = (id: string) =>
-  tableQuery({
-    key: ['heraldo-check', id],
-    tables: ['heraldo_campaigns', 'heraldo_approvals', 'heraldo_settings', 'heraldo_segments'],
-    read: async () => (await callDatabase('heraldo_check_campaign', { p_campaign_id: id }))[0],
-    staleTime: 0,
-  })
+import { type Campaign, checkOf, startCampaign, useMailState } from '../records/campaigns.ts'
 
 /** How many will get it and what is still missing, before anything leaves. */
 export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose: () => void }) {
-  const check = useQuery(checkOf(campaign.id))
+  const check = useQuery(checkOf(campaign))
   const { data: mail } = useMailState()
   const [when, setWhen] = useState<'now' | 'later'>('now')
   const [time, setTime] = useState('')
@@ -58,8 +48,8 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
           ) : (
             <>
               <p>
-                {counted(recipients, 'reader')} will get it. Whoever left or can’t be reached is
-                left out already.
+                {counted(recipients, 'reader')} will get it. Whoever{' '}
+                {campaign.sent_at && 'got it before, '}left or can’t be reached is left out already.
               </p>
               {leadsNowhere && (
                 <Notice tone="warning">A button of this email has no link yet.</Notice>
@@ -69,15 +59,17 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
                   This server has no public address, so opens and clicks won’t be counted.
                 </Notice>
               )}
-              <SegmentedControl
-                label="When"
-                value={when}
-                onValueChange={setWhen}
-                options={[
-                  { value: 'now', label: 'Now' },
-                  { value: 'later', label: 'At a time' },
-                ]}
-              />
+              {!campaign.sent_at && (
+                <SegmentedControl
+                  label="When"
+                  value={when}
+                  onValueChange={setWhen}
+                  options={[
+                    { value: 'now', label: 'Now' },
+                    { value: 'later', label: 'At a time' },
+                  ]}
+                />
+              )}
               {when === 'later' && (
                 <Field label="Day and time" name="time">
                   <Input type="datetime-local" value={time} onValueChange={setTime} />

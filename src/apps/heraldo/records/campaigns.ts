@@ -45,6 +45,23 @@ const sendingTables = [
   'heraldo_approvals',
 ] as const
 
+/** How many a campaign would reach now, and what is still missing. */
+export const checkOf = ({ id, updated_at }: Campaign, enabled = true) =>
+  tableQuery({
+    // What held before it was sent or cancelled is not shown again.
+    key: ['heraldo-check', id, updated_at],
+    tables: [
+      'heraldo_campaigns',
+      'heraldo_approvals',
+      'heraldo_settings',
+      'heraldo_segments',
+      'heraldo_send_jobs',
+    ],
+    enabled,
+    read: async () => (await callDatabase('heraldo_check_campaign', { p_campaign_id: id }))[0],
+    staleTime: 0,
+  })
+
 export const startCampaign = (id: string, at?: Date) =>
   write({
     run: () =>
