@@ -69,30 +69,34 @@ export function DataHead<Row>({
             />
           </th>
         )}
-        {columns.map((column, i) => (
-          <th
-            key={column.id}
-            aria-sort={sort?.column === column.id ? order : undefined}
-            className={cn(
-              headClass,
-              column.align === 'right' && 'text-right',
-              i === 0 && firstClass(selectable),
-            )}
-          >
-            {column.sort ? (
-              <SortableHeader
-                label={column.header}
-                sortKey={column.id}
-                currentSort={sort?.column}
-                currentDir={sort?.direction ?? 'asc'}
-                onSort={onSort}
-                className={column.align === 'right' ? 'flex-row-reverse' : undefined}
-              />
-            ) : (
-              <span className="block truncate">{column.header}</span>
-            )}
-          </th>
-        ))}
+        {columns.map((column, i) => {
+          // A column of buttons has no name, and no head that would be read out as empty.
+          const Head = column.header ? 'th' : 'td'
+          return (
+            <Head
+              key={column.id}
+              aria-sort={sort?.column === column.id ? order : undefined}
+              className={cn(
+                headClass,
+                column.align === 'right' && 'text-right',
+                i === 0 && firstClass(selectable),
+              )}
+            >
+              {column.sort ? (
+                <SortableHeader
+                  label={column.header}
+                  sortKey={column.id}
+                  currentSort={sort?.column}
+                  currentDir={sort?.direction ?? 'asc'}
+                  onSort={onSort}
+                  className={column.align === 'right' ? 'flex-row-reverse' : undefined}
+                />
+              ) : (
+                <span className="block truncate">{column.header}</span>
+              )}
+            </Head>
+          )
+        })}
         {hasEnd && (
           <th className={cn(headClass, stickyEndClass, 'z-20 px-1')}>
             {hideable.length > 0 && (

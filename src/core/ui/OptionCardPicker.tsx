@@ -19,7 +19,12 @@ interface OptionCardPickerProps<Value extends string> {
   'aria-label': string
 }
 
-const grids = { 1: 'grid-cols-1', 2: 'grid-cols-2', 3: 'grid-cols-3', 4: 'grid-cols-4' }
+const grids = {
+  1: 'grid-cols-1',
+  2: 'grid-cols-2',
+  3: 'grid-cols-3',
+  4: 'grid-cols-2 sm:grid-cols-4',
+}
 
 /** A few choices that deserve a word of explanation, side by side. */
 export function OptionCardPicker<Value extends string>({

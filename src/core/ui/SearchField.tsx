@@ -26,7 +26,11 @@ export function SearchField({
   return (
     <div
       ref={own}
-      className={cn(controlBoxClass, 'relative flex h-8 w-64 items-center pr-1', className)}
+      className={cn(
+        controlBoxClass,
+        'relative flex h-8 w-64 max-w-full items-center pr-1',
+        className,
+      )}
     >
       <Search
         aria-hidden

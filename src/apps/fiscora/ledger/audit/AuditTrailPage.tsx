@@ -5,8 +5,8 @@ import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Badge } from '#core/ui/Badge.tsx'
-import { Card } from '#core/ui/Card.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { ScrollArea } from '#core/ui/ScrollArea.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { tellAudited } from '#lib/ledger/auditText.ts'
 import { matchesSearch } from '#lib/text.ts'
@@ -61,7 +61,7 @@ export default function AuditTrailPage() {
         onValueChange={setFilter}
         className="shrink-0"
       />
-      <Card className="@container max-h-[66vh] overflow-y-auto p-0">
+      <ScrollArea className="@container max-h-[66vh] rounded-lg border bg-card">
         {!data && error ? (
           <LoadFailure
             title="The audit trail could not be loaded."
@@ -79,7 +79,7 @@ export default function AuditTrailPage() {
             ))}
           </ul>
         )}
-      </Card>
+      </ScrollArea>
     </FinancePage>
   )
 }

@@ -27,7 +27,7 @@ export default function AiChatView() {
   if (!workspaceId || !isNamed) return null
   return (
     <div className="flex h-full min-h-0 flex-col">
-      <ChatHeader title={thread ? titleOf(thread) : 'New chat'} {...chosen}>
+      <ChatHeader heading="h1" title={thread ? titleOf(thread) : 'New chat'} {...chosen}>
         <IconButton
           icon={Plus}
           size="icon-sm"

@@ -14,13 +14,22 @@ export function useChosenModel() {
 
 interface ChatHeaderProps extends ReturnType<typeof useChosenModel> {
   title: ReactNode
+  /** h1 where the chat is the whole screen. */
+  heading?: 'h1' | 'h2'
   children: ReactNode
 }
 
-export const ChatHeader = ({ title, models, model, setModel, children }: ChatHeaderProps) => (
+export const ChatHeader = ({
+  title,
+  heading: Heading = 'h2',
+  models,
+  model,
+  setModel,
+  children,
+}: ChatHeaderProps) => (
   <header className="flex h-11 shrink-0 items-center gap-2 border-b pr-1.5 pl-3">
     <AiMark />
-    <h2 className="min-w-0 flex-1 truncate font-medium">{title}</h2>
+    <Heading className="min-w-0 flex-1 truncate font-medium">{title}</Heading>
     {models.length > 1 && (
       <Select
         size="sm"

@@ -52,7 +52,7 @@ export function RecipientChips({
             onClick={() => onSelect(id)}
             className={cn(
               'flex h-7 items-center gap-1.5 rounded-full border pr-2.5 pl-1 text-xs transition-opacity',
-              id === selectedId ? 'font-medium' : 'opacity-60 hover:opacity-100',
+              id === selectedId ? 'font-medium' : 'opacity-75 hover:opacity-100',
             )}
             style={id === selectedId ? { borderColor: color, boxShadow: `0 0 0 1px ${color}` } : {}}
           >

@@ -5,6 +5,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { ScrollArea } from '#core/ui/ScrollArea.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import type { OverlayProps } from '../../frame/panels.ts'
 import { readerViews } from '../../text/readerViews.tsx'
@@ -72,17 +73,17 @@ export default function TemplateLibraryDialog({ open, onClose }: OverlayProps) {
             ))}
           </div>
         </div>
-        <div className="min-w-0 flex-1 overflow-y-auto bg-muted/60 p-5">
+        <ScrollArea className="min-w-0 flex-1 bg-muted/60">
           {chosen && (
             <article
               key={chosen.id}
               aria-label={`Preview of ${chosen.title}`}
-              className="mx-auto max-w-2xl bg-card px-10 py-9 shadow-raised"
+              className="mx-auto my-5 max-w-2xl bg-card px-10 py-9 shadow-raised"
             >
               <RichText content={chosen.content} views={readerViews} />
             </article>
           )}
-        </div>
+        </ScrollArea>
       </div>
       <DialogFooter className="border-t">
         <DialogClose>Cancel</DialogClose>
