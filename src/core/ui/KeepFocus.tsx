@@ -8,7 +8,7 @@ import { useEffect, useRef, useState } from 'react'
  */
 export function KeepFocus() {
   const here = useRef<HTMLSpanElement>(null)
-  const [opener] = useState(() => document.activeElement)
+  const [opener] = useState(() => document.activeElement as HTMLElement | null)
   useEffect(() => {
     const page = document
     const isLost = () => page.activeElement === page.body || page.activeElement === null
@@ -27,7 +27,7 @@ export function KeepFocus() {
       setTimeout(() => {
         if (!isLost()) return
         const list = page.querySelector<HTMLElement>('main [role=grid]')
-        const isThere = opener instanceof HTMLElement && opener.isConnected && opener !== page.body
+        const isThere = opener?.isConnected && opener !== page.body
         const next = isThere ? opener : list
         next?.focus({ preventScroll: true })
       }, 50)
