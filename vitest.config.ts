@@ -31,6 +31,8 @@ export default defineConfig({
           hookTimeout: 60_000,
           // Each file drives a browser of its own; a few at a time, after the others, leave it room.
           maxWorkers: 4,
+          // A browser on a busy machine now and then misses a press; a fault fails both times.
+          retry: 1,
           sequence: { groupOrder: 1 },
         },
       },

@@ -44,9 +44,12 @@ it('keeps a page with every kind of block, and shows it to people outside until 
   }
   /** On to the empty line below the block that was just filled. */
   const goOn = async () => {
-    await text.locator(':scope > p').last().click()
-    // Coming from a field within the text, the caret is there a moment after the click.
-    await page.waitForFunction(() => getSelection()?.anchorNode?.nodeName === 'P')
+    // A film or drawing above that is still loading can push the line away from under the pointer.
+    const isThere = async () => {
+      await text.locator(':scope > p').last().click()
+      return page.evaluate(() => getSelection()?.anchorNode?.nodeName)
+    }
+    await expect.poll(isThere).toBe('P')
   }
   const choose = async (name: string, chosen: ReturnType<typeof file>) => {
     await add(name)
