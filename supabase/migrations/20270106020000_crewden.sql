@@ -64,6 +64,9 @@ create index on public.ledgra_pay_run_lines using gin (adjustment_ids) where adj
 
 -- ---------------------------------------------------------------- records
 
+-- Whose the records of each table are, as `protect_people` was told.
+create table app.people_kinds (name text primary key, owner_right text not null, people text[] not null, seen text not null);
+
 create table app.people_record (
   id uuid primary key default gen_random_uuid(),
   workspace_id uuid not null,
@@ -1121,6 +1124,12 @@ alter table public.crewden_training_enrollments add foreign key (course_id) refe
 
 -- ---------------------------------------------------------------- pay and expenses, as HR sees them
 
+-- What somebody claims back is an expense in finance, so that no receipt is repaid twice.
+create view public.crewden_expense_claims with (security_invoker = true) as
+select e.id, c.workspace_id, e.company_id, e.created_at, e.description as title, e.notes as description, e.amount, e.currency, e.date as expense_date,
+  case e.status when 'reimbursed' then 'paid' when 'pending' then 'submitted' else e.status end as status, e.submitted_by
+from public.ledgra_expenses e join public.ledgra_companies c on c.id = e.company_id;
+
 create view public.crewden_payroll_runs with (security_invoker = true) as
 select r.id, c.workspace_id, r.company_id, r.created_at, coalesce('Pay run ' || r.run_number, 'Pay run') as run_name, r.pay_period_start as period_start,
   r.pay_period_end as period_end, r.payment_date, r.currency, r.employee_count, r.gross_total as total_gross, r.withheld_total as total_deductions,
@@ -1495,8 +1504,34 @@ begin
   execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_add);
   execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_change);
   execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_change);
-  execute format('comment on table %s is %L', p_table, p_right);
+  insert into app.people_kinds values (p_table::text, p_right, p_people, p_seen);
 end $$;
+
+create or replace function public.crewden_records_of(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_workspace constant uuid := (select workspace_id from public.crewden_employees where id = p_id);
+  v_is_own constant boolean := p_id = any (app.my_people());
+  v_is_judged constant boolean := p_id = any (app.my_judged_people());
+  v_open constant text[] := array(
+    select unnest('{held,own,asked,given,booked,shared,hr}'::text[]) where v_workspace = any (app.my_hr_workspaces())
+    union all select unnest('{private,cases}'::text[]) where v_workspace = any (app.my_case_workspaces())
+    union all select 'pay' where v_workspace = any (app.my_pay_workspaces('payroll.view')));
+  k record;
+  v_count int;
+  v_counts jsonb := '{}';
+begin
+  for k in select * from app.people_kinds where people <> '{}' loop
+    continue when v_is_judged and k.owner_right = any ('{hr,cases}');
+    continue when k.owner_right <> all (v_open) and not (v_is_own and k.owner_right <> all ('{hr,cases}'));
+    execute format('select count(*) from public.%I where (%s) and (%s)', k.name,
+      (select string_agg(format('%I = $1', c), ' or ') from unnest(k.people) c), case when k.owner_right = any (v_open) then 'true' else k.seen end)
+    into v_count using p_id;
+    if v_count > 0 then v_counts := v_counts || jsonb_build_object(k.name, v_count); end if;
+  end loop;
+  return v_counts;
+end $$;
+
+select app.offer('public.crewden_records_of(uuid)', 'authenticated');
 
 create or replace function app.complete_people_record() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -2030,8 +2065,8 @@ select app.announce('public.crewden_notifications');
 -- HR that looks after pay sees what finance pays.
 create policy hr_reads on public.ledgra_pay_runs for select to authenticated using (company_id = any ((select app.my_hr_pay_companies())::uuid[]));
 create policy hr_reads on public.ledgra_pay_run_lines for select to authenticated using (company_id = any ((select app.my_hr_pay_companies())::uuid[]));
-grant select on public.crewden_payroll_runs, public.crewden_payslips to authenticated, service_role;
-revoke all on public.crewden_payroll_runs, public.crewden_payslips from anon;
+revoke all on public.crewden_payroll_runs, public.crewden_payslips, public.crewden_expense_claims from anon, authenticated;
+grant select on public.crewden_payroll_runs, public.crewden_payslips, public.crewden_expense_claims to authenticated, service_role;
 
 create trigger guard_people before insert or update on public.crewden_employees for each row
   when (current_user = 'authenticated') execute function app.guard_people();

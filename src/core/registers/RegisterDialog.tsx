@@ -53,7 +53,7 @@ export function RegisterDialog<Row extends Entry>({
       onClose={onClose}
     >
       {fields
-        .filter((field) => isAsked(field, values))
+        .filter((field) => isAsked(field, values) && (entry || field.form !== 'change'))
         .map((field) => (
           <RegisterInput
             key={field.key}

@@ -76,6 +76,7 @@ function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
         />
       )
     case 'moment':
+    case 'wallTime':
       return (
         <Input type="datetime-local" required={required} value={value} onValueChange={onChange} />
       )

@@ -33,6 +33,7 @@ export function toForm<Row extends Entry>({ id, fields }: Register<Row>, row?: R
     // Seconds, which the database adds, are no part of what was typed.
     if (field.kind === 'time') return [field.key, String(stored ?? '').slice(0, 5)]
     if (Array.isArray(stored)) return [field.key, stored.join(', ')]
+    if (field.kind === 'wallTime') return [field.key, String(stored ?? '').slice(0, 16)]
     if (field.kind === 'moment' && stored) return [field.key, toLocalTime(String(stored))]
     return [field.key, stored === null || stored === undefined ? '' : String(stored)]
   })
@@ -85,7 +86,7 @@ export function statusChange<Row extends Entry>(
   { statuses }: Register<Row>,
   status: string,
   now = new Date(),
-): Record<string, string | boolean | null> {
+): Record<string, string | number | boolean | null> {
   if (!statuses) return {}
   const stamps = statuses.values[status]?.stamps ?? {}
   const columns = typeof stamps === 'string' ? { [stamps]: 'now' } : stamps

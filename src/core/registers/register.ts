@@ -24,7 +24,8 @@ export interface RegisterField<Row> {
   key: keyof Row & string
   label: string
   /**
-   * A short text unless told otherwise. "number" is a whole one, "moment" a day with its time, "tags" a list of
+   * A short text unless told otherwise. "number" is a whole one, "moment" a day with its time ("wallTime" as the
+   * clock on the wall shows it, in no zone), "tags" a list of
    * words, "money" an amount in the currency that `currency` names. "data" is stored as JSON, and `input` shows it.
    */
   kind?:
@@ -37,6 +38,7 @@ export interface RegisterField<Row> {
     | 'day'
     | 'time'
     | 'moment'
+    | 'wallTime'
     | 'choice'
     | 'flag'
     | 'tags'
@@ -58,7 +60,8 @@ export interface RegisterField<Row> {
   isWide?: boolean
   /** Where it shows: in the list and the dialog unless told otherwise. "more" starts as a hidden column. */
   list?: boolean | 'more'
-  form?: boolean
+  /** "change" asks for it only once the entry is there. */
+  form?: boolean | 'change'
   /** Asked for only while the other values make it matter; it is stored empty otherwise. */
   when?: (values: FormValues) => boolean
   /** A mistake in what was typed. */
@@ -74,7 +77,7 @@ export interface RegisterField<Row> {
   }) => ReactNode
 }
 
-export type Stamp = 'now' | 'today' | boolean | null
+export type Stamp = 'now' | 'today' | boolean | number | null
 
 export interface RegisterStatus<Row> {
   label: string

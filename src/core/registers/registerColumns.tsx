@@ -12,6 +12,7 @@ const widths: Partial<Record<NonNullable<RegisterField<unknown>['kind']>, number
   money: 130,
   day: 120,
   moment: 170,
+  wallTime: 170,
   flag: 90,
   choice: 140,
 }
@@ -31,6 +32,7 @@ function shown<Row>(
     case 'day':
       return writtenDay(text.slice(0, 10))
     case 'moment':
+    case 'wallTime':
       return new Date(text).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
     case 'time':
       return text.slice(0, 5)

@@ -66,8 +66,35 @@ begin
   execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_add);
   execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_change);
   execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_change);
-  execute format('comment on table %s is %L', p_table, p_right);
+  insert into app.people_kinds values (p_table::text, p_right, p_people, p_seen);
 end $$;
+
+-- How many records of each kind are about somebody, as far as the caller may read them: worked out at once, since the row
+-- rules of a hundred tables take their time.
+create or replace function public.crewden_records_of(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_workspace constant uuid := (select workspace_id from public.crewden_employees where id = p_id);
+  v_is_own constant boolean := p_id = any (app.my_people());
+  v_is_judged constant boolean := p_id = any (app.my_judged_people());
+  v_open constant text[] := array(
+    select unnest('{held,own,asked,given,booked,shared,hr}'::text[]) where v_workspace = any (app.my_hr_workspaces())
+    union all select unnest('{private,cases}'::text[]) where v_workspace = any (app.my_case_workspaces())
+    union all select 'pay' where v_workspace = any (app.my_pay_workspaces('payroll.view')));
+  k record;
+  v_count int;
+  v_counts jsonb := '{}';
+begin
+  for k in select * from app.people_kinds where people <> '{}' loop
+    continue when v_is_judged and k.owner_right = any ('{hr,cases}');
+    continue when k.owner_right <> all (v_open) and not (v_is_own and k.owner_right <> all ('{hr,cases}'));
+    execute format('select count(*) from public.%I where (%s) and (%s)', k.name,
+      (select string_agg(format('%I = $1', c), ' or ') from unnest(k.people) c), case when k.owner_right = any (v_open) then 'true' else k.seen end)
+    into v_count using p_id;
+    if v_count > 0 then v_counts := v_counts || jsonb_build_object(k.name, v_count); end if;
+  end loop;
+  return v_counts;
+end $$;
+select app.offer('public.crewden_records_of(uuid)', 'authenticated');
 
 -- What the writer of a record leaves to the database. p_completes names
 --   names      for a person's column, those for their name and department as they are now
