@@ -51,13 +51,17 @@ begin
     when 'shared' then v_here when 'booked' then v_here
     when 'notices' then format('%s and status = ''published'' or %s', v_here, v_hr)
     when 'hr' then v_decides
-    when 'cases' then format('%s or created_by = (select auth.uid()) or id = any ((select app.my_unnamed_records())::uuid[])', v_decides)
+    when 'cases' then format('%s or created_by = (select auth.uid())', v_decides)
     when 'pay' then format('workspace_id = any ((select app.my_pay_workspaces(''payroll.view''))::uuid[]) or %s', v_mine)
     else format('%s or (%s) and %s', v_hr, v_mine, p_seen) end;
   v_add := case
     when p_right = any ('{booked,own,private,asked,cases}') then format('%s or %s', v_decides, v_own)
     when p_right = 'given' then format('%s or %I = any ((select app.my_people())::uuid[])', v_decides, p_people[2])
     else v_decides end;
+  if p_completes ? 'author' then
+    v_read := v_read || ' or is_anonymous and app.wrote_unnamed(id)';
+    v_add := v_add || ' or is_anonymous and app.wrote_unnamed(id)';
+  end if;
   v_change := case
     when p_right = any ('{booked,own,private}') then format('%s or %s', v_decides, v_own)
     when p_right = 'asked' then format('%s or %s and status = %L', v_decides, v_own, p_completes #>> '{decided,status}')
@@ -66,7 +70,7 @@ begin
   execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_add);
   execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_change);
   execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_change);
-  insert into app.people_kinds values (p_table::text, p_right, p_people, p_seen);
+  insert into app.people_kinds select relname, p_right, p_people, p_seen from pg_class where oid = p_table;
 end $$;
 
 -- How many records of each kind are about somebody, as far as the caller may read them: worked out at once, since the row
@@ -118,7 +122,7 @@ begin
   for v in select key, value from jsonb_each(v_completes -> 'names') loop
     if v_new -> v.key is distinct from v_old -> v.key and v_new ->> v.key is not null then
       select v_set || jsonb_build_object(v.value ->> 0, e.first_name || ' ' || e.last_name)
-        || case when v.value ->> 1 is null then '{}' else jsonb_build_object(v.value ->> 1, d.name) end into v_set
+        || case when v.value ->> 1 is null then '{}'::jsonb else jsonb_build_object(v.value ->> 1, d.name) end into v_set
       from public.crewden_employees e left join public.crewden_departments d on d.id = e.department_id where e.id = (v_new ->> v.key)::uuid;
     end if;
   end loop;
@@ -161,13 +165,18 @@ begin
   if not (p_new ->> 'is_anonymous')::boolean then
     return jsonb_build_object('created_at', date_trunc('day', now(), 'UTC'), 'updated_at', date_trunc('day', now(), 'UTC'));
   end if;
+  if auth.uid() is not null and coalesce((p_new ->> p_column)::uuid <> all (app.my_people()), true)
+    and (p_new ->> 'workspace_id')::uuid <> all (app.my_case_workspaces() || app.my_hr_workspaces()) then
+    raise exception 'This can only be written by somebody who works here.' using errcode = '42501';
+  end if;
   insert into app.unnamed_authors (record_id, user_id) values (p_id, auth.uid());
   return jsonb_build_object(p_column, null, 'created_by', null, 'created_at', date_trunc('day', now(), 'UTC'),
-    'updated_at', date_trunc('day', now(), 'UTC')) || case when p_new ? 'reviewer_name' then '{"reviewer_name": null}' else '{}' end;
+    'updated_at', date_trunc('day', now(), 'UTC')) || case when p_new ? 'reviewer_name' then '{"reviewer_name": null}'::jsonb else '{}' end;
 end $$;
 
-create or replace function app.my_unnamed_records() returns uuid[] language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(record_id), '{}') from app.unnamed_authors where user_id = auth.uid()
+-- Asked for every row, and volatile: whoever adds a record reads it back in the same statement.
+create or replace function app.wrote_unnamed(p_id uuid) returns boolean language sql volatile security definer set search_path = '' as $$
+  select exists (select from app.unnamed_authors where record_id = p_id and user_id = auth.uid())
 $$;
 
 -- The current time in milliseconds, in digits and capital letters: "MR-M5X2K9QA".
@@ -221,7 +230,7 @@ end $$;
 -- The placeholders of a text, in their order, each as often as it is used.
 create or replace function app.note_variables() returns trigger language plpgsql set search_path = '' as $$
 begin
-  new.variables := coalesce((select jsonb_agg(found[1] order by n) from regexp_matches(new.content, '\{\{[A-Za-z0-9_]+\}\}', 'g') with ordinality m (found, n)), '[]');
+  new.variables := coalesce((select jsonb_agg(word[1] order by n) from regexp_matches(new.content, '\{\{[A-Za-z0-9_]+\}\}', 'g') with ordinality m (word, n)), '[]');
   return new;
 end $$;
 

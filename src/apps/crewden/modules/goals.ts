@@ -35,10 +35,10 @@ export default defineModule({
     badges: ['goal_type', 'priority'],
     text: 'description',
     bar: ({ progress }) => progress,
-    facts: ({ progress, key_results }) => {
+    facts: ({ key_results }) => {
       const results = readList(key_results)
       const done = results.filter((result) => readObject(result).done === true).length
-      return [`${progress}%`, results.length > 0 && `Key Results: ${done}/${results.length}`]
+      return [results.length > 0 && `Key Results: ${done}/${results.length}`]
     },
   },
 })

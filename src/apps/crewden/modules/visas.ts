@@ -42,7 +42,11 @@ export default defineModule({
   ],
   statuses: {
     active: { verb: 'Approve', from: ['processing'] },
-    renewal_pending: { verb: 'Start Renewal', from: ['active'] },
+    renewal_pending: {
+      verb: 'Start Renewal',
+      from: ['active'],
+      when: ({ expiry_date }) => (daysLeft(expiry_date, localToday()) ?? 91) <= 90,
+    },
     processing: { verb: 'Processing', from: ['renewal_pending'] },
     suspended: { verb: 'Suspend', from: ['active'] },
   },

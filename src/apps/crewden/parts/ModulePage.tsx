@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, use, useMemo, useState } from 'react'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import type { FieldChoice, Register } from '#core/registers/register.ts'
+import type { Command } from '#core/ui/commands.ts'
 import { DayWriterContext } from '#core/ui/dayText.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -65,18 +66,14 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
     const look = module.card as CardLook<ModuleEntry> | undefined
     const { asks } = module
     const [subject] = module.people
+    const ask = (row: ModuleEntry): Command[] =>
+      asks && own.isOpen?.(row) && decides(module.right, me) && asks.from.includes(row.status ?? '')
+        ? [{ id: `${own.id}.ask.${row.id}`, label: asks.verb, run: () => setAsked(row) }]
+        : []
     return {
       ...own,
       ...(aboutId && subject && { only: { [subject]: aboutId } }),
-      actions: (row) => [
-        ...(asks &&
-        own.isOpen?.(row) &&
-        decides(module.right, me) &&
-        asks.from.includes(row.status ?? '')
-          ? [{ id: `${own.id}.ask.${row.id}`, label: asks.verb, run: () => setAsked(row) }]
-          : []),
-        ...rowActions(module, row, me),
-      ],
+      actions: (row) => [...ask(row), ...rowActions(module, row, me)],
       card:
         look &&
         ((row, status, next) => (
@@ -85,7 +82,7 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
             look={look}
             register={own}
             status={status}
-            next={next}
+            next={[...next, ...ask(row)]}
             told={told(row)}
           />
         )),

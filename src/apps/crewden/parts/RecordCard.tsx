@@ -78,7 +78,7 @@ export function RecordCard({ row, look, register, status, next, told }: RecordCa
         </div>
       )}
       <footer className="relative z-1 mt-auto flex flex-wrap items-center gap-2 pt-1 text-muted-foreground text-xs">
-        <span className="mr-auto">{timeAgo(String(row.created_at), new Date())}</span>
+        <span className="mr-auto">{ageOf(String(row.created_at), told)}</span>
         {details.length > 0 && (
           <Button variant="ghost" size="sm" onClick={() => setOpen(!isOpen)}>
             {isOpen ? 'Hide' : 'Details'}
@@ -91,6 +91,10 @@ export function RecordCard({ row, look, register, status, next, told }: RecordCa
     </>
   )
 }
+
+/** Some kinds only know their day, so that no time tells who wrote them. */
+const ageOf = (moment: string, { day }: Told) =>
+  /T00:00:00(\+|Z)/.test(moment) ? day(moment.slice(0, 10)) : timeAgo(moment, new Date())
 
 function FactText({ fact, isBadge }: { fact: Fact; isBadge?: boolean }) {
   if (!fact) return null

@@ -117,6 +117,8 @@ export interface LineToSave extends PayLineFigures {
   employee_id: string
   employee_name: string
   department: string | null
+  /** What was agreed on top and is in here. */
+  adjustment_ids: string[]
 }
 
 export interface RunToSave extends PayPeriod {

@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest'
+import { periodPay } from '../payroll/periodPay.ts'
+import { placePeople } from './orgChart.ts'
+
+it('places everyone once, below whom they report to and beside nobody, whatever circle they are in', () => {
+  const team = (id: string, manager_id: string | null = null) => ({ id, manager_id })
+  const people = [
+    team('boss'),
+    ...['a', 'b', 'c'].map((id) => team(id, 'boss')),
+    ...['d', 'e'].map((id) => team(id, 'b')),
+    team('stray', 'gone'),
+    team('x', 'y'),
+    team('y', 'x'),
+    team('self', 'self'),
+  ]
+  const { places, width } = placePeople(people)
+  expect(places.map(({ person }) => person.id).sort()).toEqual(people.map(({ id }) => id).sort())
+  const at = Object.fromEntries(places.map((place) => [place.person.id, place]))
+  expect(at.b!.y).toBeGreaterThan(at.boss!.y)
+  expect(at.b!.x).toBe(at.boss!.x)
+  expect((at.d!.x + at.e!.x) / 2).toBe(at.b!.x)
+  for (const one of places) {
+    expect(one.x + 176).toBeLessThanOrEqual(width)
+    const beside = places.filter((other) => other !== one && other.y === one.y)
+    for (const other of beside) expect(Math.abs(other.x - one.x)).toBeGreaterThanOrEqual(176 + 32)
+  }
+})
+
+it('pays each day at what held on it', () => {
+  const person = {
+    id: 'p',
+    salary: 6000,
+    hire_date: '2025-01-01',
+    termination_date: '2027-06-20',
+    salaries: [
+      { from: '2025-01-01', salary: 3000 },
+      { from: '2027-06-16', salary: 6000 },
+    ],
+  }
+  const week = { start_date: '2027-06-07', end_date: '2027-06-13' }
+  const leave = [{ ...week, employee_id: 'p', days: 7, unpaid: true }]
+  const paid = (who: typeof person & { unpaid?: (typeof week)[] }, records = leave) => {
+    const { base_salary, unpaid_days } = periodPay(who, records, '2027-06-01', '2027-06-30')
+    return Math.round((base_salary * (30 - unpaid_days) * 100) / 30) / 100
+  }
+  // Eight days at 100, five at 200.
+  expect(paid(person)).toBe(1800)
+  // A sabbatical takes the same days off, and none of them twice.
+  expect(paid({ ...person, unpaid: [week] }, [])).toBe(1800)
+  expect(paid({ ...person, unpaid: [week] })).toBe(1800)
+  expect(periodPay(person, [], '2027-05-01', '2027-05-31').base_salary).toBe(3000)
+})
