@@ -20,6 +20,7 @@ export default defineModule({
     choice('condition', 'new good fair poor'),
     text('location'),
   ],
+  assigns: 'assigned_to',
   statuses: {
     available: { verb: 'Make available', from: ['in_repair'] },
     assigned: {},

@@ -10,7 +10,7 @@ export default defineModule({
   people: ['employee_id'],
   messages: { added: 'Employee enrolled', refused: 'Failed to enroll' },
   fields: [
-    course('course_id', { label: 'Course', required: true }),
+    course('course_id', { label: 'Course', required: true, isKept: true }),
     person('employee_id', { required: true }),
   ],
 })

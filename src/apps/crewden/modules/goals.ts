@@ -34,7 +34,7 @@ export default defineModule({
     ],
     badges: ['goal_type', 'priority'],
     text: 'description',
-    bar: ({ progress }) => progress,
+    slider: 'progress',
     facts: ({ key_results }) => {
       const results = readList(key_results)
       const done = results.filter((result) => readObject(result).done === true).length

@@ -39,6 +39,7 @@ export default defineModule({
     text('parking_spot'),
     long('notes'),
   ],
+  assigns: 'assigned_to',
   statuses: {
     available: { verb: 'Ready', from: ['in_service'] },
     assigned: {},

@@ -22,6 +22,7 @@ import { coursesOf } from '../records/courses.ts'
 import type { Module } from '../records/module.ts'
 import { departments, nameOf } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
+import { AssignDialog } from './AssignDialog.tsx'
 import { rowActions } from './moduleActions.ts'
 import { RecordCard } from './RecordCard.tsx'
 
@@ -43,6 +44,7 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
   const courses = useQuery(coursesOf(needsCourses ? workspaceId : undefined))
   const writeDay = use(DayWriterContext)
   const [asked, setAsked] = useState<ModuleEntry>()
+  const [assigned, setAssigned] = useState<ModuleEntry>()
 
   const register = useMemo((): Register<ModuleEntry> => {
     const own = asRegister(module, me, {
@@ -70,10 +72,20 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
       asks && own.isOpen?.(row) && decides(module.right, me) && asks.from.includes(row.status ?? '')
         ? [{ id: `${own.id}.ask.${row.id}`, label: asks.verb, run: () => setAsked(row) }]
         : []
+    const assign = (row: ModuleEntry): Command[] =>
+      module.assigns && decides(module.right, me)
+        ? [
+            {
+              id: `${own.id}.assign.${row.id}`,
+              label: row[module.assigns] ? 'Reassign' : 'Assign',
+              run: () => setAssigned(row),
+            },
+          ]
+        : []
     return {
       ...own,
       ...(aboutId && subject && { only: { [subject]: aboutId } }),
-      actions: (row) => [...ask(row), ...rowActions(module, row, me)],
+      actions: (row) => [...ask(row), ...assign(row), ...rowActions(module, row, me)],
       card:
         look &&
         ((row, status, next) => (
@@ -82,7 +94,12 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
             look={look}
             register={own}
             status={status}
-            next={[...next, ...ask(row)]}
+            next={[...next, ...ask(row), ...assign(row)]}
+            onChange={
+              mayAdd(module.right, me) && own.isOpen?.(row)
+                ? (change) => moduleRecords(module).update({ id: row.id, ...change } as never)
+                : undefined
+            }
             told={told(row)}
           />
         )),
@@ -101,6 +118,14 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
             canEdit={mayAdd(module.right, me)}
             buttons={buttons}
           />
+          {assigned && (
+            <AssignDialog
+              module={module}
+              row={assigned}
+              people={people}
+              onClose={() => setAssigned(undefined)}
+            />
+          )}
           {asked && module.asks && (
             <AskDialog module={module} row={asked} onClose={() => setAsked(undefined)} />
           )}

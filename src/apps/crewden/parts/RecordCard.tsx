@@ -6,6 +6,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { Progress } from '#core/ui/Progress.tsx'
+import { Slider } from '#core/ui/Slider.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
 import type { ModuleEntry } from '../records/asRegister.ts'
 import type { CardLook, Fact, Told } from '../records/cardLook.ts'
@@ -17,6 +18,8 @@ interface RecordCardProps {
   status: ReactNode
   next: Command[]
   told: Told
+  /** Saves what is changed on the card itself; missing for whoever may not. */
+  onChange?: (change: object) => unknown
 }
 
 const edges = {
@@ -26,7 +29,7 @@ const edges = {
 }
 
 /** One record as its kind describes it. What can be done next stands at the foot. */
-export function RecordCard({ row, look, register, status, next, told }: RecordCardProps) {
+export function RecordCard({ row, look, register, status, next, told, onChange }: RecordCardProps) {
   const [isOpen, setOpen] = useState(false)
   const edge = look.edge?.(row, told.today)
   const under = look.under(row, told).filter(Boolean)
@@ -62,6 +65,13 @@ export function RecordCard({ row, look, register, status, next, told }: RecordCa
       {text ? <p className="line-clamp-2 whitespace-pre-line">{String(text)}</p> : null}
       {look.scores && <Scores scores={look.scores(row)} />}
       {typeof bar === 'number' && <Progress label="" value={bar} />}
+      {look.slider && (
+        <ShareSlider
+          key={String(row[look.slider])}
+          value={Number(row[look.slider])}
+          onSave={onChange && ((value) => onChange({ [look.slider!]: value }))}
+        />
+      )}
       {facts.length > 0 && (
         <ul className="flex flex-wrap gap-x-3 gap-y-1 text-muted-foreground text-xs">
           {facts.map((fact, at) => (
@@ -89,6 +99,29 @@ export function RecordCard({ row, look, register, status, next, told }: RecordCa
         ))}
       </footer>
     </>
+  )
+}
+
+function ShareSlider({
+  value,
+  onSave,
+}: {
+  value: number
+  onSave: ((value: number) => unknown) | undefined
+}) {
+  const [moved, setMoved] = useState(value)
+  return (
+    <Slider
+      aria-label="Progress"
+      className="relative z-1"
+      min={0}
+      max={100}
+      step={5}
+      value={moved}
+      disabled={!onSave}
+      onValueChange={setMoved}
+      onValueCommitted={onSave}
+    />
   )
 }
 

@@ -1,4 +1,6 @@
-import { Check, Coins, Pin, PinOff } from 'lucide-react'
+import { Check, Coins, Copy, Pin, PinOff } from 'lucide-react'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import type { Command } from '#core/ui/commands.ts'
@@ -49,6 +51,32 @@ export function rowActions(module: Module, row: ModuleEntry, me: Me): Command[] 
             },
           ]
         : []
+    case 'crewden_document_templates':
+      return [
+        {
+          id: `template.copy.${row.id}`,
+          label: 'Duplicate',
+          icon: Copy,
+          run: () =>
+            write({
+              run: async () => {
+                const { name, category, description, content, workspace_id } = row
+                const copy = {
+                  name: `${name} (Copy)`,
+                  category,
+                  description,
+                  content,
+                  workspace_id,
+                }
+                const rows = supabase.from('crewden_document_templates')
+                dataOf(await rows.insert(copy as never))
+              },
+              changes: ['crewden_document_templates'],
+              success: 'Template duplicated',
+              failure: 'Failed to duplicate',
+            }),
+        },
+      ]
     case 'crewden_loans':
       return isDecider && row.status === 'active' && Number(row.outstanding_balance) > 0
         ? [

@@ -101,6 +101,16 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
       }
     })
 
+  // The currency of a new amount; the database writes it, and each record keeps its own.
+  if (fields.some(({ kind }) => kind === 'money') && !fields.some(({ key }) => key === 'currency'))
+    fields.push({
+      key: 'currency',
+      label: 'Currency',
+      list: false,
+      form: false,
+      initial: me.currency,
+    })
+
   return defineRegister<ModuleEntry>({
     id: module.table.replace('crewden_', 'crew-'),
     noun: module.noun,

@@ -33,6 +33,8 @@ export interface CardLook<Row> {
   facts?: (row: Row, told: Told) => Fact[]
   /** A share of 100, as a bar. */
   bar?: (row: Row) => number | false
+  /** A share of 100 that is moved in steps of 5 and saved when it is let go. */
+  slider?: keyof Row & string
   /** Scores from 1 to 5. */
   scores?: (row: Row) => readonly (readonly [string, number | null])[]
   /** The colour of the left edge, for what must not be missed. */

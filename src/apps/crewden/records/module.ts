@@ -52,6 +52,8 @@ export interface Module<T extends ModuleTable = ModuleTable> {
   statuses?: Record<string, Omit<RegisterStatus<Row<T>>, 'label' | 'tone'>>
   /** A text that a status asks for, such as how something was resolved. */
   asks?: { status: string; verb: string; from: readonly string[]; column: keyof Row<T> & string }
+  /** The column with whoever has the thing, given out and taken back by a dialog of its own. */
+  assigns?: keyof Row<T> & string
   /** Cards in place of a table. */
   card?: CardLook<Row<T>>
   /** The newest entry comes at the end. */

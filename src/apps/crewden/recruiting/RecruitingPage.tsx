@@ -111,6 +111,7 @@ export default function RecruitingPage() {
             {() => (
               <Board
                 label="Applicants"
+                emptyText="No applicants"
                 className="min-h-0 flex-1 px-6"
                 columns={columns}
                 cardId={({ id }) => id}
