@@ -1122,25 +1122,6 @@ create index on public.crewden_applicants (job_posting_id);
 alter table public.crewden_job_postings add foreign key (department_id) references public.crewden_departments (id) on delete set null;
 alter table public.crewden_training_enrollments add foreign key (course_id) references public.crewden_training_courses (id) on delete cascade;
 
--- ---------------------------------------------------------------- pay and expenses, as HR sees them
-
--- What somebody claims back is an expense in finance, so that no receipt is repaid twice.
-create view public.crewden_expense_claims with (security_invoker = true) as
-select e.id, c.workspace_id, e.company_id, e.created_at, e.description as title, e.notes as description, e.amount, e.currency, e.date as expense_date,
-  case e.status when 'reimbursed' then 'paid' when 'pending' then 'submitted' else e.status end as status, e.submitted_by
-from public.ledgra_expenses e join public.ledgra_companies c on c.id = e.company_id;
-
-create view public.crewden_payroll_runs with (security_invoker = true) as
-select r.id, c.workspace_id, r.company_id, r.created_at, coalesce('Pay run ' || r.run_number, 'Pay run') as run_name, r.pay_period_start as period_start,
-  r.pay_period_end as period_end, r.payment_date, r.currency, r.employee_count, r.gross_total as total_gross, r.withheld_total as total_deductions,
-  r.net_total as total_net, case r.status when 'paid' then 'completed' else r.status end as status, r.paid_by as processed_by, r.paid_at as processed_at
-from public.ledgra_pay_runs r join public.ledgra_companies c on c.id = r.company_id;
-
-create view public.crewden_payslips with (security_invoker = true) as
-select l.id, l.pay_run_id as payroll_run_id, app.as_id(replace(l.employee_id, 'hr-', '')) as employee_id, l.employee_name, l.department, l.base_salary,
-  l.bonus + l.overtime_pay as allowances, l.unpaid_pay + l.other_deductions as deductions,
-  l.gross_pay - l.other_deductions - l.net_pay as tax, l.net_pay, case r.status when 'paid' then 'paid' else 'pending' end as status
-from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id;
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function app.guard_pay_of_hr();
@@ -1148,6 +1129,7 @@ drop function app.guard_pay_of_hr();
 create or replace function app.plan_people_day(p_workspace_id uuid) returns void language sql security definer set search_path = '' as $$
   select public.schedule_work('crewden-daily', jsonb_build_object('workspace_id', p_workspace_id),
     (current_date + 1)::timestamptz, format('%s %s', p_workspace_id, current_date + 1))
+  where exists (select from public.workspaces where id = p_workspace_id)
 $$;
 
 create or replace function app.tell_person(p_workspace_id uuid, p_users uuid[], p_title text, p_detail text, p_place text) returns void
@@ -1497,6 +1479,8 @@ begin
     when p_right = 'given' then format('%s or %I = any ((select app.my_people())::uuid[])', v_decides, p_people[2])
     else v_decides end;
   if p_completes ? 'author' then
+    -- Column by column, so that nobody compares in which transaction a record was written.
+    perform app.hide_columns(p_table, '');
     v_read := v_read || ' or is_anonymous and app.wrote_unnamed(id)';
     v_add := v_add || ' or is_anonymous and app.wrote_unnamed(id)';
   end if;
@@ -1798,11 +1782,16 @@ language sql stable security definer set search_path = '' as $$
     'handles_cases', p_workspace_id = any (app.my_case_workspaces()),
     'sees_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.view')),
     'edits_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.edit')),
-    'currency', app.people_currency(p_workspace_id))
+    'currency', app.people_currency(p_workspace_id),
+    'has_finance', exists (select from public.ledgra_companies where workspace_id = p_workspace_id))
   where p_workspace_id = any ((select app.my_workspaces())::uuid[])
 $$;
 
 select app.offer('public.crewden_me(uuid)', 'authenticated');
+
+create or replace function app.workspace_of_company(p_company_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
+  select workspace_id from public.ledgra_companies where id = p_company_id
+$$;
 
 create or replace function app.people_currency(p_workspace_id uuid) returns text language sql stable security definer set search_path = '' as $$
   select coalesce((select base_currency from public.ledgra_companies where workspace_id = p_workspace_id order by created_at, id limit 1), 'USD')
@@ -1882,7 +1871,8 @@ create or replace function app.pay_facts(p_employee_id uuid) returns jsonb langu
     'adjustments', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
       'day', effective_date, 'is_recurring', is_recurring) order by effective_date, id), '[]')
       from public.crewden_payroll_adjustments a where employee_id = p_employee_id and status = 'approved'
-        and (is_recurring or not exists (select from public.ledgra_pay_run_lines l where l.adjustment_ids @> array[a.id]))))
+        and (is_recurring or not exists (
+          select from public.ledgra_pay_run_lines l where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id]))))
 $$;
 
 create or replace function public.crewden_my_payslips(p_workspace_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
@@ -1919,12 +1909,6 @@ begin
 end $$;
 
 select app.offer('public.crewden_process_pay_run(uuid,numeric,uuid)', 'authenticated');
-
-create or replace function public.crewden_estimate_pay(p_salary numeric) returns jsonb language sql immutable set search_path = '' as $$
-  select jsonb_build_object('tax', round(p_salary * 0.15, 2), 'net_pay', round(p_salary * 0.85, 2))
-$$;
-
-select app.offer('public.crewden_estimate_pay(numeric)', 'authenticated');
 
 create or replace function app.my_pay_workspaces(p_capability text) returns uuid[]
 language sql stable security definer set search_path = '' as $$
@@ -2023,6 +2007,26 @@ end $$;
 select app.offer('public.ledgra_save_pay_run(uuid,jsonb,jsonb)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
+
+-- ---------------------------------------------------------------- pay and expenses, as HR sees them
+
+-- What somebody claims back is an expense in finance, so that no receipt is repaid twice.
+create view public.crewden_expense_claims with (security_invoker = true) as
+select e.id, app.workspace_of_company(e.company_id) as workspace_id, e.company_id, e.created_at, e.description as title, e.notes as description, e.amount, e.currency, e.date as expense_date,
+  case e.status when 'reimbursed' then 'paid' when 'pending' then 'submitted' else e.status end as status, e.submitted_by
+from public.ledgra_expenses e;
+
+create view public.crewden_payroll_runs with (security_invoker = true) as
+select r.id, app.workspace_of_company(r.company_id) as workspace_id, r.company_id, r.created_at, coalesce('Pay run ' || r.run_number, 'Pay run') as run_name, r.pay_period_start as period_start,
+  r.pay_period_end as period_end, r.payment_date, r.currency, r.employee_count, r.gross_total as total_gross, r.withheld_total as total_deductions,
+  r.net_total as total_net, case r.status when 'paid' then 'completed' else r.status end as status, r.paid_by as processed_by, r.paid_at as processed_at
+from public.ledgra_pay_runs r;
+
+create view public.crewden_payslips with (security_invoker = true) as
+select l.id, l.pay_run_id as payroll_run_id, app.as_id(replace(l.employee_id, 'hr-', '')) as employee_id, l.employee_name, l.department, l.base_salary,
+  l.bonus + l.overtime_pay as allowances, l.unpaid_pay + l.other_deductions as deductions,
+  l.gross_pay - l.other_deductions - l.net_pay as tax, l.net_pay, case r.status when 'paid' then 'paid' else 'pending' end as status
+from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id;
 
 -- ---------------------------------------------------------------- who may do what
 
@@ -2239,3 +2243,5 @@ create trigger tell_decision after update of status on public.crewden_sabbatical
   execute function app.tell_decision('employee_id', 'Sabbatical', 'purpose', 'programmes/sabbaticals');
 create trigger tell_decision after update of status on public.crewden_uniforms for each row when (new.status <> old.status)
   execute function app.tell_decision('employee_id', 'Uniform', 'item_name', 'things/uniforms');
+
+select app.plan_people_day(workspace_id) from (select distinct workspace_id from public.crewden_employees) w;

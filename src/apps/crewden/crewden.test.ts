@@ -161,6 +161,8 @@ it('keeps a complaint without a name without one, also for whoever handles it', 
   ])
   for (const { client } of [clerk, tom, c.owner])
     expect((await client.from('crewden_grievances').select()).data).toEqual([])
+  // Nor does the order in which things were written tell.
+  expect(await codeOf(handler.client.from('crewden_grievances').select('xmin'))).toBeDefined()
   const named = { is_anonymous: false, resolution: 'Talked' }
   await handler.client.from('crewden_grievances').update(named).eq('id', row!.id)
   const after = (await handler.client.from('crewden_grievances').select().single()).data
@@ -315,6 +317,21 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
   expect((await client.rpc('ledgra_pay_sums', sums)).data).toMatchObject([
     { employee_id: `hr-${ida}`, gross_pay: 2300 },
   ])
+
+  // HR that looks after pay sees the same runs, the clerk none, and Ida her own payslips.
+  const runsOf = async (who: TestUser) =>
+    (await who.client.from('crewden_payroll_runs').select().order('period_end')).data
+  expect(await runsOf(handler)).toMatchObject([
+    { total_net: 500 },
+    { total_net: 1800, status: 'completed' },
+  ])
+  expect(await runsOf(clerk)).toEqual([])
+  const account = await c.backend.user('ida')
+  await c.backend.service
+    .from('workspace_members')
+    .insert({ workspace_id, user_id: account.id, role: 'viewer' })
+  const payslips = await account.client.rpc('crewden_my_payslips', { p_workspace_id: workspace_id })
+  expect(payslips.data).toMatchObject([{ net_pay: 1800 }, { net_pay: 500 }])
 
   const vesting = async () =>
     (

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { periodPay } from '../payroll/periodPay.ts'
 import { placePeople } from './orgChart.ts'
+import { estimatePay } from './payEstimate.ts'
 
 it('places everyone once, below whom they report to and beside nobody, whatever circle they are in', () => {
   const team = (id: string, manager_id: string | null = null) => ({ id, manager_id })
@@ -49,4 +50,12 @@ it('pays each day at what held on it', () => {
   expect(paid({ ...person, unpaid: [week] }, [])).toBe(1800)
   expect(paid({ ...person, unpaid: [week] })).toBe(1800)
   expect(periodPay(person, [], '2027-05-01', '2027-05-31').base_salary).toBe(3000)
+})
+
+it.each([
+  [5000, 750, 4250],
+  [456.78, 68.52, 388.26],
+  [0.1, 0.02, 0.09],
+])('estimates what is left of %d', (salary, tax, net) => {
+  expect(estimatePay(salary)).toEqual({ tax, net })
 })

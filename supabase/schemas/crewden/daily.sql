@@ -1,6 +1,7 @@
 create or replace function app.plan_people_day(p_workspace_id uuid) returns void language sql security definer set search_path = '' as $$
   select public.schedule_work('crewden-daily', jsonb_build_object('workspace_id', p_workspace_id),
     (current_date + 1)::timestamptz, format('%s %s', p_workspace_id, current_date + 1))
+  where exists (select from public.workspaces where id = p_workspace_id)
 $$;
 
 create or replace function app.tell_person(p_workspace_id uuid, p_users uuid[], p_title text, p_detail text, p_place text) returns void

@@ -59,6 +59,8 @@ begin
     when p_right = 'given' then format('%s or %I = any ((select app.my_people())::uuid[])', v_decides, p_people[2])
     else v_decides end;
   if p_completes ? 'author' then
+    -- Column by column, so that nobody compares in which transaction a record was written.
+    perform app.hide_columns(p_table, '');
     v_read := v_read || ' or is_anonymous and app.wrote_unnamed(id)';
     v_add := v_add || ' or is_anonymous and app.wrote_unnamed(id)';
   end if;

@@ -55,10 +55,16 @@ language sql stable security definer set search_path = '' as $$
     'handles_cases', p_workspace_id = any (app.my_case_workspaces()),
     'sees_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.view')),
     'edits_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.edit')),
-    'currency', app.people_currency(p_workspace_id))
+    'currency', app.people_currency(p_workspace_id),
+    'has_finance', exists (select from public.ledgra_companies where workspace_id = p_workspace_id))
   where p_workspace_id = any ((select app.my_workspaces())::uuid[])
 $$;
 select app.offer('public.crewden_me(uuid)', 'authenticated');
+
+-- Whose pay runs these are, also for HR that has no place in the finance company itself.
+create or replace function app.workspace_of_company(p_company_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
+  select workspace_id from public.ledgra_companies where id = p_company_id
+$$;
 
 create or replace function app.people_currency(p_workspace_id uuid) returns text language sql stable security definer set search_path = '' as $$
   select coalesce((select base_currency from public.ledgra_companies where workspace_id = p_workspace_id order by created_at, id limit 1), 'USD')

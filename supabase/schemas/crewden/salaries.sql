@@ -76,7 +76,8 @@ create or replace function app.pay_facts(p_employee_id uuid) returns jsonb langu
     'adjustments', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
       'day', effective_date, 'is_recurring', is_recurring) order by effective_date, id), '[]')
       from public.crewden_payroll_adjustments a where employee_id = p_employee_id and status = 'approved'
-        and (is_recurring or not exists (select from public.ledgra_pay_run_lines l where l.adjustment_ids @> array[a.id]))))
+        and (is_recurring or not exists (
+          select from public.ledgra_pay_run_lines l where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id]))))
 $$;
 
 -- Somebody's own payslips, from every company that paid them, the newest first.
@@ -113,9 +114,3 @@ begin
   perform public.ledgra_move_pay_run(p_id, 'paid', jsonb_build_object('net_total', p_net_total, 'bank_account_id', p_bank_account_id));
 end $$;
 select app.offer('public.crewden_process_pay_run(uuid,numeric,uuid)', 'authenticated');
-
--- A flat 15 % off, to give somebody an idea. Nobody is paid by it.
-create or replace function public.crewden_estimate_pay(p_salary numeric) returns jsonb language sql immutable set search_path = '' as $$
-  select jsonb_build_object('tax', round(p_salary * 0.15, 2), 'net_pay', round(p_salary * 0.85, 2))
-$$;
-select app.offer('public.crewden_estimate_pay(numeric)', 'authenticated');

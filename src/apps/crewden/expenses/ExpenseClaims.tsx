@@ -19,29 +19,22 @@ import { useCrew } from '../records/useCrew.ts'
 const claimsOf = (workspaceId: string | undefined) =>
   tableQuery({
     key: ['crewden-expense-claims', workspaceId ?? null],
-    tables: ['ledgra_expenses', 'ledgra_companies'],
+    tables: ['ledgra_expenses'],
     enabled: Boolean(workspaceId),
     read: async () => {
-      const [claims, companies] = await Promise.all([
-        supabase
-          .from('crewden_expense_claims')
-          .select()
-          .eq('workspace_id', workspaceId!)
-          .order('expense_date', { ascending: false })
-          .order('id')
-          .limit(500),
-        supabase.from('ledgra_companies').select('id').eq('workspace_id', workspaceId!).limit(1),
-      ])
-      return { claims: dataOf(claims) ?? [], hasCompany: (dataOf(companies) ?? []).length > 0 }
+      const claims = supabase
+        .from('crewden_expense_claims')
+        .select()
+        .eq('workspace_id', workspaceId!)
+      const newest = claims.order('expense_date', { ascending: false }).order('id').limit(500)
+      return dataOf(await newest) ?? []
     },
   })
-type Claim = Awaited<
-  ReturnType<NonNullable<ReturnType<typeof claimsOf>['queryFn']>>
->['claims'][number]
+type Claim = Awaited<ReturnType<NonNullable<ReturnType<typeof claimsOf>['queryFn']>>>[number]
 
 /** What people paid for the company. Each claim is an expense in finance, so that no receipt is repaid twice. */
 export default function ExpenseClaims() {
-  const { workspaceId } = useCrew()
+  const { workspaceId, me } = useCrew()
   const navigate = useNavigate()
   const writeDay = use(DayWriterContext)
   const colleagues = useColleagues()
@@ -81,7 +74,7 @@ export default function ExpenseClaims() {
       ),
     },
   ]
-  if (query.data && !query.data.hasCompany) return <NoFinance />
+  if (!me.has_finance) return <NoFinance />
   return (
     <>
       <div className="flex shrink-0 flex-wrap items-center gap-3">
@@ -93,7 +86,7 @@ export default function ExpenseClaims() {
       <DataTable
         label="Expense claims"
         columns={columns}
-        rows={query.data?.claims}
+        rows={query.data}
         query={query}
         rowId={({ id }) => id!}
         onOpen={goToFinance}

@@ -26,7 +26,7 @@ import {
 
 /** The pay runs of the workspace's finance companies. There is one payroll, and this is where HR looks at it. */
 export default function PayrollPage() {
-  const { workspaceId } = useCrew()
+  const { workspaceId, me } = useCrew()
   const navigate = useNavigate()
   const query = useQuery(runsOf(workspaceId))
   const [openId, setOpenId] = useState<string>()
@@ -37,15 +37,14 @@ export default function PayrollPage() {
         <p className="min-w-0 flex-1 text-muted-foreground">
           Everyone is paid in finance, with taxes and days without pay worked out there.
         </p>
-        {query.data?.hasCompany && (
+        {me.has_finance && (
           <Button onClick={() => navigate('/fiscora/pay-runs/runs')}>New pay run</Button>
         )}
       </div>
       <QueryView
         query={query}
-        isEmpty={({ runs }) => runs.length === 0}
         empty={
-          query.data?.hasCompany ? (
+          me.has_finance ? (
             <EmptyState
               icon={Wallet}
               title="No pay runs yet"
@@ -58,7 +57,7 @@ export default function PayrollPage() {
           )
         }
       >
-        {({ runs }) => (
+        {(runs) => (
           <ul className="flex flex-col gap-3">
             {runs.map((run) => (
               <li key={run.id}>
@@ -223,7 +222,10 @@ function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
         await processPayrollRun(run, chosen!)
       }}
     >
-      <Field label="From" help={accounts.length === 0 && 'Finance has no bank account yet.'}>
+      <Field
+        label="From"
+        help={accounts.length === 0 && 'Finance has opened no bank account to you.'}
+      >
         <Select
           value={chosen ?? null}
           onValueChange={setAccount}

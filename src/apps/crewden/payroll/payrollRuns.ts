@@ -9,25 +9,17 @@ import { write } from '#core/data/write.ts'
 export const runsOf = (workspaceId: string | undefined) =>
   tableQuery({
     key: ['crewden-payroll-runs', workspaceId ?? null],
-    tables: ['ledgra_pay_runs', 'ledgra_companies'],
+    tables: ['ledgra_pay_runs'],
     enabled: Boolean(workspaceId),
     read: async () => {
-      const [runs, companies] = await Promise.all([
-        supabase
-          .from('crewden_payroll_runs')
-          .select()
-          .eq('workspace_id', workspaceId!)
-          .order('period_end', { ascending: false })
-          .order('id')
-          .limit(100),
-        supabase.from('ledgra_companies').select('id').eq('workspace_id', workspaceId!).limit(1),
-      ])
-      return { runs: dataOf(runs) ?? [], hasCompany: (dataOf(companies) ?? []).length > 0 }
+      const runs = supabase.from('crewden_payroll_runs').select().eq('workspace_id', workspaceId!)
+      const newest = runs.order('period_end', { ascending: false }).order('id').limit(100)
+      return dataOf(await newest) ?? []
     },
   })
 export type PayrollRun = Awaited<
   ReturnType<NonNullable<ReturnType<typeof runsOf>['queryFn']>>
->['runs'][number]
+>[number]
 
 export const payslipsOf = (runId: string) =>
   tableQuery({

@@ -5,7 +5,9 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { type Day, localToday } from '#lib/day.ts'
+import { formatCurrencyValue } from '#lib/money.ts'
 import { numberText } from '#lib/number.ts'
+import { estimatePay } from '#lib/people/payEstimate.ts'
 import { setSalary, type WholePerson } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 
@@ -30,7 +32,13 @@ export function SalaryDialog({ person, onClose }: SalaryDialogProps) {
         await setSalary(person.id, Number(salary), from!, reason)
       }}
     >
-      <Field label="A month">
+      <Field
+        label="A month"
+        help={
+          Number(salary) > 0 &&
+          `Roughly ${formatCurrencyValue(estimatePay(Number(salary)).net, me.currency)} after 15 % of tax.`
+        }
+      >
         <NumericInput required step="any" suffix={me.currency} value={salary} onChange={setTyped} />
       </Field>
       <Field label="From">

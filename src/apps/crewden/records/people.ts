@@ -74,12 +74,20 @@ export interface Me {
   sees_pay: boolean
   edits_pay: boolean
   currency: string
+  /** Whether finance keeps the books of a company here. */
+  has_finance: boolean
 }
 
 export const meIn = (workspaceId: string | undefined) =>
   tableQuery({
     key: ['crewden-me', workspaceId ?? null],
-    tables: ['crewden_employees', 'crewden_roles', 'workspace_members', 'ledgra_members'],
+    tables: [
+      'crewden_employees',
+      'crewden_roles',
+      'workspace_members',
+      'ledgra_members',
+      'ledgra_companies',
+    ],
     enabled: Boolean(workspaceId),
     read: async () =>
       (await callDatabase('crewden_me', { p_workspace_id: workspaceId! })) as unknown as Me | null,

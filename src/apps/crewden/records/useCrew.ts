@@ -11,6 +11,7 @@ const noRights: Me = {
   sees_pay: false,
   edits_pay: false,
   currency: 'USD',
+  has_finance: false,
 }
 
 /** Who is here, and what this person may do. The app's frame waits until the latter is known. */
