@@ -294,7 +294,7 @@ create table public.crewden_loans (
   employee_id uuid, loan_type text not null default 'salary_advance', amount numeric not null,
   interest_rate numeric not null default 0, tenure_months integer not null default 12, purpose text, guarantor text,
   notes text,
-  monthly_deduction numeric generated always as (round(amount * (1 + greatest(interest_rate, 0) / 100 * tenure_months / 12) / tenure_months, 2)) stored,
+  monthly_deduction numeric generated always as (round(amount * (1 + greatest(interest_rate, 0) / 100 * tenure_months / 12) / nullif(tenure_months, 0), 2)) stored,
   instalments_paid integer not null default 0, total_repaid numeric not null default 0,
   outstanding_balance numeric generated always as (amount - total_repaid) stored,
   applied_date date not null default current_date, approved_date date, disbursement_date date, approved_by text,
@@ -1190,6 +1190,16 @@ begin
 end $$;
 
 select app.offer('public.crewden_daily(uuid)', 'service_role');
+
+create or replace function app.tell_request() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_new constant jsonb := to_jsonb(new);
+begin
+  if (v_new ->> tg_argv[0])::uuid = any (app.my_people()) then
+    perform app.tell_person(new.workspace_id, array_remove(app.hr_of(new.workspace_id), auth.uid()), format('%s: %s asks', tg_argv[1],
+      (select first_name || ' ' || last_name from public.crewden_employees where id = (v_new ->> tg_argv[0])::uuid)), v_new ->> tg_argv[2], tg_argv[3]);
+  end if;
+  return null;
+end $$;
 
 create or replace function app.tell_decision() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_new constant jsonb := to_jsonb(new);
@@ -2240,8 +2250,16 @@ create trigger tell_decision after update of status on public.crewden_maintenanc
 create trigger tell_decision after update of status on public.crewden_access_requests for each row when (new.status <> old.status)
   execute function app.tell_decision('employee_id', 'Access request', 'request_for', 'requests/accessRequests');
 create trigger tell_decision after update of status on public.crewden_sabbaticals for each row when (new.status <> old.status)
-  execute function app.tell_decision('employee_id', 'Sabbatical', 'purpose', 'programmes/sabbaticals');
+  execute function app.tell_decision('employee_id', 'Sabbatical', 'purpose', 'travel/sabbaticals');
 create trigger tell_decision after update of status on public.crewden_uniforms for each row when (new.status <> old.status)
   execute function app.tell_decision('employee_id', 'Uniform', 'item_name', 'things/uniforms');
+create trigger tell_request after insert on public.crewden_loans for each row execute function app.tell_request('employee_id', 'Loan', 'purpose', 'loans/loans');
+create trigger tell_request after insert on public.crewden_overtime for each row execute function app.tell_request('employee_id', 'Overtime', 'reason', 'time/overtime');
+create trigger tell_request after insert on public.crewden_travel_requests for each row execute function app.tell_request('employee_id', 'Trip', 'destination', 'travel/travelRequests');
+create trigger tell_request after insert on public.crewden_workplace_requests for each row execute function app.tell_request('employee_id', 'Request', 'subject', 'requests/workplaceRequests');
+create trigger tell_request after insert on public.crewden_maintenance_requests for each row execute function app.tell_request('employee_id', 'Maintenance request', 'title', 'requests/maintenanceRequests');
+create trigger tell_request after insert on public.crewden_access_requests for each row execute function app.tell_request('employee_id', 'Access request', 'request_for', 'requests/accessRequests');
+create trigger tell_request after insert on public.crewden_sabbaticals for each row execute function app.tell_request('employee_id', 'Sabbatical', 'purpose', 'travel/sabbaticals');
+create trigger tell_request after insert on public.crewden_uniforms for each row execute function app.tell_request('employee_id', 'Uniform', 'item_name', 'things/uniforms');
 
 select app.plan_people_day(workspace_id) from (select distinct workspace_id from public.crewden_employees) w;

@@ -64,6 +64,17 @@ begin
 end $$;
 select app.offer('public.crewden_daily(uuid)', 'service_role');
 
+-- HR hears of what people ask for. What it enters itself is no news.
+create or replace function app.tell_request() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_new constant jsonb := to_jsonb(new);
+begin
+  if (v_new ->> tg_argv[0])::uuid = any (app.my_people()) then
+    perform app.tell_person(new.workspace_id, array_remove(app.hr_of(new.workspace_id), auth.uid()), format('%s: %s asks', tg_argv[1],
+      (select first_name || ' ' || last_name from public.crewden_employees where id = (v_new ->> tg_argv[0])::uuid)), v_new ->> tg_argv[2], tg_argv[3]);
+  end if;
+  return null;
+end $$;
+
 -- Whoever asked for something hears what was decided.
 create or replace function app.tell_decision() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_new constant jsonb := to_jsonb(new);

@@ -1,7 +1,17 @@
 import { DoorOpen } from 'lucide-react'
 import { localToday } from '#lib/day.ts'
 import { ratingsInput } from '../parts/dataInputs.tsx'
-import { choice, data, day, defineModule, flag, long, person, whole } from '../records/module.ts'
+import {
+  between,
+  choice,
+  data,
+  day,
+  defineModule,
+  flag,
+  long,
+  person,
+  whole,
+} from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_exit_interviews',
@@ -19,7 +29,12 @@ export default defineModule({
       'reason_for_leaving',
       'voluntary better_offer relocation career_change management workload retirement dismissal',
     ),
-    whole('overall_rating', { label: 'Rating, 1 to 5', initial: '3', blank: 3 }),
+    whole('overall_rating', {
+      label: 'Rating, 1 to 5',
+      initial: '3',
+      blank: 3,
+      check: between(1, 5),
+    }),
     flag('would_return'),
     data('feedback', {
       input: ratingsInput(['Work itself', 'Manager', 'Pay', 'Colleagues', 'Chances']),

@@ -1,6 +1,16 @@
 import { MessagesSquare } from 'lucide-react'
 import { ratingsInput } from '../parts/dataInputs.tsx'
-import { choice, data, defineModule, flag, long, person, text, whole } from '../records/module.ts'
+import {
+  between,
+  choice,
+  data,
+  defineModule,
+  flag,
+  long,
+  person,
+  text,
+  whole,
+} from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_feedback',
@@ -16,7 +26,12 @@ export default defineModule({
     person('reviewer_employee_id', { label: 'From' }),
     choice('feedback_type', 'peer manager upward self customer'),
     text('review_cycle'),
-    whole('overall_rating', { label: 'Rating, 1 to 5', initial: '3', blank: 3 }),
+    whole('overall_rating', {
+      label: 'Rating, 1 to 5',
+      initial: '3',
+      blank: 3,
+      check: between(1, 5),
+    }),
     long('strengths'),
     long('areas_for_improvement'),
     long('comments'),

@@ -1,5 +1,6 @@
 import { HandCoins } from 'lucide-react'
 import {
+  between,
   choice,
   decimal,
   defineModule,
@@ -22,9 +23,9 @@ export default defineModule({
   fields: [
     person('employee_id', { required: true }),
     choice('loan_type', 'salary_advance personal emergency education housing other'),
-    money('amount', { required: true }),
+    money('amount', { required: true, check: between(0.01) }),
     decimal('interest_rate', { label: 'Interest, % a year', initial: '0', blank: 0 }),
-    whole('tenure_months', { label: 'Months', initial: '12', blank: 12 }),
+    whole('tenure_months', { label: 'Months', initial: '12', blank: 12, check: between(1) }),
     text('purpose'),
     text('guarantor'),
     long('notes'),

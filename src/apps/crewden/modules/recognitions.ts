@@ -11,7 +11,12 @@ export default defineModule({
   messages: { added: 'Recognition given! 🎉', refused: 'Failed to give recognition' },
   fields: [
     person('recipient_id', { required: true }),
-    person('given_by_id', { label: 'Given by', required: true }),
+    person('given_by_id', {
+      check: (giver, { recipient_id }) =>
+        giver === recipient_id ? 'Cannot recognize yourself' : undefined,
+      label: 'Given by',
+      required: true,
+    }),
     choice('category', 'kudos teamwork innovation leadership customer_focus going_beyond'),
     long('message', { required: true }),
   ],

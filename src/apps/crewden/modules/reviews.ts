@@ -1,5 +1,5 @@
 import { Star } from 'lucide-react'
-import { defineModule, long, person, text, whole } from '../records/module.ts'
+import { between, defineModule, long, person, text, whole } from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_reviews',
@@ -13,7 +13,7 @@ export default defineModule({
     person('employee_id', { required: true }),
     person('reviewer_id'),
     text('review_period'),
-    whole('rating', { label: 'Rating, 1 to 5', initial: '3', blank: 3 }),
+    whole('rating', { label: 'Rating, 1 to 5', initial: '3', blank: 3, check: between(1, 5) }),
     long('strengths'),
     long('improvements'),
     long('goals'),

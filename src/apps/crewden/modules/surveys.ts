@@ -15,6 +15,9 @@ export default defineModule({
     long('description'),
     choice('category', 'engagement satisfaction onboarding exit culture benefits'),
     flag('is_anonymous', { label: 'Anonymous', initial: true }),
-    data('questions', { required: true, input: listInput('question') }),
+    data('questions', {
+      check: (questions) => (questions ? undefined : 'Add at least one question'),
+      input: listInput('question'),
+    }),
   ],
 })

@@ -1,5 +1,5 @@
 import { HeartPulse } from 'lucide-react'
-import { choice, defineModule, flag, long, person, whole } from '../records/module.ts'
+import { between, choice, defineModule, flag, long, person, whole } from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_wellness',
@@ -11,10 +11,10 @@ export default defineModule({
   messages: { added: 'Wellness check-in recorded', refused: 'Failed to submit check-in' },
   fields: [
     person('employee_id', { required: true }),
-    whole('mood_score', { label: 'Mood', initial: '3', blank: 3 }),
-    whole('energy_level', { label: 'Energy', initial: '3', blank: 3 }),
-    whole('stress_level', { label: 'Stress', initial: '3', blank: 3 }),
-    whole('workload_rating', { label: 'Workload', initial: '3', blank: 3 }),
+    whole('mood_score', { label: 'Mood', initial: '3', blank: 3, check: between(1, 5) }),
+    whole('energy_level', { label: 'Energy', initial: '3', blank: 3, check: between(1, 5) }),
+    whole('stress_level', { label: 'Stress', initial: '3', blank: 3, check: between(1, 5) }),
+    whole('workload_rating', { label: 'Workload', initial: '3', blank: 3, check: between(1, 5) }),
     choice('category', 'general weekly post_leave return_to_work'),
     long('notes'),
     flag('is_anonymous', { label: 'Anonymous' }),

@@ -1,5 +1,6 @@
 import { LifeBuoy } from 'lucide-react'
 import {
+  between,
   choice,
   day,
   defineModule,
@@ -32,7 +33,7 @@ export default defineModule({
     text('assigned_to', { form: 'change', byHr: true }),
     money('actual_cost', { form: 'change', byHr: true }),
     text('vendor', { form: 'change', byHr: true }),
-    whole('satisfaction_rating', { form: 'change' }),
+    whole('satisfaction_rating', { check: between(1, 5), form: 'change' }),
   ],
   statuses: {
     submitted: {},

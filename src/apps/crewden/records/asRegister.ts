@@ -96,7 +96,7 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
         ...(from && { choices: choices[from] }),
         ...(isMe &&
           !isDecider && { choices: choices.people.filter(({ value }) => own.has(value)) }),
-        ...(isMe && writtenByPeople.includes(right) && { initial: me.person_ids[0] }),
+        ...(isMe && (!isDecider || right === 'booked') && { initial: me.person_ids[0] }),
         ...(field.key === 'currency' && { initial: me.currency }),
       }
     })

@@ -89,6 +89,16 @@ export const flag = field('flag')
 export const tags = field('tags')
 export const data = field('data')
 
+/** What is wrong with a number that is too small, or too large. */
+export const between =
+  (least: number, most = Number.POSITIVE_INFINITY) =>
+  (text: string): string | undefined =>
+    text && (Number(text) < least || Number(text) > most)
+      ? most === Number.POSITIVE_INFINITY
+        ? `At least ${least}.`
+        : `From ${least} to ${most}.`
+      : undefined
+
 /** In the currency of the record. */
 export const money = <Key extends string>(key: Key, more: More<Key> = {}): ModuleField<Key> => ({
   ...field('money')(key, more),
