@@ -42,7 +42,8 @@ export function placePeople<Person extends Member>(people: readonly Person[]): C
   for (const person of people) {
     const manager = person.manager_id
     if (!manager || manager === person.id || !known.has(manager)) roots.push(person)
-    else reports.set(manager, [...(reports.get(manager) ?? []), person])
+    else if (reports.has(manager)) reports.get(manager)!.push(person)
+    else reports.set(manager, [person])
   }
   const chart: Chart<Person> = { places: [], lines: [], width: 0, height: 0 }
   const seen = new Set<string>()

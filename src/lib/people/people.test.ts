@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { periodPay } from '../payroll/periodPay.ts'
+import { periodAdjustments, periodPay } from '../payroll/periodPay.ts'
 import { placePeople } from './orgChart.ts'
 import { estimatePay } from './payEstimate.ts'
 
@@ -58,4 +58,27 @@ it.each([
   [0.1, 0.02, 0.09],
 ])('estimates what is left of %d', (salary, tax, net) => {
   expect(estimatePay(salary)).toEqual({ tax, net })
+})
+
+it('proposes what was agreed on top once its day has come, in the currency of the pay run', () => {
+  const agreed = (id: string, kind: string, amount: number, day: string, currency = 'USD') => ({
+    id,
+    kind,
+    amount,
+    day,
+    currency,
+    is_recurring: false,
+  })
+  const adjustments = [
+    agreed('a', 'bonus', 500, '2027-05-03'),
+    agreed('b', 'deduction', 80.5, '2027-06-30'),
+    agreed('c', 'bonus', 900, '2027-07-01'),
+    agreed('d', 'bonus', 100, '2027-06-01', 'EUR'),
+  ]
+  const person = { id: 'p', salary: 1, hire_date: null, termination_date: null, adjustments }
+  expect(periodAdjustments(person, 'USD', '2027-06-30')).toEqual({
+    bonus: 500,
+    other_deductions: 80.5,
+    adjustment_ids: ['a', 'b'],
+  })
 })

@@ -11,6 +11,7 @@ export default defineModule({
   messages: { added: 'Access request created', refused: 'Failed to create request' },
   fields: [
     text('request_for', { label: 'For what', required: true }),
+    text('request_number', { label: 'Number', form: false }),
     person('employee_id', { required: true }),
     long('justification', { label: 'Why', required: true }),
     choice('request_type', 'new_access change removal'),

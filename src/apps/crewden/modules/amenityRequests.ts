@@ -11,6 +11,7 @@ export default defineModule({
   messages: { added: 'Request submitted', refused: 'Failed to create' },
   fields: [
     text('request_title', { required: true }),
+    text('request_number', { label: 'Number', form: false }),
     person('employee_id', { required: true }),
     choice('request_type', 'new_amenity improvement replacement removal'),
     choice('category', 'facilities food fitness parking technology'),

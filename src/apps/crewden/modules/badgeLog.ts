@@ -1,5 +1,5 @@
 import { ScanLine } from 'lucide-react'
-import { choice, defineModule, flag, long, person, text } from '../records/module.ts'
+import { choice, defineModule, flag, long, moment, person, text } from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_badge_access_logs',
@@ -13,6 +13,7 @@ export default defineModule({
   isLong: true,
   fields: [
     text('log_title', { label: 'What', required: true }),
+    moment('created_at', { label: 'When', form: false }),
     person('employee_id', { required: true }),
     text('access_point', { label: 'Door' }),
     choice('access_result', 'granted denied'),

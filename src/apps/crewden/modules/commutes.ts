@@ -1,6 +1,7 @@
 import { Footprints } from 'lucide-react'
 import {
   choice,
+  day,
   decimal,
   defineModule,
   flag,
@@ -21,6 +22,7 @@ export default defineModule({
   isLong: true,
   fields: [
     text('entry_title', { label: 'What', required: true }),
+    day('commute_date', { label: 'Day', form: false }),
     person('employee_id', { required: true }),
     choice('transport_mode', 'car_solo carpool bus train bicycle walking remote'),
     choice('commute_type', 'regular occasional business'),

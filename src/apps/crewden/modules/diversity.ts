@@ -20,6 +20,8 @@ export default defineModule({
   messages: { added: 'Diversity metric added', refused: 'Failed to create record' },
   fields: [
     text('metric_name', { required: true }),
+    decimal('group_percentage', { label: 'Share, %', form: false }),
+    decimal('gap_to_target', { label: 'Gap to target', form: false }),
     choice('category', 'gender age ethnicity disability nationality leadership'),
     text('period', { initial: thisMonth }),
     text('dimension'),

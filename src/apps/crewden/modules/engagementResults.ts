@@ -20,6 +20,7 @@ export default defineModule({
   messages: { added: 'Engagement result added', refused: 'Failed to create survey result' },
   fields: [
     text('survey_name', { required: true }),
+    decimal('response_rate', { label: 'Response, %', form: false }),
     choice('survey_type', 'pulse annual onboarding exit'),
     text('period', { initial: thisMonth }),
     text('department'),

@@ -11,6 +11,7 @@ export default defineModule({
   messages: { added: 'Ergonomics assessment created', refused: 'Failed to create' },
   fields: [
     person('employee_id', { required: true }),
+    text('request_number', { label: 'Number', form: false }),
     choice('workstation_type', 'standard_desk standing_desk home_office laboratory'),
     choice('assessment_type', 'initial follow_up complaint'),
     choice('assessment_method', 'in_person remote self'),

@@ -12,6 +12,7 @@ export default defineModule({
   messages: { added: 'Housing record created', refused: 'Failed to create housing record' },
   fields: [
     text('property_name', { required: true }),
+    money('employee_contribution', { form: false }),
     person('employee_id', { required: true }),
     choice('housing_type', 'apartment house studio shared'),
     text('address'),

@@ -11,6 +11,7 @@ export default defineModule({
   messages: { added: 'Incident report created', refused: 'Failed to create report' },
   fields: [
     text('title', { required: true }),
+    text('report_number', { label: 'Number', form: false }),
     person('employee_id', { label: 'Reported by', required: true }),
     long('description', { required: true }),
     day('incident_date', { required: true }),

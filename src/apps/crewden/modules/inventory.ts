@@ -11,6 +11,7 @@ export default defineModule({
   messages: { added: 'Item added to inventory', refused: 'Failed to add item' },
   fields: [
     text('item_name', { required: true }),
+    money('total_value', { form: false }),
     choice('item_type', 'office_supply furniture electronics cleaning safety kitchen'),
     choice('category', 'general consumable durable'),
     choice('unit_of_measure', 'piece box pack kilogram litre'),

@@ -11,6 +11,7 @@ export default defineModule({
   messages: { added: 'Complaint submitted', refused: 'Failed to create' },
   fields: [
     text('complaint_title', { required: true }),
+    text('complaint_number', { label: 'Number', form: false }),
     person('employee_id', { required: true }),
     text('location', { required: true }),
     choice('lighting_issue', 'too_dim too_bright flickering glare broken'),

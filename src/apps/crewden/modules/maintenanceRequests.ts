@@ -20,6 +20,7 @@ export default defineModule({
   messages: { added: 'Maintenance request created', refused: 'Failed to create request' },
   fields: [
     text('title', { required: true }),
+    text('request_number', { label: 'Number', form: false }),
     person('employee_id', { required: true }),
     choice('request_type', 'repair replacement installation inspection cleaning'),
     choice('priority', 'low medium high urgent', { initial: 'medium' }),

@@ -20,6 +20,7 @@ export default defineModule({
   messages: { added: 'Room booked', refused: 'Failed to book' },
   fields: [
     text('booking_title', { label: 'What for', required: true }),
+    whole('duration_minutes', { label: 'Minutes', form: false }),
     text('room_name', { required: true }),
     person('employee_id', { label: 'Booked by', required: true }),
     wallTime('start_time', { required: true }),

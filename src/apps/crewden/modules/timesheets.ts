@@ -1,6 +1,15 @@
 import { Clock } from 'lucide-react'
 import { usualHours, weekInput } from '../parts/dataInputs.tsx'
-import { data, day, defineModule, long, person, text, thisMonday } from '../records/module.ts'
+import {
+  data,
+  day,
+  decimal,
+  defineModule,
+  long,
+  person,
+  text,
+  thisMonday,
+} from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_timesheets',
@@ -13,9 +22,11 @@ export default defineModule({
   isLong: true,
   fields: [
     person('employee_id', { required: true }),
+    decimal('total_hours', { label: 'Hours', form: false }),
+    decimal('overtime_hours', { label: 'Overtime', form: false }),
     day('week_start', { required: true, initial: thisMonday }),
     text('project'),
-    data('entries', { input: weekInput, initial: usualHours, required: true }),
+    data('entries', { label: 'Hours', input: weekInput, initial: usualHours, required: true }),
     long('notes'),
   ],
 })

@@ -1,6 +1,16 @@
 import { ArrowRightLeft } from 'lucide-react'
 import { localToday } from '#lib/day.ts'
-import { choice, day, defineModule, flag, long, money, person, text } from '../records/module.ts'
+import {
+  choice,
+  day,
+  decimal,
+  defineModule,
+  flag,
+  long,
+  money,
+  person,
+  text,
+} from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_transfers',
@@ -12,6 +22,7 @@ export default defineModule({
   messages: { added: 'Transfer created', refused: 'Failed to create transfer' },
   fields: [
     person('employee_id', { required: true }),
+    decimal('salary_change_pct', { label: 'Pay change, %', form: false }),
     choice('transfer_type', 'lateral promotion demotion relocation'),
     choice('priority', 'low normal high', { initial: 'normal' }),
     day('effective_date', { initial: localToday }),

@@ -11,6 +11,7 @@ export default defineModule({
   messages: { added: 'Incident reported', refused: 'Failed to create' },
   fields: [
     text('incident_title', { required: true }),
+    text('incident_number', { label: 'Number', form: false }),
     person('employee_id', { label: 'Reported by', required: true }),
     day('date_occurred', { label: 'When', required: true }),
     time('time_occurred', { label: 'At what time' }),

@@ -116,7 +116,8 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
     noun: module.noun,
     plural: module.plural,
     icon: module.icon,
-    hint: module.hint,
+    // The page says it above the list.
+    hint: '',
     refusal: module.messages.refused,
     records: moduleRecords(module) as unknown as RegisterRecords<ModuleEntry>,
     fields,

@@ -87,7 +87,8 @@ export const time = field('time')
 export const moment = field('moment')
 export const flag = field('flag')
 export const tags = field('tags')
-export const data = field('data')
+export const data = <Key extends string>(key: Key, more: More<Key> = {}): ModuleField<Key> =>
+  field('data')(key, { isWide: true, list: false, ...more })
 
 /** What is wrong with a number that is too small, or too large. */
 export const between =
