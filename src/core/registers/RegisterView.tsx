@@ -14,6 +14,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { capitalize, matchesSearch } from '#lib/text.ts'
+import { EntryDialog } from './EntryDialog.tsx'
 import { entryCommands, nextSteps } from './entryCommands.ts'
 import { RegisterDialog } from './RegisterDialog.tsx'
 import { type Entry, pluralOf, type Register, statusOf, textOf } from './register.ts'
@@ -47,10 +48,22 @@ export function RegisterView<Row extends Entry>({
   dialog,
   onOpen,
 }: RegisterViewProps<Row>) {
-  const { id, noun, icon, hint, fields, statuses, card, isLong, canChange = true } = register
+  const {
+    id,
+    noun,
+    icon,
+    hint,
+    fields,
+    statuses,
+    card,
+    isLong,
+    isReadable,
+    canChange = true,
+  } = register
   const [search, setSearch] = useState('')
   const [status, setStatus] = useState('')
   const [edited, setEdited] = useState<Row | 'new'>()
+  const [read, setRead] = useState<Row>()
   const writeDay = use(DayWriterContext)
   const [sort, setSort] = useState<Sort>()
   const columns = useMemo(() => registerColumns(register, writeDay), [register, writeDay])
@@ -80,8 +93,12 @@ export function RegisterView<Row extends Entry>({
   }
   useCommands([add])
   const close = () => setEdited(undefined)
-  const edit = (row: Row) => (register.isOpen?.(row) ?? true) && setEdited(row)
-  const open = onOpen ?? (canEdit && canChange ? edit : undefined)
+  const mayChange = (row: Row) => canEdit && canChange && (register.isOpen?.(row) ?? true)
+  const press = (row: Row) => {
+    if (mayChange(row)) setEdited(row)
+    else if (isReadable) setRead(row)
+  }
+  const open = onOpen ?? ((canEdit && canChange) || isReadable ? press : undefined)
   const commandsOf = canEdit ? (row: Row) => entryCommands(register, row, setEdited) : undefined
 
   const empty =
@@ -184,6 +201,7 @@ export function RegisterView<Row extends Entry>({
           Show more
         </Button>
       )}
+      {read && <EntryDialog register={register} entry={read} onClose={() => setRead(undefined)} />}
       {edited &&
         scopeId &&
         (dialog ? (

@@ -126,6 +126,8 @@ export interface Register<Row extends Entry> {
   actions?: (row: Row) => Command[]
   /** False for entries that are not this person's to change. */
   isOpen?: (row: Row) => boolean
+  /** Whoever may not change an entry reads all of it with a press. */
+  isReadable?: boolean
   /** False for what is only ever added to. */
   canChange?: boolean
   canRemove?: boolean

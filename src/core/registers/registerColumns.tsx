@@ -18,7 +18,7 @@ const widths: Partial<Record<NonNullable<RegisterField<unknown>['kind']>, number
 }
 
 /** A stored value in words. */
-function shown<Row>(
+export function shown<Row>(
   row: Row,
   { key, kind, choices, currency = '' }: RegisterField<Row>,
   writtenDay: typeof writeDay,

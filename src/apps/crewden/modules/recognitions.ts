@@ -20,4 +20,10 @@ export default defineModule({
     choice('category', 'kudos teamwork innovation leadership customer_focus going_beyond'),
     long('message', { required: true }),
   ],
+  card: {
+    title: ({ recipient_id }, { who }) => who(recipient_id),
+    under: ({ given_by_id }, { who }) => [`from ${who(given_by_id)}`],
+    badges: ['category'],
+    text: 'message',
+  },
 })

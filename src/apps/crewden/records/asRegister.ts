@@ -86,8 +86,8 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
     .filter(({ byHr }) => isDecider || !byHr)
     .map((field): RegisterField<ModuleEntry> => {
       const { from, byHr: _, ...rest } = field
-      const isLongText = rest.kind === 'long' || rest.kind === 'data' || rest.kind === 'flag'
-      const list = rest.list ?? (isLongText ? false : shown++ < 7 ? true : 'more')
+      const isAside = rest.kind === 'long' || rest.kind === 'flag'
+      const list = rest.list ?? (!isAside && shown++ < 7 ? true : 'more')
       // People ask and book for themselves.
       const isMe = field.key === (right === 'given' ? people[1] : subject) && own.size > 0
       return {
@@ -122,6 +122,7 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
     records: moduleRecords(module) as unknown as RegisterRecords<ModuleEntry>,
     fields,
     isLong: true,
+    isReadable: true,
     // Somebody's own among a million entries are found by who they are about.
     ...(module.isLong &&
       !isDecider &&
