@@ -4,6 +4,7 @@ import { fromForm, statusChange, toForm } from '#core/registers/formValues.ts'
 import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
 import { modules } from './records/allModules.ts'
 import { asRegister } from './records/asRegister.ts'
+import type { Module } from './records/module.ts'
 import type { Me } from './records/people.ts'
 import { views } from './views.ts'
 
@@ -12,6 +13,8 @@ let owner: TestUser
 let workspaceId: string
 const people: string[] = []
 let courseId: string
+/** What the first journey added, each about somebody else than those who try to reach it. */
+const entries: { module: Module; row: Record<string, unknown> & { id: string } }[] = []
 
 beforeAll(async () => {
   backend = await openTestBackend()
@@ -74,6 +77,7 @@ it('takes an entry of every kind with what its form begins with, and leads it th
       faults.push(`${name}: ${error.message}`)
       continue
     }
+    entries.push({ module, row: data })
     const columns = new Set(Object.keys(data))
     const missing = register.fields.filter(({ key }) => !columns.has(key))
     if (missing.length > 0) faults.push(`${name} lacks ${missing.map(({ key }) => key)}`)
@@ -91,6 +95,61 @@ it('takes an entry of every kind with what its form begins with, and leads it th
       if (refused) faults.push(`${name} to ${status}: ${refused.message}`)
     }
   }
+  expect(faults).toEqual([])
+})
+
+it('shows a colleague what is meant for all, and lets them change, remove, replace or forge nothing of others', async () => {
+  const eve = await backend.user('eve')
+  const clerk = await backend.user('clerk')
+  const join = (user: TestUser) => ({
+    workspace_id: workspaceId,
+    user_id: user.id,
+    role: 'viewer' as const,
+  })
+  await backend.service.from('workspace_members').insert([join(eve), join(clerk)])
+  const { email } = eve
+  const person = { workspace_id: workspaceId, first_name: 'Eve', last_name: 'Moss', email }
+  await owner.client.from('crewden_employees').insert(person)
+  await owner.client.from('crewden_roles').insert({ workspace_id: workspaceId, user_id: clerk.id })
+
+  /** What the database works out by itself. */
+  const worked = new Set(
+    await backend.context.engine.asOwner(async (db) =>
+      (
+        await db.query<{ name: string }>(
+          `select attrelid::regclass || '.' || attname as name from pg_attribute where attgenerated <> ''`,
+        )
+      ).rows.map(({ name }) => name),
+    ),
+  )
+  const faults: string[] = []
+  for (const { module, row } of entries) {
+    const of = ({ client }: TestUser) => client.from(module.table as 'crewden_goals')
+    const found = async (call: PromiseLike<{ data: unknown[] | null }>) =>
+      ((await call).data?.length ?? 0) > 0
+    const { id } = row
+    const given = Object.fromEntries(
+      Object.entries(row).filter(([column]) => !worked.has(`${module.table}.${column}`)),
+    )
+    // Refused for whose it is, and not for some mistake; a room that is taken, and a second enrolment, come before that.
+    const added = async (call: PromiseLike<{ error: { code?: string } | null }>) =>
+      !/^(42501|23505)$/.test((await call).error?.code ?? '')
+    const can = {
+      read: await found(of(eve).select('id').eq('id', id)),
+      change: await found(of(eve).update({ updated_at: '2020-01-01' }).eq('id', id).select('id')),
+      remove: await found(of(eve).delete().eq('id', id).select('id')),
+      add: await added(of(eve).insert({ ...given, id: crypto.randomUUID() } as never)),
+      replace: await added(of(eve).upsert(given as never)),
+      'be read by HR': await found(of(clerk).select('id').eq('id', id)),
+    }
+    const isPublic = /shared|notices|booked/.test(module.right) || row.is_public === true
+    const isForHr = !/pay|cases|private/.test(module.right)
+    const may = { read: isPublic && row.status !== 'draft', 'be read by HR': isForHr }
+    for (const [act, isPossible] of Object.entries(can))
+      if (isPossible !== (may[act as 'read'] ?? false))
+        faults.push(`${module.table} ${act}: ${isPossible}`)
+  }
+  expect(entries.length).toBeGreaterThan(100)
   expect(faults).toEqual([])
 })
 

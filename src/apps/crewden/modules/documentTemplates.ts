@@ -29,5 +29,6 @@ export default defineModule({
       `Used ${usage_count}x`,
     ],
     details: ({ content }) => [content],
+    detailsLabel: 'Preview',
   },
 })

@@ -91,7 +91,7 @@ export function RecordCard({ row, look, register, status, next, told, onChange }
         <span className="mr-auto">{ageOf(String(row.created_at), told)}</span>
         {details.length > 0 && (
           <Button variant="ghost" size="sm" onClick={() => setOpen(!isOpen)}>
-            {isOpen ? 'Hide' : 'Details'}
+            {isOpen ? 'Hide' : (look.detailsLabel ?? 'Details')}
           </Button>
         )}
         {next.map((command) => (

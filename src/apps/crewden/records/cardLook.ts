@@ -39,6 +39,7 @@ export interface CardLook<Row> {
   scores?: (row: Row) => readonly (readonly [string, number | null])[]
   /** The colour of the left edge, for what must not be missed. */
   edge?: (row: Row, today: Day) => 'destructive' | 'warning' | 'primary' | false | undefined
-  /** Behind "Details". */
+  /** Behind "Details", or what the button is called. */
   details?: (row: Row, told: Told) => Text[]
+  detailsLabel?: string
 }
