@@ -23,7 +23,7 @@ import type { Module } from '../records/module.ts'
 import { departments, nameOf } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 import { AssignDialog } from './AssignDialog.tsx'
-import { rowActions } from './moduleActions.ts'
+import { ownActions, rowActions } from './moduleActions.ts'
 import { RecordCard } from './RecordCard.tsx'
 
 const none: FieldChoice[] = []
@@ -94,7 +94,7 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
             look={look}
             register={own}
             status={status}
-            next={[...next, ...ask(row), ...assign(row)]}
+            next={[...next, ...ask(row), ...assign(row), ...ownActions(module, row, me)]}
             onChange={
               mayAdd(module.right, me) && own.isOpen?.(row)
                 ? (change) => moduleRecords(module).update({ id: row.id, ...change } as never)

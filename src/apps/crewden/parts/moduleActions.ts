@@ -35,22 +35,6 @@ export function rowActions(module: Module, row: ModuleEntry, me: Me): Command[] 
       return isDecider && !row.verified_at
         ? [change('Verify', { verified_at: new Date().toISOString() })]
         : []
-    case 'crewden_warnings':
-      return row.status === 'active' && me.person_ids.includes(String(row.employee_id))
-        ? [
-            {
-              id: `warning.read.${row.id}`,
-              label: 'I have read this',
-              icon: Check,
-              run: () =>
-                write({
-                  run: () => callDatabase('crewden_acknowledge_warning', { p_id: row.id }),
-                  changes: ['crewden_warnings'],
-                  success: 'Acknowledged',
-                }),
-            },
-          ]
-        : []
     case 'crewden_document_templates':
       return [
         {
@@ -97,3 +81,22 @@ export function rowActions(module: Module, row: ModuleEntry, me: Me): Command[] 
       return []
   }
 }
+
+/** What only the person themselves can do with a record about them, on its card. */
+export const ownActions = (module: Module, row: ModuleEntry, me: Me): Command[] =>
+  module.table === 'crewden_warnings' &&
+  row.status === 'active' &&
+  me.person_ids.includes(String(row.employee_id))
+    ? [
+        {
+          id: `warning.read.${row.id}`,
+          label: 'I have read this',
+          run: () =>
+            write({
+              run: () => callDatabase('crewden_acknowledge_warning', { p_id: row.id }),
+              changes: ['crewden_warnings'],
+              success: 'Acknowledged',
+            }),
+        },
+      ]
+    : []
