@@ -2,7 +2,7 @@ import { type MouseEvent, type ReactNode, useEffect, useId, useMemo, useRef, use
 import { sum } from '#lib/number.ts'
 import { CommandItem } from './CommandControls.tsx'
 import { cn } from './cn.ts'
-import { columnsWithRoom, columnWidths } from './columnWidths.ts'
+import type { ColumnLook } from './columnLook.ts'
 import type { Command } from './commands.ts'
 import { DataHead, DataTotals, type Sort } from './DataHead.tsx'
 import { type Column, rowHeight, SkeletonRow } from './DataRow.tsx'
@@ -12,6 +12,7 @@ import { MenuAt } from './Menu.tsx'
 import { LoadFailure, type QueryState } from './QueryView.tsx'
 import { SelectionBar } from './SelectionBar.tsx'
 import { sortRows } from './sortRows.ts'
+import { useColumnLook } from './useColumnLook.ts'
 import { useRowInput } from './useRowInput.ts'
 import { type RowSelection, useRowSelection } from './useRowSelection.ts'
 import { rem, useTextScale } from './useTextScale.ts'
@@ -36,11 +37,9 @@ interface DataTableProps<Row> {
   order?: { sort: Sort; onSort: (sort: Sort) => void }
   /** For a screen that reads a part of a longer list: which order its first rows are to be first in. */
   onSort?: (sort: Sort) => void
-  /** For a screen that remembers which columns are hidden; undefined until somebody chose. */
-  hiding?: {
-    hidden: ReadonlySet<string> | undefined
-    onHide: (hidden: ReadonlySet<string>) => void
-  }
+  /** For a screen that remembers how somebody arranged the columns, as by `useTableLook`. */
+  look?: ColumnLook
+  onLook?: (look: ColumnLook) => void
   /** For rows with an order of their own; it stays the same function. */
   sortRows?: typeof sortRows
   /** A press on a row, or Enter. */
@@ -80,7 +79,8 @@ export function DataTable<Row>({
   defaultSort,
   order,
   onSort,
-  hiding,
+  look: givenLook,
+  onLook,
   sortRows: arrange = sortRows,
   onOpen,
   rowCommands,
@@ -110,18 +110,13 @@ export function DataTable<Row>({
   const hideable = allColumns.slice(1).filter((column) => column.hideable !== false)
   const hasEnd = rowCommands !== undefined || hideable.length > 0
   const sides = 36 * Number(selectable) + 40 * Number(hasEnd)
-  const [ownChosen, setOwnChosen] = useState<ReadonlySet<string>>()
-  const chosen = hiding ? hiding.hidden : ownChosen
-  const columns = useMemo(() => {
-    if (chosen) return allColumns.filter(({ id }) => !chosen.has(id))
-    const usual = allColumns.filter((column) => !column.hidden)
-    return room ? columnsWithRoom(usual, room - sides) : usual
-  }, [allColumns, chosen, room, sides])
-  const hidden = useMemo(
-    () =>
-      chosen ?? new Set(allColumns.filter((each) => !columns.includes(each)).map(({ id }) => id)),
-    [allColumns, chosen, columns],
-  )
+  const controls = useColumnLook({
+    columns: allColumns,
+    room: Math.max(0, room - sides),
+    look: givenLook,
+    onLook,
+  })
+  const { columns, widths } = controls
   const hasTotals = columns.some((column) => column.total)
 
   const sortValue = order ? undefined : allColumns.find(({ id }) => id === sort?.column)?.sort
@@ -166,7 +161,6 @@ export function DataTable<Row>({
   useEffect(markEdges)
 
   const look = { columns, selectable, hasEnd }
-  const widths = columnWidths(columns, room - sides)
 
   return (
     <div
@@ -215,8 +209,8 @@ export function DataTable<Row>({
             sort={sort}
             onSort={sortBy}
             hideable={hideable}
-            hidden={hidden}
-            onHide={hiding?.onHide ?? setOwnChosen}
+            controls={controls}
+            scale={scale}
             rowCount={sorted.length}
             selectedCount={selectedRows.length}
             onSelectAll={(all) => selection.select(all ? ids : [])}

@@ -7,6 +7,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { popupClass } from '#core/ui/popupClass.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
 import { addDays, addMonths, type Day, daysBetween, localToday } from '#lib/day.ts'
 import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import { CalendarDayCell } from './CalendarDayCell.tsx'
@@ -20,7 +21,6 @@ import {
   weekOf,
   weeksOfMonth,
 } from './spans.ts'
-import { DragGhost, useDrag } from './useDrag.tsx'
 
 interface CalendarViewProps {
   /** The day that is shown first, in place of today. */

@@ -73,7 +73,12 @@ function healthOf(
     add(10, 'recent_activity', 'Recent engagement', `Activity ${quiet}d ago`)
   } else if (quiet > 14) {
     const loss = Math.min(20, halfUp((quiet - 14) * 1.5))
-    add(-loss, 'stale_activity', 'Engagement gap', `No activity for ${quiet} days`)
+    add(
+      -loss,
+      'stale_activity',
+      'Engagement gap',
+      latest ? `No activity for ${quiet} days` : 'No activity yet',
+    )
   } else if (quiet > 7) {
     add(-5, 'aging_activity', 'Activity aging', `Last activity ${quiet}d ago`)
   }

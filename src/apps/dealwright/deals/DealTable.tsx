@@ -11,6 +11,7 @@ import {
   Upload,
 } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useTableLook } from '#core/frame/useTableLook.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -44,13 +45,25 @@ const outcomes = [
   { value: 'all' as const, label: 'All' },
 ]
 
+const usualSort = { column: 'value', direction: 'desc' } as const
+
 const rowId = ({ id }: Deal) => id
 
 /** Every deal of the active pipeline, to search, sort and change together. */
 export default function DealTable() {
-  const { pipeline, pipelineDeals, stages, query, amountOf, canEdit, deleteDeals, duplicateDeal } =
-    useCrm()
+  const {
+    userId,
+    pipeline,
+    pipelineDeals,
+    stages,
+    query,
+    amountOf,
+    canEdit,
+    deleteDeals,
+    duplicateDeal,
+  } = useCrm()
   const { openDeal, ask } = useDesk()
+  const look = useTableLook(`dealwright-deal-table-${userId}`, usualSort)
   const money = useMoney()
   const [search, setSearch] = useState('')
   const [outcome, setOutcome] = useState<Outcome | 'all'>('open')
@@ -239,7 +252,7 @@ export default function DealTable() {
         rows={query.data === undefined ? undefined : shown}
         query={query}
         rowId={rowId}
-        defaultSort={{ column: 'value', direction: 'desc' }}
+        {...look}
         onOpen={({ id }) => openDeal(id)}
         rowCommands={(deal) => [
           {

@@ -16,7 +16,6 @@ import {
   noFilters,
   type StageSort,
   sortStageDeals,
-  stageSorts,
 } from '#lib/deals/board.ts'
 import { type Activity, type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
 import { computeDealHealth, type DealHealth } from '#lib/deals/health.ts'
@@ -30,6 +29,7 @@ import { useCrm } from '../records/crm.ts'
 import { BoardFilterBar } from './BoardFilterBar.tsx'
 import { DealCard } from './DealCard.tsx'
 import { PipelineSummary } from './PipelineSummary.tsx'
+import { StageSortMenu } from './StageSortMenu.tsx'
 import { StageTrend } from './StageTrend.tsx'
 import { trendsOf } from './trends.ts'
 import { useDealScores } from './useDealScores.ts'
@@ -80,7 +80,8 @@ function LoadedBoard() {
   const money = useMoney()
   const short = useShortMoney()
   const [filters, setFilters] = useState(noFilters)
-  const [sort, setSort] = useState<StageSort>('default')
+  /** Of those columns that are sorted, in each lane for itself. */
+  const [sorts, setSorts] = useState<Readonly<Record<string, StageSort>>>({})
   const [lane, setLane] = useStoredValue('dealwright-lanes', (stored) =>
     readOneOf(stored, lanes, 'none'),
   )
@@ -100,16 +101,19 @@ function LoadedBoard() {
     () => (lane === 'none' ? undefined : groupings[lane](shown, amountOf)),
     [lane, shown, amountOf],
   )
-  const columnsOf = (deals: readonly Deal[]) => {
+  const sortOf = (stageId: string, lane: string) => sorts[lane + stageId] ?? 'default'
+  const columnsOf = (deals: readonly Deal[], lane: string) => {
     const held = Map.groupBy(deals, ({ stageId }) => stageId)
-    return stages.map(
-      (stage): BoardColumn<Deal> => ({
-        id: stage.id,
-        name: stage.name,
+    return stages.map(({ id, name }): BoardColumn<Deal> => {
+      const sort = sortOf(id, lane)
+      return {
+        id,
+        name,
         isFixed: true,
-        cards: sortStageDeals(held.get(stage.id) ?? [], sort, health, amountOf),
-      }),
-    )
+        isOrdered: sort === 'default',
+        cards: sortStageDeals(held.get(id) ?? [], sort, health, amountOf),
+      }
+    })
   }
 
   const isAiReady = useAiReady()
@@ -127,8 +131,8 @@ function LoadedBoard() {
     [money, health, scores, today],
   )
   const byId = new Map<string, Stage>(stages.map((stage) => [stage.id, stage]))
-  const board = (deals: readonly Deal[], label: string, className?: string) => {
-    const columns = columnsOf(deals)
+  const board = (deals: readonly Deal[], label: string, className: string, inLane = '') => {
+    const columns = columnsOf(deals, inLane)
     return (
       <Board
         label={label}
@@ -151,14 +155,19 @@ function LoadedBoard() {
           </span>
         )}
         onOpen={({ id }) => openDeal(id)}
-        isOrdered={sort === 'default'}
+        renderTools={({ id, name }) => (
+          <StageSortMenu
+            stage={name}
+            sort={sortOf(id, inLane)}
+            onSort={(sort) => setSorts({ ...sorts, [inLane + id]: sort })}
+          />
+        )}
         onMoveCard={
           canEdit
             ? (deal, stageId, index) => {
-                const others = columns
-                  .find(({ id }) => id === stageId)!
-                  .cards.filter(({ id }) => id !== deal.id)
-                moveDeal(deal.id, stageId, sort === 'default' ? others[index]?.id : undefined)
+                const { cards, isOrdered } = columns.find(({ id }) => id === stageId)!
+                const others = cards.filter(({ id }) => id !== deal.id)
+                moveDeal(deal.id, stageId, isOrdered ? others[index]?.id : undefined)
               }
             : undefined
         }
@@ -189,7 +198,7 @@ function LoadedBoard() {
             variant="outline"
             size="sm"
             busy={isScoring}
-            onClick={() => void scoreDeals(columnsOf(shown).flatMap(({ cards }) => cards))}
+            onClick={() => void scoreDeals(columnsOf(shown, '').flatMap(({ cards }) => cards))}
           >
             <Sparkles aria-hidden />
             Score
@@ -197,16 +206,8 @@ function LoadedBoard() {
         )}
         <Select
           size="sm"
-          aria-label="Order"
-          className="ml-auto w-36"
-          value={sort}
-          onValueChange={setSort}
-          options={[...stageSorts]}
-        />
-        <Select
-          size="sm"
           aria-label="Lanes"
-          className="w-36"
+          className="ml-auto w-36"
           value={lane}
           onValueChange={setLane}
           options={lanes.map((value) => ({ value, label: laneLabels[value] }))}
@@ -239,7 +240,7 @@ function LoadedBoard() {
                 </span>
               }
             >
-              {board(group.deals, group.label, 'max-h-96')}
+              {board(group.deals, group.label, 'max-h-96', group.key)}
             </Collapsible>
           ))}
         </div>
