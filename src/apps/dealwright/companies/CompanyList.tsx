@@ -1,6 +1,7 @@
 import { Building2, Download, Merge } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
+import { useTableLook } from '#core/frame/useTableLook.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -19,9 +20,9 @@ import { timeAgo } from '#lib/relativeTime.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
-import { MissingRates } from '../parts/MissingRates.tsx'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
+import { CompanyFigures } from './CompanyFigures.tsx'
 import { CompanyPane } from './CompanyPane.tsx'
 import { companyHealthLooks } from './companyHealthLooks.ts'
 
@@ -44,11 +45,13 @@ const belongs: Record<Segment, (company: CompanyRollup) => boolean> = {
 }
 
 const companiesOf = rememberLast(rollUpCompanies)
+const usualSort = { column: 'value', direction: 'desc' } as const
 const rowId = ({ id }: CompanyRollup) => id
 
 /** Companies as deals and contacts name them. Search and segment stand in the address. */
 export default function CompanyList() {
-  const { deals, contacts, activities, amountOf, query, activityQuery, canEdit } = useCrm()
+  const { userId, deals, contacts, activities, amountOf, query, activityQuery, canEdit } = useCrm()
+  const look = useTableLook(`dealwright-company-table-${userId}`, usualSort)
   const money = useMoney()
   const [params, setParams] = useSearchParams()
   const search = params.get('coq') ?? ''
@@ -86,13 +89,6 @@ export default function CompanyList() {
         (!search.trim() || company.name.toLowerCase().includes(wanted)),
     )
   }, [companies, segment, search])
-  const total = companies.reduce(
-    (sum, { totalPipeline, wonValue }) => ({
-      open: sum.open + totalPipeline,
-      won: sum.won + wonValue,
-    }),
-    { open: 0, won: 0 },
-  )
 
   const columns = useMemo((): Column<CompanyRollup>[] => {
     const now = new Date()
@@ -116,12 +112,21 @@ export default function CompanyList() {
         sort: (company) => classifyCompanyHealth(company),
       },
       {
+        id: 'value',
+        header: 'Pipeline Value',
+        width: 130,
+        align: 'right',
+        spare: 4,
+        cell: ({ totalPipeline, wonValue }) => money(totalPipeline + wonValue),
+        sort: ({ totalPipeline, wonValue }) => totalPipeline + wonValue,
+      },
+      {
         id: 'open',
         header: 'Open Pipeline',
         width: 130,
         align: 'right',
-        cell: ({ totalPipeline }) => money(Math.round(totalPipeline)),
-        sort: ({ totalPipeline, wonValue }) => totalPipeline + wonValue,
+        cell: ({ totalPipeline }) => money(totalPipeline),
+        sort: ({ totalPipeline }) => totalPipeline,
       },
       {
         id: 'won',
@@ -129,7 +134,7 @@ export default function CompanyList() {
         width: 130,
         align: 'right',
         spare: 3,
-        cell: ({ wonValue }) => money(Math.round(wonValue)),
+        cell: ({ wonValue }) => money(wonValue),
         sort: ({ wonValue }) => wonValue,
       },
       {
@@ -182,7 +187,7 @@ export default function CompanyList() {
             {canEdit && duplicates > 0 && (
               <Button variant="outline" size="sm" onClick={() => setDialog('duplicates')}>
                 <Merge aria-hidden />
-                {duplicates} Duplicates
+                {duplicates.toLocaleString()} Duplicates
               </Button>
             )}
             <Button variant="outline" size="sm" onClick={() => setDialog('export')}>
@@ -191,10 +196,7 @@ export default function CompanyList() {
             </Button>
           </div>
         </div>
-        <p className="text-muted-foreground text-xs tabular-nums">
-          {companies.length.toLocaleString()} companies · {money(Math.round(total.open))} pipeline ·{' '}
-          {money(Math.round(total.won))} won <MissingRates />
-        </p>
+        <CompanyFigures companies={companies} />
         <DataTable
           fill
           label="Companies"
@@ -202,7 +204,7 @@ export default function CompanyList() {
           rows={query.data && activityQuery.data ? shown : undefined}
           query={query.error ? query : activityQuery}
           rowId={rowId}
-          defaultSort={{ column: 'open', direction: 'desc' }}
+          {...look}
           onOpen={({ id }) => setOpenId(id === openId ? undefined : id)}
           empty={
             <EmptyState

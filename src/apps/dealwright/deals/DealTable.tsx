@@ -198,8 +198,8 @@ export default function DealTable() {
           options={outcomes}
         />
         <span className="text-muted-foreground text-xs tabular-nums">
-          {counted(shown.length, 'deal')} · {money(Math.round(sumOf(shown, amountOf)))} total ·{' '}
-          {money(Math.round(weighted))} weighted <MissingRates />
+          {counted(shown.length, 'deal')} · {money(sumOf(shown, amountOf))} total ·{' '}
+          {money(weighted)} weighted <MissingRates />
         </span>
         <div className="ml-auto flex flex-wrap gap-2">
           <SavedViews

@@ -70,7 +70,7 @@ export function ContactCards({ contacts, figures, onOpen }: ContactCardsProps) {
               <span className="text-muted-foreground">{timeAgo(lastActivity, now)}</span>
             )}
             {totalValue > 0 && (
-              <span className="font-medium tabular-nums">{money(Math.round(totalValue))}</span>
+              <span className="font-medium tabular-nums">{money(totalValue)}</span>
             )}
           </span>
         </span>

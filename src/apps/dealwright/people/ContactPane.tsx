@@ -13,6 +13,7 @@ import { contactMail } from '../parts/emailSends.ts'
 import { useMoney } from '../parts/money.ts'
 import { SidePane } from '../parts/SidePane.tsx'
 import { useCrm } from '../records/crm.ts'
+import { buyerOf } from './contactFigures.ts'
 
 interface ContactPaneProps {
   contact: Contact
@@ -29,10 +30,8 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
   const [isEditing, setEditing] = useState(false)
   const mail = useQuery(contactMail(workspaceId, contact)).data
   const { deals, activities } = useMemo(() => {
-    const email = contact.email.toLowerCase()
-    const deals = crm.deals.filter(({ contactId, contactEmail }) =>
-      contactId ? contactId === contact.id : email !== '' && contactEmail.toLowerCase() === email,
-    )
+    const ownerOf = buyerOf(crm.contacts)
+    const deals = crm.deals.filter((deal) => ownerOf(deal) === contact.id)
     const ids = new Set(deals.map(({ id }) => id))
     return {
       deals,
@@ -40,7 +39,7 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
         .filter(({ dealId }) => ids.has(dealId))
         .sort((a, b) => (a.scheduledAt < b.scheduledAt ? 1 : -1)),
     }
-  }, [crm.deals, crm.activities, contact])
+  }, [crm.deals, crm.activities, crm.contacts, contact])
   const { score, label } = scoreContactRelationship(deals, activities)
   const lines = [
     { icon: Mail, text: contact.email, href: `mailto:${contact.email}` },
@@ -99,7 +98,7 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
         <div>
           <p className="font-medium">{label}</p>
           <p className="text-muted-foreground">
-            {money(Math.round(sumOf(deals, amountOf)))} in {deals.length} deals
+            {money(sumOf(deals, amountOf))} in {deals.length} deals
           </p>
         </div>
       </div>

@@ -113,10 +113,9 @@ export function ContactTable({
         header: 'Value',
         width: 120,
         align: 'right',
-        cell: ({ id }) => money(Math.round(figures.get(id)?.totalValue ?? 0)),
+        cell: ({ id }) => money(figures.get(id)?.totalValue ?? 0),
         sort: ({ id }) => figures.get(id)?.totalValue ?? 0,
-        total: (rows) =>
-          money(Math.round(sum(rows.map(({ id }) => figures.get(id)?.totalValue ?? 0)))),
+        total: (rows) => money(sum(rows.map(({ id }) => figures.get(id)?.totalValue ?? 0))),
       },
       {
         id: 'active',

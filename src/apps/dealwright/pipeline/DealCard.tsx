@@ -55,10 +55,10 @@ export function DealCard({ deal, money, health, score, today }: DealCardProps) {
               .slice(0, 3)
               .map(({ description }) => description)
               .join('\n')}
-            className="flex items-center gap-1 text-destructive"
+            className="flex min-w-0 items-center gap-1 text-destructive"
           >
-            <CircleAlert aria-hidden className="size-3" />
-            {worst.label}
+            <CircleAlert aria-hidden className="size-3 shrink-0" />
+            <span className="truncate">{worst.label}</span>
           </span>
         )}
         {expectedCloseDate && (

@@ -1,6 +1,6 @@
 import { placesAt } from '#lib/databases/sheetChange.ts'
 import type { Activity, Contact, Deal, Outcome, Stage } from '#lib/deals/deal.ts'
-import { linkDealContact } from '#lib/deals/names.ts'
+import { findContactAfterEdit, linkDealContact } from '#lib/deals/names.ts'
 import { counted } from '#lib/text.ts'
 import type { ChangingRows } from './crm.ts'
 import {
@@ -29,7 +29,8 @@ export type DealActions = ReturnType<typeof dealActions>
 
 /** Everything that people do to customers and deals. It shows at once and is stored when that is possible. */
 export function dealActions(sources: Sources) {
-  const { workspaceId, userId, currency, deals, contacts, activities, stages } = sources
+  const { workspaceId, userId, currency, deals, contacts, activities, stages, visibleContacts } =
+    sources
   const stamps = () => {
     const now = storedMoment()
     return { workspace_id: workspaceId, created_at: now, updated_at: now }
@@ -74,7 +75,7 @@ export function dealActions(sources: Sources) {
         ...(columnsOf(
           linkDealContact(
             { contactName: '', contactEmail: '', companyName: '', ...deal },
-            sources.visibleContacts,
+            visibleContacts,
           ),
         ) as Partial<DealRow>),
         pipeline_id: stage?.pipelineId ?? '',
@@ -97,7 +98,15 @@ export function dealActions(sources: Sources) {
     /** Old customers get no mail because of a file: nothing follows from these. */
     importDeals: (wanted: readonly NewDeal[]) => deals.change({ added: newDeals(wanted, true) }),
 
-    updateDeal: (id: string, changed: Partial<Deal>) => change(new Map([[id, columnsOf(changed)]])),
+    updateDeal(id: string, changed: Partial<Deal>) {
+      const row = deals.rows.find((each) => each.id === id)
+      const isOther = 'contactName' in changed || 'contactEmail' in changed
+      const contact =
+        row && isOther && !('contactId' in changed)
+          ? { contactId: findContactAfterEdit(visibleContacts, { ...toDeal(row), ...changed })?.id }
+          : {}
+      return change(new Map([[id, columnsOf({ ...changed, ...contact })]]))
+    },
 
     updateDeals(ids: readonly string[], label: string, changeOf: (deal: Deal) => Partial<Deal>) {
       const wanted = new Set(ids)

@@ -1,0 +1,54 @@
+import { useDeferredValue, useMemo } from 'react'
+import { SuggestInput } from '#core/ui/SuggestInput.tsx'
+import type { Contact } from '#lib/deals/deal.ts'
+import { matchesSearch } from '#lib/text.ts'
+import { useCrm } from '../records/crm.ts'
+
+interface ContactInputProps {
+  value: string
+  onValueChange: (name: string) => void
+  /** Somebody who is known was chosen, and brings their address and company along. */
+  onPick: (contact: Contact) => void
+  onBlur?: () => void
+  disabled?: boolean
+  id?: string
+}
+
+const mostShown = 8
+
+function firstMatches(contacts: readonly Contact[], search: string): Contact[] {
+  const found: Contact[] = []
+  for (const contact of contacts) {
+    if (found.length === mostShown) break
+    const { name, email, company } = contact
+    if (matchesSearch(search, [name, email, company])) found.push(contact)
+  }
+  return found
+}
+
+/** A customer's name: whatever is typed, or one of the contacts that it finds. */
+export function ContactInput({ onPick, ...props }: ContactInputProps) {
+  const { contacts } = useCrm()
+  // Among very many, the search waits until nobody types.
+  const search = useDeferredValue(props.value.trim())
+  const found = useMemo(
+    () => (search.length < 2 ? [] : firstMatches(contacts, search)),
+    [contacts, search],
+  )
+  return (
+    <SuggestInput
+      {...props}
+      isOftenNew
+      suggestions={found.map(({ id, name, email, company }) => ({
+        id,
+        text: name || email,
+        keywords: `${email} ${company}`,
+        detail: company || email,
+      }))}
+      onPick={(id) => {
+        const contact = found.find((each) => each.id === id)
+        if (contact) onPick(contact)
+      }}
+    />
+  )
+}
