@@ -10,8 +10,9 @@ import { DataRows } from './DataRows.tsx'
 import { SecondOfferContext } from './EmptyState.tsx'
 import { MenuAt } from './Menu.tsx'
 import { LoadFailure, type QueryState } from './QueryView.tsx'
+import { countUpTo, groupHeads } from './rowGroups.ts'
 import { SelectionBar } from './SelectionBar.tsx'
-import { sortRows } from './sortRows.ts'
+import { type SortValue, sortRows } from './sortRows.ts'
 import { useColumnLook } from './useColumnLook.ts'
 import { useRowInput } from './useRowInput.ts'
 import { type RowSelection, useRowSelection } from './useRowSelection.ts'
@@ -20,6 +21,12 @@ import { useWidth } from './useWidth.ts'
 
 export type { Sort } from './DataHead.tsx'
 export type { Column } from './DataRow.tsx'
+
+export interface RowGroups<Row> {
+  by: (row: Row) => SortValue
+  /** Above the rows of a group. */
+  head: (rows: readonly Row[]) => ReactNode
+}
 
 interface DataTableProps<Row> {
   /** What the rows are, for screen readers: "Shareholders". */
@@ -42,6 +49,8 @@ interface DataTableProps<Row> {
   onLook?: (look: ColumnLook) => void
   /** For rows with an order of their own; it stays the same function. */
   sortRows?: typeof sortRows
+  /** Puts rows with the same value together, whatever they are sorted by. It stays the same object. */
+  groups?: RowGroups<Row>
   /** A press on a row, or Enter. */
   onOpen?: (row: Row) => void
   /** The menu at a row's end and under the right button. */
@@ -82,6 +91,7 @@ export function DataTable<Row>({
   look: givenLook,
   onLook,
   sortRows: arrange = sortRows,
+  groups,
   onOpen,
   rowCommands,
   selectionCommands,
@@ -120,10 +130,11 @@ export function DataTable<Row>({
   const hasTotals = columns.some((column) => column.total)
 
   const sortValue = order ? undefined : allColumns.find(({ id }) => id === sort?.column)?.sort
-  const sorted = useMemo(
-    () => (rows && sortValue && sort ? arrange(rows, sortValue, sort.direction) : (rows ?? [])),
-    [rows, sortValue, sort, arrange],
-  )
+  const sorted = useMemo(() => {
+    const own = rows && sortValue && sort ? arrange(rows, sortValue, sort.direction) : (rows ?? [])
+    return groups ? sortRows(own, groups.by, 'asc') : own
+  }, [rows, sortValue, sort, arrange, groups])
+  const heads = useMemo(() => groupHeads(sorted, groups), [sorted, groups])
   const ids = useMemo(() => sorted.map(rowId), [sorted, rowId])
   const selectedRows = useMemo(
     () => sorted.filter((_, i) => selection.selected.has(ids[i]!)),
@@ -144,6 +155,7 @@ export function DataTable<Row>({
     tableId,
     scroller,
     rowHeight: rowHeight * scale,
+    headsAbove: (index) => countUpTo(heads, index),
     hasTotals,
     selection: selectable ? selection : undefined,
     onOpen,
@@ -225,6 +237,7 @@ export function DataTable<Row>({
             <DataRows
               {...look}
               rowClass={rowClass}
+              heads={heads}
               rows={sorted}
               ids={ids}
               scroller={scroller}

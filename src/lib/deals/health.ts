@@ -116,6 +116,17 @@ function healthOf(
   }
 }
 
+/** What a deal's card warns of: the worst, where it is bad. For two weeks, one without any activity is new, not forgotten. */
+export function worryOf(
+  deal: Pick<Deal, 'createdAt'>,
+  { level, factors }: DealHealth,
+  now = Date.now(),
+): HealthFactor | undefined {
+  const isNew = daysFrom(deal.createdAt, now) <= 14
+  const isUntouched = factors.some(({ key }) => key === 'no_activities')
+  return level === 'critical' && !(isNew && isUntouched) ? factors[0] : undefined
+}
+
 /** How close somebody is: by deals, activities, how recent they are, and what was won. */
 export function scoreContactRelationship(
   deals: readonly Deal[],

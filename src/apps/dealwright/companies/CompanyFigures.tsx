@@ -2,7 +2,6 @@ import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { type CompanyRollup, classifyCompanyHealth } from '#lib/deals/companies.ts'
 import { halfUp } from '#lib/deals/deal.ts'
 import { sum } from '#lib/number.ts'
-import { counted } from '#lib/text.ts'
 import { MissingRates } from '../parts/MissingRates.tsx'
 import { useMoney } from '../parts/money.ts'
 
@@ -28,11 +27,7 @@ export function CompanyFigures({ companies }: { companies: readonly CompanyRollu
       <Figure
         label="Won Revenue"
         value={money(sum(companies.map(({ wonValue }) => wonValue)))}
-        detail={counted(
-          count(({ wonCount }) => wonCount > 0),
-          'company',
-          'companies',
-        )}
+        detail={`${count(({ wonCount }) => wonCount > 0).toLocaleString()} have bought`}
       />
       <Figure
         label="Avg Win Rate"

@@ -4,7 +4,7 @@ import { cn } from '#core/ui/cn.ts'
 import type { Day } from '#lib/day.ts'
 import { priorityLooks } from '#lib/deals/board.ts'
 import { type Deal, isOverdue } from '#lib/deals/deal.ts'
-import type { DealHealth } from '#lib/deals/health.ts'
+import { type DealHealth, worryOf } from '#lib/deals/health.ts'
 import { Labels } from '../parts/Labels.tsx'
 import { writeShortDay } from '../parts/looks.ts'
 import type { DealScore } from './useDealScores.ts'
@@ -20,7 +20,7 @@ interface DealCardProps {
 export function DealCard({ deal, money, health, score, today }: DealCardProps) {
   const { title, value, currency, companyName, contactName, expectedCloseDate, labels } = deal
   const isLate = isOverdue(deal, today)
-  const worst = health?.level === 'critical' && health.factors[0]
+  const worry = health && worryOf(deal, health)
   return (
     <div className="flex flex-col gap-1 px-2.5 py-2">
       <div className="flex items-start gap-2">
@@ -48,7 +48,7 @@ export function DealCard({ deal, money, health, score, today }: DealCardProps) {
             {Math.round(score.score)}
           </span>
         )}
-        {worst && (
+        {worry && (
           <span
             title={health.factors
               .filter(({ impact }) => impact < 0)
@@ -58,7 +58,7 @@ export function DealCard({ deal, money, health, score, today }: DealCardProps) {
             className="flex min-w-0 items-center gap-1 text-destructive"
           >
             <CircleAlert aria-hidden className="size-3 shrink-0" />
-            <span className="truncate">{worst.label}</span>
+            <span className="truncate">{worry.label}</span>
           </span>
         )}
         {expectedCloseDate && (
