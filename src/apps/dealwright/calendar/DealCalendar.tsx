@@ -94,7 +94,7 @@ function LoadedCalendar() {
       </div>
       {picked && (
         <section aria-label="Deals of the day" className="flex min-w-64 flex-1 flex-col gap-2">
-          <h3 className="flex items-baseline justify-between gap-2 font-medium">
+          <h3 className="flex flex-col font-medium">
             {formatDay(picked, { weekday: 'long', month: 'long', day: 'numeric' })}
             <span className="font-normal text-muted-foreground text-xs tabular-nums">
               {counted(ofPicked.length, 'deal')} · {money(sumOf(ofPicked, amountOf))}

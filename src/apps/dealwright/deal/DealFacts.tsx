@@ -28,8 +28,12 @@ type TextKey = 'contactName' | 'contactEmail' | 'companyName' | 'notes'
 
 function useDealText(deal: Deal, key: TextKey) {
   const { updateDeal } = useCrm()
-  return useDraft(deal[key], (text) =>
-    updateDeal(deal.id, { [key]: key === 'notes' ? text : text.trim() }),
+  return useDraft(deal[key], (text, seen) =>
+    updateDeal(
+      deal.id,
+      { [key]: key === 'notes' ? text : text.trim() },
+      seen === undefined ? undefined : { [key]: seen },
+    ),
   )
 }
 

@@ -150,7 +150,7 @@ export default function DealTable() {
         id: 'status',
         header: 'Status',
         width: 88,
-        spare: 5,
+        spare: 1,
         cell: (d) => (
           <StatusBadge tone={outcomeTones[d.outcome]}>{capitalize(d.outcome)}</StatusBadge>
         ),
@@ -217,7 +217,7 @@ export default function DealTable() {
       by,
       head: (deals) => (
         <>
-          {nameOf(deals[0]!)}
+          <bdi>{nameOf(deals[0]!)}</bdi>
           <span className="pl-2 font-normal text-muted-foreground text-xs tabular-nums">
             {counted(deals.length, 'deal')} · {money(sumOf(deals, amountOf))}
           </span>

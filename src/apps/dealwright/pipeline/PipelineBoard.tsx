@@ -148,7 +148,10 @@ function LoadedBoard() {
               style={{ background: byId.get(id)?.color }}
             />
             <span className="truncate font-medium">{name}</span>
-            <span className="text-muted-foreground text-xs tabular-nums">
+            <span
+              title={money(sumOf(cards, amountOf))}
+              className="text-muted-foreground text-xs tabular-nums"
+            >
               {short(sumOf(cards, amountOf))}
             </span>
             {lane === 'none' && <StageTrend counts={trends.map((day) => day.get(id) ?? 0)} />}

@@ -98,14 +98,19 @@ export function dealActions(sources: Sources) {
     /** Old customers get no mail because of a file: nothing follows from these. */
     importDeals: (wanted: readonly NewDeal[]) => deals.change({ added: newDeals(wanted, true) }),
 
-    updateDeal(id: string, changed: Partial<Deal>) {
+    /** `seen`: what stood there when its author began to type, where a colleague has written since. */
+    updateDeal(id: string, changed: Partial<Deal>, seen?: Partial<Deal>) {
       const row = deals.rows.find((each) => each.id === id)
       const isOther = 'contactName' in changed || 'contactEmail' in changed
       const contact =
         row && isOther && !('contactId' in changed)
           ? { contactId: findContactAfterEdit(visibleContacts, { ...toDeal(row), ...changed })?.id }
           : {}
-      return change(new Map([[id, columnsOf({ ...changed, ...contact })]]))
+      return deals.change(
+        { changed: new Map([[id, columnsOf({ ...changed, ...contact })]]) },
+        undefined,
+        seen && new Map([[id, columnsOf(seen)]]),
+      )
     },
 
     updateDeals(ids: readonly string[], label: string, changeOf: (deal: Deal) => Partial<Deal>) {
@@ -203,8 +208,12 @@ export function dealActions(sources: Sources) {
       return added.map(({ id }) => id)
     },
 
-    updateContact: (id: string, changed: Partial<Contact>) =>
-      contacts.change({ changed: new Map([[id, columnsOf(changed)]]) }),
+    updateContact: (id: string, changed: Partial<Contact>, seen?: Partial<Contact>) =>
+      contacts.change(
+        { changed: new Map([[id, columnsOf(changed)]]) },
+        undefined,
+        seen && new Map([[id, columnsOf(seen)]]),
+      ),
 
     deleteContacts(ids: readonly string[]) {
       const only = ids.length === 1 && contacts.rows.find(({ id }) => id === ids[0])
