@@ -1,6 +1,7 @@
 import { Building2, Download, Merge } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
+import { useSearchParam } from '#core/frame/useSearchParam.ts'
 import { useTableLook } from '#core/frame/useTableLook.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -54,7 +55,7 @@ export default function CompanyList() {
   const look = useTableLook(`dealwright-company-table-${userId}`, usualSort)
   const money = useMoney()
   const [params, setParams] = useSearchParams()
-  const search = params.get('coq') ?? ''
+  const { text: search, setText: setSearch, settled: sought } = useSearchParam('coq')
   const segment = readOneOf(params.get('coseg'), segments, 'all')
   const [openId, setOpenId] = useState<string>()
   const [dialog, setDialog] = useState<'duplicates' | 'export'>()
@@ -82,13 +83,13 @@ export default function CompanyList() {
     [companies],
   )
   const shown = useMemo(() => {
-    const wanted = search.toLowerCase()
+    const wanted = sought.toLowerCase()
     return companies.filter(
       (company) =>
         belongs[segment](company) &&
-        (!search.trim() || company.name.toLowerCase().includes(wanted)),
+        (!sought.trim() || company.name.toLowerCase().includes(wanted)),
     )
-  }, [companies, segment, search])
+  }, [companies, segment, sought])
 
   const columns = useMemo((): Column<CompanyRollup>[] => {
     const now = new Date()
@@ -169,11 +170,7 @@ export default function CompanyList() {
     <div className="flex h-full min-h-0 gap-4">
       <div className="flex min-w-0 flex-1 flex-col gap-3">
         <div className="flex flex-wrap items-center gap-2">
-          <SearchField
-            label="Search companies"
-            value={search}
-            onValueChange={(text) => setParam('coq', text)}
-          />
+          <SearchField label="Search companies" value={search} onValueChange={setSearch} />
           <SegmentedControl
             label="Segment"
             value={segment}
