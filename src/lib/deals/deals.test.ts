@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { addDays, localToday } from '../day.ts'
+import { splitMarks } from '../inlineMarks.ts'
 import { filterBoardDeals, groupings, noFilters, sortStageDeals } from './board.ts'
 import { rollUpCompanies } from './companies.ts'
 import type { Activity, Contact, Deal, Stage } from './deal.ts'
@@ -227,6 +228,14 @@ it.each([
     contact('bo', { name: 'Bo Ek', email: 'bo@x.example' }),
   ]
   expect(findContactAfterEdit(people, { contactId: 'bo', ...typed })?.id).toBe(owner)
+})
+
+it.each([
+  ['see `a*b*` and **this**', ['see ', 'code a*b*', ' and ', 'bold this']],
+  ['2 * 3 **', ['2 * 3 **']],
+  ['*a* b', ['italic a', ' b']],
+])('reads the marks of %s', (text, runs) => {
+  expect(splitMarks(text).map(({ text, mark }) => (mark ? `${mark} ${text}` : text))).toEqual(runs)
 })
 
 it('warns of no deal that was only just entered', () => {

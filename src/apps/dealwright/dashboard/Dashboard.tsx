@@ -89,7 +89,7 @@ function LoadedDashboard() {
           </p>
         </div>
         {canEdit && (
-          <>
+          <div className="flex gap-2">
             <Button variant="outline" size="sm" onClick={() => ask({ kind: 'activity' })}>
               <CalendarPlus aria-hidden />
               Log Activity
@@ -98,7 +98,7 @@ function LoadedDashboard() {
               <UserPlus aria-hidden />
               Add Contact
             </Button>
-          </>
+          </div>
         )}
       </header>
 
