@@ -49,5 +49,24 @@ begin
 end $$;
 
 select app.offer('public.dealwright_merge_contacts(uuid,uuid[])', 'authenticated');
+
+create or replace function app.dealwright_shown(p_share public.dealwright_deal_shares) returns jsonb
+language sql stable set search_path = '' as $$
+  select jsonb_strip_nulls(jsonb_build_object(
+    'title', p_share.title, 'description', p_share.description,
+    'sender', (select nullif(display_name, '') from public.profiles where user_id = p_share.created_by),
+    'companyName', p_share.branding ->> 'companyName', 'logoUrl', p_share.branding ->> 'logoUrl', 'accentColor', p_share.branding ->> 'accentColor',
+    'value', case when s -> 'showValue' = 'true' then p_share.deal_snapshot #> '{deal,value}' end,
+    'currency', case when s -> 'showValue' = 'true' then p_share.deal_snapshot #> '{deal,currency}' end,
+    'closeDate', case when s -> 'showTimeline' = 'true' then nullif(p_share.deal_snapshot #>> '{deal,expectedCloseDate}', '') end,
+    'nextSteps', case when s -> 'showTimeline' = 'true' then (
+      select jsonb_agg(jsonb_build_object('title', n ->> 'title', 'dueDate', n ->> 'dueDate')) from jsonb_array_elements(p_share.deal_snapshot -> 'nextSteps') n) end,
+    'documents', case when s -> 'showDocuments' = 'true' then (
+      select jsonb_agg(jsonb_build_object('id', d ->> 'id', 'name', d ->> 'name', 'size', d -> 'size')) from jsonb_array_elements(p_share.deal_snapshot -> 'documents') d) end,
+    'asksForAnswer', s -> 'requireApproval' = 'true', 'takesComment', s -> 'allowComments' = 'true',
+    'answer', case when p_share.approved_at is not null then 'approved' when p_share.rejected_at is not null then 'rejected' end,
+    'answeredAt', coalesce(p_share.approved_at, p_share.rejected_at), 'answeredBy', p_share.approved_by))
+  from (select p_share.settings as s) settings
+$$;
 set check_function_bodies = on;
 -- End of the functions.
