@@ -1,9 +1,11 @@
 import { SendHorizontal, X } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
+import { readStored, writeStored } from '#core/frame/useStoredValue.ts'
 import { cn } from '#core/ui/cn.ts'
 import { controlClass } from '#core/ui/controlClass.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
+import { readText } from '#lib/read.ts'
 import { MentionArea } from './MentionArea.tsx'
 
 interface CommentComposerProps {
@@ -16,6 +18,8 @@ interface CommentComposerProps {
   defaultText?: string
   /** "@" and the first letters of a name bring up a colleague. */
   hasMentions?: boolean
+  /** Under which the device keeps what isn't sent yet, where its place can be closed without a question. */
+  draftKey?: string
 }
 
 /** A text of any length in little room. ⌘Enter or Ctrl+Enter sends it; Enter begins a new line. */
@@ -26,8 +30,15 @@ export function CommentComposer({
   autoFocus,
   defaultText = '',
   hasMentions,
+  draftKey,
 }: CommentComposerProps) {
-  const [text, setText] = useState(defaultText)
+  const [text, setOwnText] = useState(
+    () => (draftKey && readText(readStored(draftKey), '')) || defaultText,
+  )
+  const setText = (next: string) => {
+    setOwnText(next)
+    if (draftKey) writeStored(draftKey, next || undefined)
+  }
   const [busy, run] = useBusy()
   const submit = () =>
     run(async () => {

@@ -27,7 +27,6 @@ interface DiscussionProps {
   hidesResolved?: boolean
   /** False where what is around it has the heading and the count. */
   isTitled?: boolean
-  /** Stays the same object. */
   look?: CommentLook
   className?: string
 }
@@ -117,6 +116,7 @@ export function Discussion({
         autoFocus={passage !== undefined}
         placeholder={placeholder}
         hasMentions={look?.hasMentions}
+        draftKey={look?.draftKey}
         onSubmit={async (text) => {
           await addComment(text, undefined, passage?.text)
           passage?.onClear()

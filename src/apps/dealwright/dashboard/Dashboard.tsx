@@ -119,7 +119,7 @@ function LoadedDashboard() {
           formattedValue={money(data.wonThisMonthValue)}
           subtitle={`${counted(data.wonThisMonth.length, 'deal')} · ${data.winRate}% win rate`}
           sparkData={data.wonSparkline.some(Boolean) ? data.wonSparkline : undefined}
-          emptyHint={`${data.winRate}% win rate`}
+          emptyHint="Nothing won yet"
         />
         <KpiCard
           label="Pipeline Health"

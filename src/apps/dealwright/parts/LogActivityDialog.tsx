@@ -58,7 +58,10 @@ export function LogActivityDialog({
           scheduledAt:
             activity && date === first.date && time === first.time
               ? activity.scheduledAt
-              : toScheduledAt(date, time),
+              : // What was just done wasn't done at nine.
+                isDone && !time && date === localToday()
+                ? storedMoment()
+                : toScheduledAt(date, time),
           completedAt: isDone ? (activity?.completedAt ?? storedMoment()) : null,
         }
         const changed = activity && changesOf(activity, wanted)

@@ -3,10 +3,10 @@ import { Handshake, Sparkles } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiReady } from '#core/ai/useAiReady.ts'
-import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { DropdownMenu, MenuCheckItem } from '#core/ui/Menu.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Board, type BoardColumn } from '#core/views/Board.tsx'
 import { type Day, localToday } from '#lib/day.ts'
@@ -19,7 +19,6 @@ import {
 } from '#lib/deals/board.ts'
 import { type Activity, type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
 import { computeDealHealth, type DealHealth } from '#lib/deals/health.ts'
-import { readOneOf } from '#lib/read.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { counted } from '#lib/text.ts'
 import { CrmView } from '../parts/CrmView.tsx'
@@ -29,13 +28,12 @@ import { useCrm } from '../records/crm.ts'
 import { BoardFilterBar } from './BoardFilterBar.tsx'
 import { DealCard } from './DealCard.tsx'
 import { PipelineSummary } from './PipelineSummary.tsx'
-import { StageSortMenu } from './StageSortMenu.tsx'
+import { StageTools } from './StageTools.tsx'
 import { StageTrend } from './StageTrend.tsx'
 import { trendsOf } from './trends.ts'
+import { cardFields, type Lane, lanes, useBoardPrefs } from './useBoardPrefs.ts'
 import { useDealScores } from './useDealScores.ts'
 
-const lanes = ['none', 'label', 'outcome', 'engagement'] as const
-type Lane = (typeof lanes)[number]
 const laneLabels: Record<Lane, string> = {
   none: 'No lanes',
   label: 'By label',
@@ -73,6 +71,7 @@ function LoadedBoard() {
     amountOf,
     canEdit,
     isSample,
+    userId,
     activityQuery,
     moveDeal,
   } = crm
@@ -82,9 +81,8 @@ function LoadedBoard() {
   const [filters, setFilters] = useState(noFilters)
   /** Of those columns that are sorted, in each lane for itself. */
   const [sorts, setSorts] = useState<Readonly<Record<string, StageSort>>>({})
-  const [lane, setLane] = useStoredValue('dealwright-lanes', (stored) =>
-    readOneOf(stored, lanes, 'none'),
-  )
+  const prefs = useBoardPrefs(userId)
+  const { swimlaneMode: lane, visibleCardFields: fields, wipLimits } = prefs
 
   const { data: trends = [] } = useQuery(trendsOf(pipeline?.id ?? '', isSample))
   const today = localToday()
@@ -126,9 +124,10 @@ function LoadedBoard() {
         health={health.get(deal.id)}
         score={scores.get(deal.id)}
         today={today}
+        fields={fields}
       />
     ),
-    [money, health, scores, today],
+    [money, health, scores, today, fields],
   )
   const byId = new Map<string, Stage>(stages.map((stage) => [stage.id, stage]))
   const board = (deals: readonly Deal[], label: string, className: string, inLane = '') => {
@@ -158,9 +157,12 @@ function LoadedBoard() {
           </span>
         )}
         onOpen={({ id }) => openDeal(id)}
-        renderTools={({ id, name }) => (
-          <StageSortMenu
+        renderTools={({ id, name, cards }) => (
+          <StageTools
             stage={name}
+            count={cards.length}
+            limit={wipLimits[id]}
+            onLimit={(limit) => prefs.setWipLimit(id, limit)}
             sort={sortOf(id, inLane)}
             onSort={(sort) => setSorts({ ...sorts, [inLane + id]: sort })}
           />
@@ -207,12 +209,30 @@ function LoadedBoard() {
             Score
           </Button>
         )}
+        <DropdownMenu
+          align="end"
+          trigger={
+            <Button variant="outline" size="sm" className="ml-auto">
+              Cards
+            </Button>
+          }
+        >
+          {cardFields.map(({ key, label }) => (
+            <MenuCheckItem
+              key={key}
+              checked={fields.includes(key)}
+              onCheckedChange={() => prefs.toggleCardField(key)}
+            >
+              {label}
+            </MenuCheckItem>
+          ))}
+        </DropdownMenu>
         <Select
           size="sm"
           aria-label="Lanes"
-          className="ml-auto w-36"
+          className="w-36"
           value={lane}
-          onValueChange={setLane}
+          onValueChange={prefs.setSwimlaneMode}
           options={lanes.map((value) => ({ value, label: laneLabels[value] }))}
         />
       </div>
