@@ -1,4 +1,4 @@
-import { Building2, Download, Merge } from 'lucide-react'
+import { Building2, Download, LayoutGrid, Merge, Table2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useSearchParam } from '#core/frame/useSearchParam.ts'
@@ -23,6 +23,7 @@ import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
+import { CompanyCards } from './CompanyCards.tsx'
 import { CompanyFigures } from './CompanyFigures.tsx'
 import { CompanyPane } from './CompanyPane.tsx'
 import { companyHealthLooks } from './companyHealthLooks.ts'
@@ -58,6 +59,9 @@ export default function CompanyList() {
   const { text: search, setText: setSearch, settled: sought } = useSearchParam('coq')
   const segment = readOneOf(params.get('coseg'), segments, 'all')
   const [openId, setOpenId] = useState<string>()
+  const toggle = (id: string) => setOpenId(id === openId ? undefined : id)
+  const isReady = query.data !== undefined && activityQuery.data !== undefined
+  const isGrid = params.get('coview') === 'grid'
   const [dialog, setDialog] = useState<'duplicates' | 'export'>()
   const setParam = (name: string, value: string) =>
     setParams(
@@ -180,6 +184,15 @@ export default function CompanyList() {
               label: `${segmentLabels[value]}${value !== 'all' && counts.get(value) ? ` ${counts.get(value)}` : ''}`,
             }))}
           />
+          <SegmentedControl
+            label="View"
+            value={isGrid ? 'grid' : 'list'}
+            onValueChange={(view) => setParam('coview', view === 'grid' ? view : '')}
+            options={[
+              { value: 'list', name: 'List view', label: <Table2 aria-hidden /> },
+              { value: 'grid', name: 'Grid view', label: <LayoutGrid aria-hidden /> },
+            ]}
+          />
           <div className="ml-auto flex gap-2">
             {canEdit && duplicates > 0 && (
               <Button variant="outline" size="sm" onClick={() => setDialog('duplicates')}>
@@ -194,23 +207,27 @@ export default function CompanyList() {
           </div>
         </div>
         <CompanyFigures companies={companies} />
-        <DataTable
-          fill
-          label="Companies"
-          columns={columns}
-          rows={query.data && activityQuery.data ? shown : undefined}
-          query={query.error ? query : activityQuery}
-          rowId={rowId}
-          {...look}
-          onOpen={({ id }) => setOpenId(id === openId ? undefined : id)}
-          empty={
-            <EmptyState
-              icon={Building2}
-              title="No companies found"
-              description="Companies are derived from your deals and contacts"
-            />
-          }
-        />
+        {isGrid && isReady && shown.length > 0 ? (
+          <CompanyCards companies={shown} onOpen={toggle} />
+        ) : (
+          <DataTable
+            fill
+            label="Companies"
+            columns={columns}
+            rows={isReady ? shown : undefined}
+            query={query.error ? query : activityQuery}
+            rowId={rowId}
+            {...look}
+            onOpen={({ id }) => toggle(id)}
+            empty={
+              <EmptyState
+                icon={Building2}
+                title="No companies found"
+                description="Companies are derived from your deals and contacts"
+              />
+            }
+          />
+        )}
       </div>
       {open && <CompanyPane key={open.id} company={open} onClose={() => setOpenId(undefined)} />}
       {dialog === 'duplicates' && (
