@@ -1,8 +1,8 @@
 import { useDeferredValue, useMemo } from 'react'
 import { SuggestInput } from '#core/ui/SuggestInput.tsx'
 import type { Contact } from '#lib/deals/deal.ts'
-import { matchesSearch } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
+import { firstMatches } from './firstMatches.ts'
 
 interface ContactInputProps {
   value: string
@@ -14,17 +14,7 @@ interface ContactInputProps {
   id?: string
 }
 
-const mostShown = 8
-
-function firstMatches(contacts: readonly Contact[], search: string): Contact[] {
-  const found: Contact[] = []
-  for (const contact of contacts) {
-    if (found.length === mostShown) break
-    const { name, email, company } = contact
-    if (matchesSearch(search, [name, email, company])) found.push(contact)
-  }
-  return found
-}
+const textsOf = ({ name, email, company }: Contact) => [name, email, company]
 
 /** A customer's name: whatever is typed, or one of the contacts that it finds. */
 export function ContactInput({ onPick, ...props }: ContactInputProps) {
@@ -32,7 +22,7 @@ export function ContactInput({ onPick, ...props }: ContactInputProps) {
   // Among very many, the search waits until nobody types.
   const search = useDeferredValue(props.value.trim())
   const found = useMemo(
-    () => (search.length < 2 ? [] : firstMatches(contacts, search)),
+    () => (search.length < 2 ? [] : firstMatches(contacts, [search], textsOf)),
     [contacts, search],
   )
   return (
