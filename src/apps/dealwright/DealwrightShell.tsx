@@ -39,6 +39,15 @@ export function DealwrightShell() {
   const close = () => setAsked(undefined)
   const desk = useMemo(() => ({ dealId, openDeal: setDealId, ask: setAsked }), [dealId])
 
+  // Each view opens at once, also the first time.
+  useEffect(() => {
+    const wait = window.requestIdleCallback ?? setTimeout
+    wait(() => {
+      for (const { screen } of allViews) screen?.preload?.()
+      DealPanel.preload()
+    })
+  }, [])
+
   // A link to a deal opens it once; after that the address belongs to the view.
   const linked = search.get('deal')
   useEffect(() => {

@@ -65,7 +65,8 @@ export default function ActivityList() {
         width: 170,
         cell: ({ scheduledAt }) =>
           `${writtenDay(dayOf(new Date(scheduledAt)))}, ${writeTime(scheduledAt)}`,
-        sort: ({ scheduledAt }) => scheduledAt,
+        // Compared as numbers, since there are very many.
+        sort: ({ scheduledAt }) => Date.parse(scheduledAt),
       },
       {
         id: 'done',

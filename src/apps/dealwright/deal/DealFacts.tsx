@@ -83,6 +83,9 @@ export function DealFacts({ deal }: { deal: Deal }) {
             value={value ?? String(deal.value)}
             onChange={setValue}
             onLeave={saveValue}
+            onKeyDown={({ key }) => {
+              if (key === 'Enter') saveValue()
+            }}
             suffix={
               <CurrencyPicker
                 variant="adornment"
