@@ -209,32 +209,34 @@ function LoadedBoard() {
             Score
           </Button>
         )}
-        <DropdownMenu
-          align="end"
-          trigger={
-            <Button variant="outline" size="sm" className="ml-auto">
-              Cards
-            </Button>
-          }
-        >
-          {cardFields.map(({ key, label }) => (
-            <MenuCheckItem
-              key={key}
-              checked={fields.includes(key)}
-              onCheckedChange={() => prefs.toggleCardField(key)}
-            >
-              {label}
-            </MenuCheckItem>
-          ))}
-        </DropdownMenu>
-        <Select
-          size="sm"
-          aria-label="Lanes"
-          className="w-36"
-          value={lane}
-          onValueChange={prefs.setSwimlaneMode}
-          options={lanes.map((value) => ({ value, label: laneLabels[value] }))}
-        />
+        <div className="ml-auto flex gap-2">
+          <DropdownMenu
+            align="end"
+            trigger={
+              <Button variant="outline" size="sm">
+                Cards
+              </Button>
+            }
+          >
+            {cardFields.map(({ key, label }) => (
+              <MenuCheckItem
+                key={key}
+                checked={fields.includes(key)}
+                onCheckedChange={() => prefs.toggleCardField(key)}
+              >
+                {label}
+              </MenuCheckItem>
+            ))}
+          </DropdownMenu>
+          <Select
+            size="sm"
+            aria-label="Lanes"
+            className="w-36"
+            value={lane}
+            onValueChange={prefs.setSwimlaneMode}
+            options={lanes.map((value) => ({ value, label: laneLabels[value] }))}
+          />
+        </div>
       </div>
       {error && <AiNotice error={error} />}
       {groups === undefined ? (
