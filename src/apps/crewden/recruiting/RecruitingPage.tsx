@@ -116,7 +116,6 @@ export default function RecruitingPage() {
                 columns={columns}
                 cardId={({ id }) => id}
                 cardName={nameOf}
-                isOrdered={false}
                 renderName={(column) => {
                   const stage = stages.find(({ key }) => key === column.id)
                   return <Badge tone={stage?.tone}>{column.name}</Badge>
