@@ -104,7 +104,7 @@ function WholePersonView({ id, person }: { id: string; person: Person }) {
       label: 'Delete',
       icon: Trash2,
       destructive: true,
-      available: mayChange && isGone,
+      available: mayChange,
       run: async () => {
         const question = {
           title: `Delete the record of ${nameOf(person)}?`,
