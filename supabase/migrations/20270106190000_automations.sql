@@ -144,6 +144,7 @@ create table public.heraldo_forms (
   created_by uuid default auth.uid() references auth.users (id) on delete set null,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
+  check (status <> 'published' or audience_id is not null),
   unique (id, workspace_id),
   foreign key (audience_id, workspace_id) references public.heraldo_audiences (id, workspace_id)
 );
@@ -1327,7 +1328,9 @@ begin
 end $$;
 
 create or replace function app.heraldo_readers_joined() returns trigger language plpgsql security definer set search_path = '' as $$
-declare v record;
+declare
+  v record;
+  v_automation uuid;
 begin
   if tg_op = 'UPDATE' then
     for v in
@@ -1337,10 +1340,12 @@ begin
     loop
       perform app.heraldo_welcome(v.workspace_id, v.audience_id, v.form_id, v.ids);
       -- What they had come into already may begin now.
-      perform app.heraldo_wake(automation_id, now()) from (
+      for v_automation in
         update public.heraldo_automation_contacts set due_at = now()
         where subscriber_id = any (v.ids) and status = 'waiting' and due_at is null returning automation_id
-      ) woken group by automation_id;
+      loop
+        perform app.heraldo_wake(v_automation, now());
+      end loop;
     end loop;
   else
     for v in select workspace_id, audience_id, form_id, array_agg(subscriber_id) as ids from after where confirmed_at is not null group by 1, 2, 3 loop
@@ -1776,10 +1781,10 @@ language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('id', p_form.id, 'type', p_form.type, 'texts', p_form.texts,
     'company', coalesce(nullif((select company_name from public.heraldo_settings where workspace_id = p_form.workspace_id), ''), w.name),
     'fields', (
-      select coalesce(jsonb_agg(jsonb_build_object('name', name, 'label', c.label, 'type', c.field_type, 'options', c.options, 'is_required', name = 'email' or coalesce(c.is_required, false)) order by place), '[]')
+      select coalesce(jsonb_agg(jsonb_build_object('name', f.name, 'label', c.label, 'type', c.field_type, 'options', c.options, 'is_required', f.name = 'email' or coalesce(c.is_required, false)) order by place), '[]')
       from jsonb_array_elements_text(p_form.fields::jsonb) with ordinality f (name, place)
         left join public.heraldo_custom_fields c on c.workspace_id = p_form.workspace_id and c.name = f.name
-      where c.id is not null or name in ('email', 'first_name', 'last_name', 'phone')))
+      where c.id is not null or f.name in ('email', 'first_name', 'last_name', 'phone')))
   from public.workspaces w where w.id = p_form.workspace_id and p_form.status = 'published'
 $$;
 

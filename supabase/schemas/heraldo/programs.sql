@@ -92,7 +92,9 @@ end $$;
 
 -- Readers who joined an audience for good: at once, or by confirming that they want it.
 create or replace function app.heraldo_readers_joined() returns trigger language plpgsql security definer set search_path = '' as $$
-declare v record;
+declare
+  v record;
+  v_automation uuid;
 begin
   if tg_op = 'UPDATE' then
     for v in
@@ -102,10 +104,12 @@ begin
     loop
       perform app.heraldo_welcome(v.workspace_id, v.audience_id, v.form_id, v.ids);
       -- What they had come into already may begin now.
-      perform app.heraldo_wake(automation_id, now()) from (
+      for v_automation in
         update public.heraldo_automation_contacts set due_at = now()
         where subscriber_id = any (v.ids) and status = 'waiting' and due_at is null returning automation_id
-      ) woken group by automation_id;
+      loop
+        perform app.heraldo_wake(v_automation, now());
+      end loop;
     end loop;
   else
     for v in select workspace_id, audience_id, form_id, array_agg(subscriber_id) as ids from after where confirmed_at is not null group by 1, 2, 3 loop

@@ -15,10 +15,10 @@ language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('id', p_form.id, 'type', p_form.type, 'texts', p_form.texts,
     'company', coalesce(nullif((select company_name from public.heraldo_settings where workspace_id = p_form.workspace_id), ''), w.name),
     'fields', (
-      select coalesce(jsonb_agg(jsonb_build_object('name', name, 'label', c.label, 'type', c.field_type, 'options', c.options, 'is_required', name = 'email' or coalesce(c.is_required, false)) order by place), '[]')
+      select coalesce(jsonb_agg(jsonb_build_object('name', f.name, 'label', c.label, 'type', c.field_type, 'options', c.options, 'is_required', f.name = 'email' or coalesce(c.is_required, false)) order by place), '[]')
       from jsonb_array_elements_text(p_form.fields::jsonb) with ordinality f (name, place)
         left join public.heraldo_custom_fields c on c.workspace_id = p_form.workspace_id and c.name = f.name
-      where c.id is not null or name in ('email', 'first_name', 'last_name', 'phone')))
+      where c.id is not null or f.name in ('email', 'first_name', 'last_name', 'phone')))
   from public.workspaces w where w.id = p_form.workspace_id and p_form.status = 'published'
 $$;
 
