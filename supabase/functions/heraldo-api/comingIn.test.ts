@@ -44,16 +44,14 @@ async function run() {
 
 const digest = (key: string) => createHash('sha256').update(key).digest('hex')
 const keyOf = (user: TestUser, key: string, scopes: string[], values: object = {}) =>
-  user.client
-    .from('heraldo_api_keys')
-    .insert({
-      workspace_id,
-      name: 'Shop',
-      key_prefix: 'hrd_abc...',
-      key_hash: digest(key),
-      scopes,
-      ...values,
-    })
+  user.client.from('heraldo_api_keys').insert({
+    workspace_id,
+    name: 'Shop',
+    key_prefix: 'hrd_abc...',
+    key_hash: digest(key),
+    scopes,
+    ...values,
+  })
 
 const call = async (key: string, method: string, path: string, body?: object) => {
   const response = await backend.app.request(`/functions/v1/heraldo-api/v1/${path}`, {
@@ -119,14 +117,12 @@ it('lets a key do what it was made for, in its own workspace alone', async () =>
 
 it('sends a receipt once, with what it was filled with as text', async () => {
   await keyOf(ann, 'hrd_receipts', ['transactional:send'])
-  await ben.client
-    .from('heraldo_transactional_templates')
-    .insert({
-      workspace_id,
-      slug: 'receipt',
-      subject: 'Order {{order}}',
-      html: '<p>Dear {{name}}</p>',
-    })
+  await ben.client.from('heraldo_transactional_templates').insert({
+    workspace_id,
+    slug: 'receipt',
+    subject: 'Order {{order}}',
+    html: '<p>Dear {{name}}</p>',
+  })
   const receipt = {
     template: 'receipt',
     to: 'ada@x.example',
@@ -205,8 +201,11 @@ it('takes sign-ups from strangers, and tells them nothing of others', async () =
     .functions.invoke('heraldo-reader', { body: { key, choices: { confirm: true } } })
   expect((await reader()).data?.unsubscribed_at).toBeNull()
 
+  // Twice as many as an hour takes, should one end in between.
   const flood = []
-  for (let i = 0; i < 20; i++) flood.push((await sign(`bot${i}@x.example`)).status)
+  while (flood.length < 45 && flood.at(-1) !== 429) {
+    flood.push((await sign(`bot${flood.length}@x.example`)).status)
+  }
   expect([flood[0], flood.at(-1)]).toEqual([200, 429])
 })
 
@@ -273,14 +272,12 @@ it('tells programs what happened, signed, and keeps a log that an editor can’t
 })
 
 it('raises an alert once, and tells each as they wish', async () => {
-  await ben.client
-    .from('heraldo_notification_preferences')
-    .insert({
-      workspace_id,
-      event_key: 'bounce_threshold',
-      category: 'deliverability',
-      is_muted: true,
-    })
+  await ben.client.from('heraldo_notification_preferences').insert({
+    workspace_id,
+    event_key: 'bounce_threshold',
+    category: 'deliverability',
+    is_muted: true,
+  })
   const { data: campaign } = await ann.client
     .from('heraldo_campaigns')
     .insert({ workspace_id, name: 'News' })
@@ -306,14 +303,12 @@ it('raises an alert once, and tells each as they wish', async () => {
   expect([await notices(ann), await notices(ben)]).toEqual([1, 0])
   expect(
     (
-      await ben.client
-        .from('heraldo_notification_preferences')
-        .insert({
-          workspace_id,
-          user_id: ann.id,
-          event_key: 'campaign_sent',
-          category: 'campaigns',
-        })
+      await ben.client.from('heraldo_notification_preferences').insert({
+        workspace_id,
+        user_id: ann.id,
+        event_key: 'campaign_sent',
+        category: 'campaigns',
+      })
     ).error,
   ).not.toBeNull()
 })

@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { CopyField } from '#core/programs/CopyField.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -17,7 +18,6 @@ import { readList } from '#lib/read.ts'
 import { capitalize } from '#lib/text.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
 import { useGridmereApiKeys } from './apiKeys.ts'
-import { CopyField } from './CopyField.tsx'
 
 const lives = [
   { value: '0', label: 'Never expires' },

@@ -1,6 +1,7 @@
 import { Send, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { CopyField } from '#core/programs/CopyField.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
@@ -14,7 +15,6 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { sheetEvents } from '#lib/databases/sheetPermissions.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
-import { CopyField } from './CopyField.tsx'
 import { type GridmereWebhook, newSecret, useGridmereWebhooks } from './webhooks.ts'
 
 const eventLabels: Record<string, string> = {
