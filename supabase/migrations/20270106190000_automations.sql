@@ -1528,6 +1528,28 @@ $$;
 
 select app.offer('public.heraldo_message_figures(uuid)', 'authenticated');
 
+create or replace function app.heraldo_fields(p_reader public.heraldo_subscribers, p_rules jsonb) returns jsonb
+language plpgsql stable set search_path = '' as $$
+declare
+  -- "company" is who writes, unless the workspace keeps its readers' companies under that name.
+  v_fields jsonb := coalesce((
+      select jsonb_build_object('company', company_name) from public.heraldo_settings s where workspace_id = p_reader.workspace_id
+        and not exists (select from public.heraldo_custom_fields where workspace_id = s.workspace_id and name = 'company')
+    ), '{}') || p_reader.custom_fields || jsonb_strip_nulls(jsonb_build_object('email', p_reader.email,
+    'first_name', p_reader.first_name, 'last_name', p_reader.last_name, 'phone', p_reader.phone));
+  v_rule public.heraldo_dynamic_content_rules;
+  v_holds boolean;
+begin
+  for v_rule in select * from jsonb_populate_recordset(null::public.heraldo_dynamic_content_rules, p_rules) loop
+    execute format('select %s from (select ($1).*) r', app.condition_sql('public.heraldo_subscribers', jsonb_build_object(
+      'field', v_rule.condition_field, 'operator', v_rule.condition_operator, 'value', v_rule.condition_value)))
+      into v_holds using p_reader;
+    v_fields := v_fields || jsonb_build_object('rule ' || v_rule.id,
+      case when v_holds and v_rule.is_active then v_rule.match_content ->> 'text' else v_rule.default_content ->> 'text' end);
+  end loop;
+  return v_fields;
+end $$;
+
 create or replace function app.heraldo_finish(p_job_id uuid, p_has_more boolean) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v_job public.heraldo_send_jobs;

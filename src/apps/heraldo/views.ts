@@ -160,7 +160,7 @@ const places: readonly PlannedGroup[] = [
         icon: Webhook,
         tabs: [
           { key: 'custom', label: 'Events' },
-          { key: 'webhooks', label: 'Webhooks' },
+          { key: 'webhooks', label: 'Webhooks', role: 'admin' },
         ],
       },
       {
@@ -170,7 +170,7 @@ const places: readonly PlannedGroup[] = [
         tabs: [
           { key: 'ecosystem', label: 'Orvane Ecosystem' },
           { key: 'external', label: 'External & API' },
-          { key: 'webhook-logs', label: 'Webhook Logs' },
+          { key: 'webhook-logs', label: 'Webhook Logs', role: 'admin' },
         ],
       },
       { key: 'info-center', label: 'Info Center', icon: BookOpen },

@@ -15,6 +15,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { type AutomationNode, askedOf, readNodes } from '#lib/marketing/automationSteps.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { counted } from '#lib/text.ts'
+import { earnedBy, revenueOf } from '../records/revenue.ts'
 import { AutomationCanvas } from './AutomationCanvas.tsx'
 import {
   type Automation,
@@ -152,6 +153,11 @@ export function AutomationEditor({
     : []
   useCommands(commands)
   const totals = totalsOf(automation)
+  const { data: revenue } = useQuery(revenueOf(workspace_id))
+  const earned = earnedBy(
+    revenue,
+    nodes.map((node) => readText(askedOf(node).campaign_id, '')),
+  )
 
   return (
     <>
@@ -159,6 +165,7 @@ export function AutomationEditor({
         <p className="text-muted-foreground">
           {counted(totals.entries, 'reader')} so far · {totals.active.toLocaleString('en')} on the
           way · {totals.rate}% reached the end
+          {earned.text && ` · ${earned.text} earned`}
         </p>
         <span className="flex gap-2">
           {commands.map((command, place) => (

@@ -103,7 +103,7 @@ export default function AutomationList() {
 }
 
 const columns: Column<AutomationPerformance>[] = [
-  { id: 'name', header: 'Name', minWidth: 200, sort: ({ name }) => name, cell: ({ name }) => name },
+  { id: 'name', header: 'Name', minWidth: 160, sort: ({ name }) => name, cell: ({ name }) => name },
   {
     id: 'status',
     header: 'Status',
@@ -118,7 +118,7 @@ const columns: Column<AutomationPerformance>[] = [
   {
     id: 'trigger',
     header: 'Begins when a reader',
-    width: 180,
+    width: 165,
     cell: ({ triggerType }) =>
       triggers.find(({ value }) => value === triggerType)?.label ?? triggerType,
   },
@@ -126,13 +126,13 @@ const columns: Column<AutomationPerformance>[] = [
     [
       ['totalEntries', 'Came in'],
       ['activeNow', 'On the way'],
-      ['failed', 'Dropped out'],
+      ['failed', 'Left'],
     ] as const
   ).map(
     ([id, header]): Column<AutomationPerformance> => ({
       id,
       header,
-      width: 105,
+      width: 95,
       align: 'right',
       sort: (row) => row[id],
       cell: (row) => row[id].toLocaleString('en'),
@@ -141,7 +141,7 @@ const columns: Column<AutomationPerformance>[] = [
   {
     id: 'hours',
     header: 'Takes',
-    width: 90,
+    width: 75,
     align: 'right',
     sort: ({ avgTimeToComplete }) => avgTimeToComplete,
     cell: ({ avgTimeToComplete }) => (avgTimeToComplete === null ? '—' : `${avgTimeToComplete} h`),
@@ -149,7 +149,7 @@ const columns: Column<AutomationPerformance>[] = [
   {
     id: 'rate',
     header: 'Reach the end',
-    width: 170,
+    width: 185,
     align: 'right',
     sort: ({ conversionRate }) => conversionRate,
     cell: ({ conversionRate }) => <AutomationRateBar rate={conversionRate} />,

@@ -75,7 +75,7 @@ const labelOf = (choices: readonly { value: string; label: string }[], value: un
   choices.find((choice) => choice.value === value)?.label ?? readText(value, '')
 
 const columns: Column<Automation>[] = [
-  { id: 'name', header: 'Name', minWidth: 180, sort: ({ name }) => name, cell: ({ name }) => name },
+  { id: 'name', header: 'Name', minWidth: 150, sort: ({ name }) => name, cell: ({ name }) => name },
   {
     id: 'status',
     header: 'Status',
@@ -123,7 +123,7 @@ const columns: Column<Automation>[] = [
   {
     id: 'rate',
     header: 'Completed',
-    width: 170,
+    width: 185,
     align: 'right',
     sort: (row) => totalsOf(row).rate,
     cell: (row) => <AutomationRateBar rate={totalsOf(row).rate} />,

@@ -30,11 +30,18 @@ export const storedTemplates = defineRecords({
 export const isDrip = ({ trigger_config }: Pick<Automation, 'trigger_config'>) =>
   readObject(trigger_config).category === 'drip'
 
-/** The automation that sends a mail. */
-export function useAutomationOf(mail: { id: string; workspace_id: string; is_automatic: boolean }) {
-  const { rows } = automations.useList(mail.is_automatic ? mail.workspace_id : undefined)
-  return rows.find(({ nodes }) => JSON.stringify(nodes).includes(mail.id))
-}
+/** The automation that sends a mail, or null. */
+export const senderOf = (mail: { id: string; workspace_id: string; is_automatic: boolean }) =>
+  tableQuery({
+    key: ['heraldo-automations', 'sender', mail.id],
+    tables: ['heraldo_automations'],
+    enabled: mail.is_automatic,
+    read: async () => {
+      const rows = supabase.from('heraldo_automations').select('id, name, nodes')
+      const found = dataOf(await rows.eq('workspace_id', mail.workspace_id).limit(1000)) ?? []
+      return found.find(({ nodes }) => JSON.stringify(nodes).includes(mail.id)) ?? null
+    },
+  })
 
 /** The totals that the database keeps. */
 export const totalsOf = ({ stats }: Pick<Automation, 'stats'>) => {

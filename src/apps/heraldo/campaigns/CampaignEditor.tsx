@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { CalendarClock, FlaskConical, Save, Send, Sparkles, Stamp, Workflow } from 'lucide-react'
 import { useState } from 'react'
 import { callFunction } from '#core/data/functions.ts'
@@ -12,7 +13,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { readObject, readText } from '#lib/read.ts'
-import { useAutomationOf } from '../automations/automations.ts'
+import { senderOf } from '../automations/automations.ts'
 import { type Campaign, campaigns, changeCampaign } from '../records/campaigns.ts'
 import { AskForReviewDialog } from './AskForReviewDialog.tsx'
 import { BlockList } from './BlockList.tsx'
@@ -36,7 +37,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
   const { id } = campaign
   const { values, changed, edit, settle } = useEdits(`campaign ${id}`, valuesOf(campaign))
   const [dialog, setDialog] = useState<'send' | 'review' | 'studio'>()
-  const automation = useAutomationOf(campaign)
+  const { data: automation } = useQuery(senderOf(campaign))
   const { open } = useFrame()
   const content = { ...readObject(campaign.content), blocks: values.blocks }
 
@@ -99,6 +100,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           id: 'campaign.back',
           label: 'Back to the steps',
           icon: Workflow,
+          available: automation !== undefined,
           run: after(() => open(automation ? `automation/${automation.id}` : 'automations')),
         }
       : campaign.status === 'scheduled'
