@@ -1,0 +1,96 @@
+-- Where the files of the suite's own store are counted, by the app that keeps them.
+create or replace function app.file_area(p_bucket text, p_path text) returns text language sql immutable set search_path = '' as $$
+  select case when p_bucket not like 'orvane-%' then p_bucket else coalesce(
+    jsonb_build_object('editor', 'block-images', 'jotwell', 'block-images', 'glyphen', 'custom-icons', 'deckora', 'deckora-images',
+      'sharewick', 'sharewick-documents', 'postara', 'postara-attachments') ->> split_part(p_path, '/', 2),
+    nullif(split_part(p_path, '/', 2), ''), p_bucket) end
+$$;
+
+-- All stored files: those that the database keeps rows of, and those that went to an outside store.
+create or replace function app.stored_files()
+returns table (bucket text, path text, area text, size bigint, created_at timestamptz, is_orphan boolean)
+language sql stable security definer set search_path = '' as $$
+  with files as (
+    select bucket_id as bucket, name as path, coalesce((metadata ->> 'size')::bigint, 0) as size, created_at from storage.objects
+    union all
+    select 'orvane-hub', u.path, u.size, u.created_at from public.stored_uploads u
+    where not exists (select from storage.objects o where o.name = u.path and o.bucket_id like 'orvane-%')
+  )
+  select f.bucket, f.path, app.file_area(f.bucket, f.path), f.size, f.created_at,
+    -- Folders of people are no workspaces.
+    f.bucket <> 'avatars' and app.as_id(split_part(f.path, '/', 1)) is not null and w.id is null
+  from files f left join public.workspaces w on w.id = app.as_id(split_part(f.path, '/', 1))
+$$;
+
+create or replace function public.wardel_storage() returns jsonb language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_super_admin();
+  return (select coalesce(jsonb_agg(to_jsonb(a)), '[]') from (
+    select area as name, coalesce(bool_or(b.public), false) as is_public, count(*) as files, sum(size) as size,
+      count(*) filter (where is_orphan) as orphans
+    from app.stored_files() f left join storage.buckets b on b.id = f.bucket and b.id not like 'orvane-%' group by area order by area
+  ) a);
+end $$;
+select app.offer('public.wardel_storage()', 'authenticated');
+
+-- The files of an area by what is nobody's secret: when they came and how large they are.
+create or replace function public.wardel_files(p_area text, p_from int default 0, p_size int default 100) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_super_admin();
+  return (select coalesce(jsonb_agg(to_jsonb(f)), '[]') from (
+    select split_part(path, '/', 2) as folder, size, created_at, is_orphan from app.stored_files()
+    where area = p_area order by created_at desc, path offset p_from limit least(p_size, 5000)
+  ) f);
+end $$;
+select app.offer('public.wardel_files(text,int,int)', 'authenticated');
+
+create or replace function public.orphaned_files(p_area text) returns table (bucket text, path text)
+language sql stable security definer set search_path = '' as $$
+  select bucket, path from app.stored_files() where area = p_area and is_orphan order by path limit 500
+$$;
+select app.offer('public.orphaned_files(text)', 'service_role');
+
+create or replace function public.forget_uploads(p_paths text[]) returns void language sql security definer set search_path = '' as $$
+  delete from public.stored_uploads where path = any (p_paths)
+$$;
+select app.offer('public.forget_uploads(text[])', 'service_role');
+
+-- Whether a kind of file is on a list such as "image/*, application/pdf, .docx".
+create or replace function app.is_allowed_type(p_allowed text, p_path text, p_type text) returns boolean
+language sql immutable set search_path = '' as $$
+  select coalesce(bool_or(case
+    when entry like '.%' then lower(p_path) like '%' || replace(replace(entry, '_', '\_'), '%', '')
+    when entry like '%/*' then starts_with(lower(p_type), left(entry, -1))
+    else split_part(lower(p_type), ';', 1) = entry end), true)
+  from unnest(string_to_array(lower(p_allowed), ',')) e, trim(e) entry where entry <> ''
+$$;
+
+-- Notes whose file is about to be stored, unless the rules for files speak against it.
+create or replace function public.note_upload(p_user_id uuid, p_path text, p_size bigint, p_type text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_rules constant jsonb := (select value from public.app_settings where key = 'storage_settings');
+  v_most constant int := app.whole(v_rules ->> 'maxUploadSizeMB');
+  v_quota constant int := app.whole(v_rules ->> 'userQuotaMB');
+begin
+  if v_rules is not null and p_size is null then
+    raise exception 'Reload the page: it doesn''t say how large this file is.' using errcode = 'PT422';
+  end if;
+  if p_size > v_most::bigint * 1048576 then
+    raise exception 'This file is too large: % MB at most.', v_most using errcode = 'PT413', detail = 'too_large';
+  end if;
+  if not app.is_allowed_type(coalesce(v_rules ->> 'allowedTypes', ''), p_path, p_type) then
+    raise exception 'Files of this kind can''t be stored here. Allowed are: %', v_rules ->> 'allowedTypes'
+      using errcode = 'PT415', detail = 'unsupported_file';
+  end if;
+  if v_quota is not null then
+    perform pg_advisory_xact_lock(hashtextextended('uploads ' || p_user_id, 0));
+    if p_size + (select coalesce(sum(size), 0) from public.stored_uploads where user_id = p_user_id and path <> p_path) > v_quota::bigint * 1048576 then
+      raise exception 'Your files take up all of the % MB that each person has.', v_quota using errcode = 'PT413', detail = 'quota_reached';
+    end if;
+  end if;
+  insert into public.stored_uploads (path, user_id, size) values (p_path, p_user_id, coalesce(p_size, 0))
+  on conflict (path) do update set user_id = excluded.user_id, size = excluded.size, created_at = now();
+end $$;
+select app.offer('public.note_upload(uuid,text,bigint,text)', 'service_role');
