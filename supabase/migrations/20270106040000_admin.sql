@@ -280,6 +280,111 @@ create index on public.organization_goal_checkins (organization_id, created_at d
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.claim_letters(p_most int, p_per_hour int default null, p_known uuid[] default '{}') returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_hour constant timestamptz := date_trunc('hour', now());
+  v_room int := 1000000;
+  v_room_for_many int := 1000000;
+  v_waiting int;
+  v_mailing public.mailings;
+  v_letters jsonb;
+begin
+  -- Runners take turns here, or they would count the same room twice.
+  perform pg_advisory_xact_lock(hashtext('claim_letters'));
+
+  -- Whoever sent these disappeared. The server may have them, so nobody sends them again unasked.
+  perform public.note_letters(lost) from (
+    select jsonb_agg(jsonb_build_object('id', id, 'event', 'uncertain',
+      'error', 'The connection to the mail server broke off. It may have sent this or not.')) as lost
+    from public.mail_letters where status = 'sending' and due_at <= now()
+  ) l where lost is not null;
+
+  p_per_hour := least(p_per_hour, app.whole(app.mail_settings() ->> 'rateLimitPerHour'));
+  if p_per_hour is not null then
+    select p_per_hour - coalesce(sum(count), 0) into v_room from app.mail_counts where key = 'server' and since = v_hour;
+    v_room_for_many := v_room - ceil(p_per_hour / 10.0);
+  end if;
+
+  select count(*) into v_waiting from public.mail_letters l join public.mailings m on m.id = l.mailing_id
+  where l.status = 'waiting' and l.due_at <= now() and m.status = 'active';
+  if v_waiting < p_most and v_room_for_many > 0 then
+    select * into v_mailing from public.mailings m
+    where m.has_more and m.status = 'active' and app.room_today(m) > 0 order by m.served_at limit 1;
+    if found then
+      begin
+        execute format('select %s($1, $2)', (select more from app.mail_apps where app = v_mailing.app))
+          into v_mailing.has_more using v_mailing.id, least(p_most - v_waiting, v_room_for_many, app.room_today(v_mailing));
+      exception when others then
+        -- One app's fault must not keep everybody's mail waiting.
+        raise warning 'The mailing % was stopped: %', v_mailing.id, sqlerrm;
+        update public.mailings set status = 'paused' where id = v_mailing.id;
+      end;
+      update public.mailings set has_more = v_mailing.has_more, served_at = clock_timestamp() where id = v_mailing.id;
+    end if;
+  end if;
+
+  -- Someone may have left since this was written.
+  perform public.note_letters(gone) from (
+    select jsonb_agg(jsonb_build_object('id', l.id, 'event', 'dropped', 'error', 'This address is on the suppression list.')) as gone
+    from public.mail_letters l join public.mailings m on m.id = l.mailing_id
+    where l.status = 'waiting' and l.due_at <= now()
+      and (m.can_leave and app.is_suppressed(m.workspace_id, l.email) or app.is_blocked(l.email))
+  ) l where gone is not null;
+
+  with next as (
+    select l.id, m.can_leave, row_number() over (partition by m.can_leave order by l.due_at) as place,
+      row_number() over (partition by m.workspace_id, m.from_email order by l.due_at) as place_today, app.room_today(m) as room_today
+    from public.mail_letters l join public.mailings m on m.id = l.mailing_id
+    where l.status = 'waiting' and l.due_at <= now() and m.status = 'active'
+  ), chosen as (
+    select id from next
+    where not can_leave or (place <= v_room_for_many and place_today <= room_today)
+    order by can_leave, place limit greatest(least(p_most, v_room), 0)
+  ), claimed as (
+    update public.mail_letters l
+    set status = 'sending', attempts = attempts + 1, due_at = now() + interval '3 minutes'
+    from chosen where l.id = chosen.id
+    returning l.id, l.mailing_id, l.email, l.fields, l.answers, l.mark
+  ), counted as (
+    insert into app.mail_counts as c (key, since, count)
+    select 'server', v_hour, count(*) from claimed having count(*) > 0
+    union all
+    select app.domain_key(m), date_trunc('day', now(), 'UTC'), count(*)
+    from claimed join public.mailings m on m.id = mailing_id where m.from_email is not null group by 1
+    on conflict (key, since) do update set count = c.count + excluded.count
+  )
+  select jsonb_agg(to_jsonb(claimed)) into v_letters from claimed;
+
+  if v_letters is not null then
+    -- Should this runner disappear, another one goes on.
+    perform public.wake_mail(now() + interval '1 minute');
+    return jsonb_build_object('letters', v_letters, 'mailings', (
+      select coalesce(jsonb_agg(to_jsonb(m) || jsonb_build_object('is_proven', exists (
+        select from public.mail_senders s
+        where s.workspace_id = m.workspace_id and s.proven_at is not null
+          and s.address in (lower(m.from_email), split_part(lower(m.from_email), '@', 2))
+      ))), '[]')
+      from public.mailings m
+      where m.id <> all (p_known) and m.id in (select (l ->> 'mailing_id')::uuid from jsonb_array_elements(v_letters) l)
+    ));
+  end if;
+  delete from app.mail_counts where since < now() - interval '2 days';
+  return jsonb_build_object('letters', '[]'::jsonb, 'mailings', '[]'::jsonb, 'next', (
+    select min(at) from (
+      select greatest(l.due_at, now() + interval '1 minute') as at
+      from public.mail_letters l join public.mailings m on m.id = l.mailing_id
+      where l.status = 'sending' or l.status = 'waiting' and m.status = 'active'
+      union all
+      -- An app may look through many before it finds the next one who is meant.
+      select case when v_room_for_many > 0 and app.room_today(m) > 0 then now() else now() + interval '5 minutes' end
+      from public.mailings m where has_more and status = 'active'
+    ) t
+  ));
+end $$;
+
+select app.offer('public.claim_letters(int,int,uuid[])', 'service_role');
+
 create or replace function app.log_organization(p_organization_id uuid, p_type text, p_target_id uuid default null, p_metadata jsonb default '{}')
 returns void language plpgsql security definer set search_path = '' as $$
 declare v_id uuid;
@@ -832,6 +937,10 @@ create or replace function app.file_area(p_bucket text, p_path text) returns tex
     nullif(split_part(p_path, '/', 2), ''), p_bucket) end
 $$;
 
+create or replace function app.has_own_store() returns boolean language sql stable security definer set search_path = '' as $$
+  select exists (select from storage.objects where bucket_id like 'orvane-%')
+$$;
+
 create or replace function app.stored_files()
 returns table (bucket text, path text, area text, size bigint, created_at timestamptz, is_orphan boolean)
 language sql stable security definer set search_path = '' as $$
@@ -839,7 +948,7 @@ language sql stable security definer set search_path = '' as $$
     select bucket_id as bucket, name as path, coalesce((metadata ->> 'size')::bigint, 0) as size, created_at from storage.objects
     union all
     select 'orvane-hub', u.path, u.size, u.created_at from public.stored_uploads u
-    where not exists (select from storage.objects o where o.name = u.path and o.bucket_id like 'orvane-%')
+    where not app.has_own_store()
   )
   select f.bucket, f.path, app.file_area(f.bucket, f.path), f.size, f.created_at,
     -- Folders of people are no workspaces.
@@ -912,7 +1021,13 @@ begin
   end if;
   if v_quota is not null then
     perform pg_advisory_xact_lock(hashtextextended('uploads ' || p_user_id, 0));
-    if p_size + (select coalesce(sum(size), 0) from public.stored_uploads where user_id = p_user_id and path <> p_path) > v_quota::bigint * 1048576 then
+    if p_size + (
+      select coalesce(sum(size), 0) from public.stored_uploads u
+      where user_id = p_user_id and path <> p_path
+        -- An upload that broke off takes up no room.
+        and (created_at > now() - interval '1 hour' or not app.has_own_store()
+          or exists (select from storage.objects o where o.name = u.path and o.bucket_id like 'orvane-%'))
+    ) > v_quota::bigint * 1048576 then
       raise exception 'Your files take up all of the % MB that each person has.', v_quota using errcode = 'PT413', detail = 'quota_reached';
     end if;
   end if;

@@ -6,6 +6,11 @@ create or replace function app.file_area(p_bucket text, p_path text) returns tex
     nullif(split_part(p_path, '/', 2), ''), p_bucket) end
 $$;
 
+-- Files lie in the backend's own store, which has a row for each, or in one outside, of which only our notes tell.
+create or replace function app.has_own_store() returns boolean language sql stable security definer set search_path = '' as $$
+  select exists (select from storage.objects where bucket_id like 'orvane-%')
+$$;
+
 -- All stored files: those that the database keeps rows of, and those that went to an outside store.
 create or replace function app.stored_files()
 returns table (bucket text, path text, area text, size bigint, created_at timestamptz, is_orphan boolean)
@@ -14,7 +19,7 @@ language sql stable security definer set search_path = '' as $$
     select bucket_id as bucket, name as path, coalesce((metadata ->> 'size')::bigint, 0) as size, created_at from storage.objects
     union all
     select 'orvane-hub', u.path, u.size, u.created_at from public.stored_uploads u
-    where not exists (select from storage.objects o where o.name = u.path and o.bucket_id like 'orvane-%')
+    where not app.has_own_store()
   )
   select f.bucket, f.path, app.file_area(f.bucket, f.path), f.size, f.created_at,
     -- Folders of people are no workspaces.
@@ -86,7 +91,13 @@ begin
   end if;
   if v_quota is not null then
     perform pg_advisory_xact_lock(hashtextextended('uploads ' || p_user_id, 0));
-    if p_size + (select coalesce(sum(size), 0) from public.stored_uploads where user_id = p_user_id and path <> p_path) > v_quota::bigint * 1048576 then
+    if p_size + (
+      select coalesce(sum(size), 0) from public.stored_uploads u
+      where user_id = p_user_id and path <> p_path
+        -- An upload that broke off takes up no room.
+        and (created_at > now() - interval '1 hour' or not app.has_own_store()
+          or exists (select from storage.objects o where o.name = u.path and o.bucket_id like 'orvane-%'))
+    ) > v_quota::bigint * 1048576 then
       raise exception 'Your files take up all of the % MB that each person has.', v_quota using errcode = 'PT413', detail = 'quota_reached';
     end if;
   end if;

@@ -20,8 +20,9 @@ export async function sendWelcomeMail(payload: unknown, host: FunctionHost): Pro
   if (!data.user?.email) return
   const name = readFilled(data.user.user_metadata.display_name)
   const product = productName(host)
-  await host.sendMail(
-    letter({
+  await host.sendMail({
+    event: 'welcome_email',
+    ...letter({
       from: product,
       to: data.user.email,
       subject: `Welcome to ${product}`,
@@ -29,5 +30,5 @@ export async function sendWelcomeMail(payload: unknown, host: FunctionHost): Pro
       paragraphs: [`Your account is ready. ${beginnings[product] ?? beginnings.Orvane}`],
       button: { label: `Open ${product}`, link: requiredEnv(host, 'PAGE_URL') },
     }),
-  )
+  })
 }

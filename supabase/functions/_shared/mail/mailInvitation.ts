@@ -4,6 +4,7 @@ import { type FunctionHost, requiredEnv } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { letter } from './letter.ts'
 import { productName } from './productName.ts'
+import { mailServer } from './smtp.ts'
 
 /** Passes on why the database invites nobody, in its own words. */
 export function refuseInvitation(error: PostgrestError): never {
@@ -32,8 +33,9 @@ export async function mailInvitation(host: FunctionHost, invitation: Invitation)
   const { to, token, subject, heading, line, button, path = '' } = invitation
   const place = token ? `/auth?invitation=${encodeURIComponent(token)}` : path
   const link = requiredEnv(host, 'PAGE_URL') + place
-  const sent = await host.sendMail(
-    letter({
+  const sent = await host.sendMail({
+    event: 'user_invited',
+    ...letter({
       from: productName(host),
       to,
       subject,
@@ -44,6 +46,7 @@ export async function mailInvitation(host: FunctionHost, invitation: Invitation)
         ? "The invitation is good for seven days. If you don't know the sender, ignore this message."
         : undefined,
     }),
-  )
-  return { sent, link }
+  })
+  // With a mail server, only the settings can have kept it back.
+  return { sent, link, ...(!sent && mailServer(host.env) && { isSwitchedOff: true }) }
 }
