@@ -28,7 +28,6 @@ export const StickyNoteCard = memo(function StickyNoteCard({
 }: StickyNoteCardProps) {
   const { id, position, width, height, color, text } = note
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a note is moved by pointer; its text and buttons take the keyboard.
     <div
       onPointerDown={(event) =>
         !(event.target as Element).closest('textarea, button') && onPress(id, event)

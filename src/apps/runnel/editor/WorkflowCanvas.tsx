@@ -235,7 +235,6 @@ export function WorkflowCanvas({
   const word = search.trim().toLowerCase()
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the drawing is moved by pointer and by its buttons.
     <div
       ref={area}
       onPointerDown={(event) => {

@@ -83,6 +83,7 @@ export default function Analytics() {
         <LoadFailure error={activity.error} onRetry={activity.refetch} />
       ) : (
         <ChartCard
+          className="shrink-0"
           title="Administrators’ changes"
           description="Entries of the audit log, and how many people made them"
           kind="area"

@@ -32,13 +32,13 @@ export function SettingForm<T extends object>({
             if (Object.values(mistakes).some(Boolean)) return mistakes
             await save(withoutBlanks(values))
           }}
-          className="max-w-3xl gap-6"
+          className="max-w-3xl gap-0"
         >
           {!isSaved && (
             <Notice>This is a proposal. Nothing of it is in force until somebody saves it.</Notice>
           )}
           {children(values, edit)}
-          <div className="sticky bottom-0 -mx-1 flex gap-2 bg-background px-1 py-3">
+          <div className="sticky bottom-0 -mx-1 mt-3 flex gap-2 bg-background px-1 py-3">
             <Button type="submit" disabled={isSaved && changed.length === 0}>
               Save
             </Button>
