@@ -7,18 +7,28 @@ export class Closed extends Error {
   readonly detail = 'maintenance'
 }
 
-/** Whether there is anything to check, by the database that says so. */
-const answers = new WeakMap<Engine, { isGuarded?: Promise<boolean> }>()
+interface Known {
+  /** Whether there is anything to check, by the database that says so. */
+  isGuarded?: Promise<boolean>
+  listening: Promise<unknown>
+}
 
-function isGuarded(engine: Engine): Promise<boolean> {
-  const known = answers.get(engine) ?? {}
-  if (!answers.has(engine)) {
-    answers.set(engine, known)
-    const forget = () => {
-      known.isGuarded = undefined
+const answers = new WeakMap<Engine, Known>()
+
+async function isGuarded(engine: Engine): Promise<boolean> {
+  let known = answers.get(engine)
+  if (!known) {
+    const own: Known = {
+      listening: engine.listen('gate', () => {
+        own.isGuarded = undefined
+      }),
     }
-    engine.listen('gate', forget).catch(() => answers.delete(engine))
+    known = own
+    answers.set(engine, known)
+    known.listening.catch(() => answers.delete(engine))
   }
+  // Asked before that, the database could change its mind unheard.
+  await known.listening
   known.isGuarded ??= engine
     .asOwner((db) => db.query<{ guarded: boolean }>('select app.is_guarded() as guarded'))
     .then(({ rows }) => rows[0]?.guarded ?? false)

@@ -390,7 +390,8 @@ returns void language plpgsql security definer set search_path = '' as $$
 declare v_id uuid;
 begin
   insert into public.organization_activity (organization_id, activity_type, actor_id, target_id, metadata)
-  select id, p_type, auth.uid(), p_target_id, p_metadata from public.organizations where id = p_organization_id
+  select id, p_type, auth.uid(), p_target_id, p_metadata from public.organizations
+  where id = p_organization_id and (p_target_id is null or exists (select from auth.users where id = p_target_id))
   returning id into v_id;
   -- People hear by mail what others have done with their place.
   if v_id is not null and p_target_id <> auth.uid() and coalesce(current_setting('app.quiet', true), '') <> 'yes'
