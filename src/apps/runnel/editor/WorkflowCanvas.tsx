@@ -251,7 +251,7 @@ export function WorkflowCanvas({
       onPointerMove={move}
       onPointerUp={release}
       onPointerCancel={() => setDrag(undefined)}
-      className="relative min-w-0 flex-1 touch-none select-none overflow-hidden bg-background"
+      className="relative min-w-0 flex-1 touch-none select-none overflow-clip bg-background"
       style={{
         backgroundImage: 'radial-gradient(var(--border) 1px, transparent 1px)',
         backgroundSize: `${20 * view.zoom}px ${20 * view.zoom}px`,

@@ -49,8 +49,7 @@ export const WorkflowMinimap = memo(function WorkflowMinimap({
               height={56}
               rx={10}
               strokeWidth={2}
-              fill={isTrigger ? 'var(--primary-tint)' : 'var(--muted)'}
-              stroke={isTrigger ? 'var(--primary)' : 'var(--input)'}
+              className={isTrigger ? 'fill-primary-tint stroke-primary' : 'fill-muted stroke-input'}
             />
             <text
               x={x + 110}
