@@ -53,8 +53,7 @@ begin
       'outputTokens', coalesce(sum(output_tokens), 0),
       'cost', coalesce(sum(cost), 0),
       'people', (select count(distinct user_id) from public.ai_calls where created_at >= p_since),
-      'median', (select percentile_cont(0.5) within group (order by latency_ms) from public.ai_calls where created_at >= p_since),
-      'slowest', (select percentile_cont(0.95) within group (order by latency_ms) from public.ai_calls where created_at >= p_since),
+      'waits', (select percentile_cont('{0.5,0.95}'::float[]) within group (order by latency_ms) from public.ai_calls where created_at >= p_since),
       'apps', (select coalesce(jsonb_agg(a), '[]') from (
         select app_key as name, sum(calls) as calls, sum(cost) as cost from calls group by 1 order by 2 desc) a),
       'models', (select coalesce(jsonb_agg(m), '[]') from (

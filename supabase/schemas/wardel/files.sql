@@ -1,9 +1,9 @@
 -- Where the files of the suite's own store are counted, by the app that keeps them.
-create or replace function app.file_area(p_bucket text, p_path text) returns text language sql immutable set search_path = '' as $$
+create or replace function app.file_area(p_bucket text, p_folder text) returns text language sql immutable set search_path = '' as $$
   select case when p_bucket not like 'orvane-%' then p_bucket else coalesce(
     jsonb_build_object('editor', 'block-images', 'jotwell', 'block-images', 'glyphen', 'custom-icons', 'deckora', 'deckora-images',
-      'sharewick', 'sharewick-documents', 'postara', 'postara-attachments') ->> split_part(p_path, '/', 2),
-    nullif(split_part(p_path, '/', 2), ''), p_bucket) end
+      'sharewick', 'sharewick-documents', 'postara', 'postara-attachments') ->> p_folder,
+    nullif(p_folder, ''), p_bucket) end
 $$;
 
 -- Files lie in the backend's own store, which has a row for each, or in one outside, of which only our notes tell.
@@ -13,27 +13,36 @@ $$;
 
 -- All stored files: those that the database keeps rows of, and those that went to an outside store.
 create or replace function app.stored_files()
-returns table (bucket text, path text, area text, size bigint, created_at timestamptz, is_orphan boolean)
+returns table (bucket text, path text, owner text, folder text, size bigint, created_at timestamptz)
 language sql stable security definer set search_path = '' as $$
-  with files as (
-    select bucket_id as bucket, name as path, coalesce((metadata ->> 'size')::bigint, 0) as size, created_at from storage.objects
-    union all
-    select 'orvane-hub', u.path, u.size, u.created_at from public.stored_uploads u
-    where not app.has_own_store()
+  select bucket_id, name, split_part(name, '/', 1), case when bucket_id like 'orvane-%' then split_part(name, '/', 2) else '' end,
+    coalesce((metadata ->> 'size')::bigint, 0), created_at
+  from storage.objects
+  union all
+  select 'orvane-hub', path, split_part(path, '/', 1), split_part(path, '/', 2), size, created_at
+  from public.stored_uploads where not app.has_own_store()
+$$;
+
+-- The folders that hold them. There are few, so what a file belongs to is found out once for each.
+create or replace function app.stored_folders()
+returns table (bucket text, owner text, folder text, area text, is_orphan boolean, files bigint, size bigint)
+language sql stable security definer set search_path = '' as $$
+  with folders as materialized (
+    select f.bucket, f.owner, f.folder, count(*) as files, sum(f.size)::bigint as size from app.stored_files() f group by 1, 2, 3
   )
-  select f.bucket, f.path, app.file_area(f.bucket, f.path), f.size, f.created_at,
+  select f.bucket, f.owner, f.folder, app.file_area(f.bucket, f.folder),
     -- Folders of people are no workspaces.
-    f.bucket <> 'avatars' and app.as_id(split_part(f.path, '/', 1)) is not null and w.id is null
-  from files f left join public.workspaces w on w.id = app.as_id(split_part(f.path, '/', 1))
+    f.bucket <> 'avatars' and app.as_id(f.owner) is not null and w.id is null, f.files, f.size
+  from folders f left join public.workspaces w on w.id = app.as_id(f.owner)
 $$;
 
 create or replace function public.wardel_storage() returns jsonb language plpgsql stable security definer set search_path = '' as $$
 begin
   perform app.require_super_admin();
   return (select coalesce(jsonb_agg(to_jsonb(a)), '[]') from (
-    select area as name, coalesce(bool_or(b.public), false) as is_public, count(*) as files, sum(size) as size,
-      count(*) filter (where is_orphan) as orphans
-    from app.stored_files() f left join storage.buckets b on b.id = f.bucket and b.id not like 'orvane-%' group by area order by area
+    select area as name, coalesce(bool_or(b.public), false) as is_public, sum(files) as files, sum(size) as size,
+      coalesce(sum(files) filter (where is_orphan), 0) as orphans
+    from app.stored_folders() f left join storage.buckets b on b.id = f.bucket and b.id not like 'orvane-%' group by area order by area
   ) a);
 end $$;
 select app.offer('public.wardel_storage()', 'authenticated');
@@ -44,15 +53,17 @@ language plpgsql stable security definer set search_path = '' as $$
 begin
   perform app.require_super_admin();
   return (select coalesce(jsonb_agg(to_jsonb(f)), '[]') from (
-    select split_part(path, '/', 2) as folder, size, created_at, is_orphan from app.stored_files()
-    where area = p_area order by created_at desc, path offset p_from limit least(p_size, 5000)
+    select folder, f.size, f.created_at, d.is_orphan
+    from app.stored_files() f join app.stored_folders() d using (bucket, owner, folder)
+    where d.area = p_area order by f.created_at desc, f.path offset p_from limit least(p_size, 5000)
   ) f);
 end $$;
 select app.offer('public.wardel_files(text,int,int)', 'authenticated');
 
 create or replace function public.orphaned_files(p_area text) returns table (bucket text, path text)
 language sql stable security definer set search_path = '' as $$
-  select bucket, path from app.stored_files() where area = p_area and is_orphan order by path limit 500
+  select f.bucket, f.path from app.stored_files() f join app.stored_folders() d using (bucket, owner, folder)
+  where d.area = p_area and d.is_orphan order by f.path limit 500
 $$;
 select app.offer('public.orphaned_files(text)', 'service_role');
 

@@ -31,7 +31,8 @@ const tones = {
   running: 'primary',
 } as const
 const dollars = (amount: number) => `$${amount.toFixed(amount < 1 ? 4 : 2)}`
-const seconds = (ms: number | null) => (ms === null ? '—' : `${(ms / 1000).toFixed(1)} s`)
+const seconds = (ms: number | null | undefined) =>
+  ms == null ? '—' : `${(ms / 1000).toFixed(1)} s`
 
 /** What the apps ask of AI models, how it went and what it cost. */
 export default function AiUsage() {
@@ -83,8 +84,8 @@ export default function AiUsage() {
               />
               <Figure
                 label="Usual wait"
-                value={seconds(data.median)}
-                detail={`95 of 100 within ${seconds(data.slowest)}`}
+                value={seconds(data.waits?.[0])}
+                detail={`95 of 100 within ${seconds(data.waits?.[1])}`}
               />
             </FigureRow>
             {data.calls > 0 && (

@@ -31,8 +31,8 @@ export interface Usage {
   outputTokens: number
   cost: number
   people: number
-  median: number | null
-  slowest: number | null
+  /** Within how many milliseconds half of the calls, and 95 of 100, were answered. */
+  waits: [number, number] | null
   apps: Share[]
   models: Share[]
   times: (Share & { failed: number })[]

@@ -279,7 +279,7 @@ function FileList({ area, onClose }: { area: Area; onClose: () => void }) {
               {files.map(({ folder, size, created_at, is_orphan }, i) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: files without their names have nothing else.
                 <li key={i} className="flex justify-between gap-3 py-1.5 tabular-nums">
-                  <span className="flex-1 truncate">{folder}</span>
+                  <span className="flex-1 truncate">{folder || area.name}</span>
                   {is_orphan && <Badge tone="warning">Workspace gone</Badge>}
                   <span>{(size / 1024).toLocaleString('en', { maximumFractionDigits: 0 })} KB</span>
                   <span className="text-muted-foreground">
