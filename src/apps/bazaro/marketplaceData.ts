@@ -225,7 +225,3 @@ export function marketplaceItems(): MarketplaceItem[] {
       .map(({ app: _, ...item }) => ({ ...item, isBuiltIn: true })),
   ]
 }
-
-/** 1K, 1.5K, and small numbers as they are. */
-export const shortCount = (count: number): string =>
-  count >= 1000 ? `${(count / 1000).toFixed(1).replace(/\.0$/, '')}K` : String(count)

@@ -55,6 +55,13 @@ export const serviceKinds: Record<NamedService, ServiceKind> = {
   azure_foundry: { label: 'Azure AI Foundry', models: openai.slice(0, 4) },
 }
 
+/** What people call a model; behind a service its name begins with that service's. */
+export function modelLabel(name: string): string {
+  const id = /^ext:[^:]*:(.+)$/.exec(name)?.[1] ?? name
+  const known = Object.values(serviceKinds).flatMap(({ models }) => models)
+  return known.find((model) => model.id === id)?.label ?? id
+}
+
 export const namedServices = Object.keys(serviceKinds) as NamedService[]
 
 /** A service as it was set up. Secrets are never read back: a mark stands where there is one. */

@@ -301,7 +301,7 @@ export function WorkflowCanvas({
                 outputIndex={outputs.get(line.id) ?? 0}
                 isHighlighted={selected.has(line.sourceId) || selected.has(line.targetId)}
                 simColor={state && simColors[state]}
-                animateConnections={animateConnections}
+                animateConnections={animateConnections && !drag}
                 onDelete={editor.disconnect}
                 onDoubleClick={onLabelConnection}
               />

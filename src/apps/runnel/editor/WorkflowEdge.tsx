@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useRef } from 'react'
 import { outputLabel } from '../model/nodeCatalogue.ts'
 import { heightOf, type RunnelConnection, type RunnelNode } from '../model/workflow.ts'
 
@@ -40,6 +40,7 @@ export const WorkflowEdge = memo(function WorkflowEdge({
   const color = simColor ?? (isHighlighted ? 'var(--primary)' : 'var(--input)')
   const isLively = isHighlighted || simColor !== undefined
   const label = conn.label ?? outputLabel(source, outputIndex)
+  const removal = useRef<number>(undefined)
   return (
     <g>
       <path
@@ -74,13 +75,17 @@ export const WorkflowEdge = memo(function WorkflowEdge({
         stroke="transparent"
         strokeWidth={12}
         className="pointer-events-auto cursor-pointer"
-        onClick={(event) => event.detail === 1 && onDelete(conn.id)}
+        onClick={({ detail }) => {
+          // Gone at once, the line could never be pressed twice.
+          if (detail === 1) removal.current = window.setTimeout(onDelete, 300, conn.id)
+        }}
         onDoubleClick={(event) => {
           event.stopPropagation()
+          clearTimeout(removal.current)
           onDoubleClick(conn.id)
         }}
       >
-        <title>Press to remove this line</title>
+        <title>Press to remove this line, twice to name it</title>
       </path>
     </g>
   )

@@ -18,6 +18,7 @@ export const WorkflowMinimap = memo(function WorkflowMinimap({
   const [left, top] = [Math.min(...xs) - 30, Math.min(...ys) - 15]
   const [right, bottom] = [Math.max(...xs) + 250, Math.max(...ys) + 70]
   const byId = new Map(nodes.map((node) => [node.id, node.position]))
+  const isCrowded = nodes.length > 40
   return (
     <svg
       aria-hidden
@@ -49,18 +50,26 @@ export const WorkflowMinimap = memo(function WorkflowMinimap({
               height={56}
               rx={10}
               strokeWidth={2}
-              className={isTrigger ? 'fill-primary-tint stroke-primary' : 'fill-muted stroke-input'}
+              className={
+                isTrigger
+                  ? 'fill-primary-tint stroke-primary'
+                  : isCrowded
+                    ? 'fill-muted-foreground'
+                    : 'fill-muted stroke-input'
+              }
             />
-            <text
-              x={x + 110}
-              y={y + 32}
-              textAnchor="middle"
-              fontSize={14}
-              fontWeight={600}
-              fill="currentColor"
-            >
-              {label.length > 18 ? `${label.slice(0, 16)}…` : label}
-            </text>
+            {!isCrowded && (
+              <text
+                x={x + 110}
+                y={y + 32}
+                textAnchor="middle"
+                fontSize={14}
+                fontWeight={600}
+                fill="currentColor"
+              >
+                {label.length > 18 ? `${label.slice(0, 16)}…` : label}
+              </text>
+            )}
           </g>
         )
       })}

@@ -7,13 +7,11 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import type { Goal, useGoals } from '../records/goals.ts'
-import type { OrganizationState } from '../records/organization.ts'
 import { GoalCard } from './GoalCard.tsx'
 import { GoalDialog } from './GoalDialog.tsx'
 import { useGoalPlace } from './useGoalPlace.ts'
 
 interface GoalsOverviewProps {
-  state: OrganizationState
   goals: readonly Goal[]
   query: ReturnType<typeof useGoals>['query']
   maxItems?: number

@@ -54,7 +54,7 @@ export default function Overview() {
         />
       </FigureRow>
       <div className="grid items-start gap-6 lg:grid-cols-2">
-        <GoalsOverview state={state} goals={goals} query={query} />
+        <GoalsOverview goals={goals} query={query} />
         <AnnouncementsCard state={state} />
       </div>
       {isOrgAdmin && <ActivityFeed state={state} most={8} />}

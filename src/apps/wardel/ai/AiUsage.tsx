@@ -11,6 +11,7 @@ import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
+import { modelLabel } from '#lib/ai/services.ts'
 import { useNames } from '../parts/useNames.ts'
 import {
   type AiCall,
@@ -112,7 +113,9 @@ export default function AiUsage() {
                 <ChartCard
                   title="Calls by model"
                   kind="pie"
-                  data={data.models.slice(0, 8).map((model) => ({ ...model }))}
+                  data={data.models
+                    .slice(0, 8)
+                    .map((model) => ({ ...model, name: modelLabel(model.name) }))}
                   xKey="name"
                   series={[{ key: 'calls' }]}
                 />
@@ -144,7 +147,7 @@ function CallList({ range }: { range: Range }) {
       cell: ({ created_at }) => new Date(created_at).toLocaleString(),
     },
     { id: 'app', header: 'App', width: 110, cell: ({ app_key }) => app_key },
-    { id: 'model', header: 'Model', minWidth: 150, cell: ({ model }) => model },
+    { id: 'model', header: 'Model', minWidth: 150, cell: ({ model }) => modelLabel(model) },
     { id: 'who', header: 'By', minWidth: 120, cell: ({ user_id }) => nameOf(user_id) },
     {
       id: 'status',
