@@ -556,6 +556,14 @@ create or replace function app.seed_goal_templates(p_organization_id uuid) retur
   ) as t (name, description, category, icon, title, about, key_results)
 $$;
 
+create or replace function public.goal_checkin_counts(p_organization_id uuid) returns table (user_id uuid, count bigint)
+language sql stable set search_path = '' as $$
+  select c.user_id, count(*) from public.organization_goal_checkins c
+  where c.organization_id = p_organization_id and c.user_id is not null group by 1
+$$;
+
+select app.offer('public.goal_checkin_counts(uuid)', 'authenticated');
+
 create or replace function app.org_letter(p_invitation public.organization_invitations) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object(

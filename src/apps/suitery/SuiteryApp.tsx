@@ -12,6 +12,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { InviteMemberDialog } from './members/InviteMemberDialog.tsx'
 import { CreateOrganizationDialog } from './parts/CreateOrganizationDialog.tsx'
 import { InvitationNotices } from './parts/InvitationNotices.tsx'
+import { PullToRefresh } from './parts/PullToRefresh.tsx'
 import { openOrganization, useOrganization } from './records/organization.ts'
 import { TeamSwitcher } from './teams/TeamSwitcher.tsx'
 import { useOrgShortcuts } from './useOrgShortcuts.ts'
@@ -139,6 +140,11 @@ export default function SuiteryApp() {
           </QueryView>
         )}
       </AppFrame>
+      <PullToRefresh
+        areaId="suitery-main-content"
+        onRefresh={refresh}
+        disabled={!isReady || isRefreshing}
+      />
       {dialog === 'invite' && organization && (
         <InviteMemberDialog organizationId={organization.id} onClose={() => setDialog(undefined)} />
       )}

@@ -150,3 +150,21 @@ export function goalRisks(goals: readonly GoalFigures[], now: Date, today: strin
     })
   return risks.sort((a, b) => severities.indexOf(a.severity) - severities.indexOf(b.severity))
 }
+
+export interface MemberRank {
+  userId: string
+  krCount: number
+  avgProgress: number
+}
+
+/** Those who own key results, by how far these are. */
+export function rankMembers(goals: readonly GoalFigures[]): MemberRank[] {
+  const keyResults = goals.flatMap(({ key_results = [] }) => key_results)
+  return [...new Set(keyResults.flatMap(({ owner_id }) => owner_id ?? []))]
+    .map((userId) => {
+      const own = keyResults.filter(({ owner_id }) => owner_id === userId)
+      const avgProgress = nearest(mean(own.map(({ progress }) => progress)))
+      return { userId, krCount: own.length, avgProgress }
+    })
+    .sort((a, b) => b.avgProgress - a.avgProgress || b.krCount - a.krCount)
+}

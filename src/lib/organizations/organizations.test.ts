@@ -4,9 +4,11 @@ import {
   computeGoalHealth,
   type GoalFigures,
   goalRisks,
+  rankMembers,
   rankTeams,
 } from './goals.ts'
 import { computeOrgHealth, summarizeOrganization } from './health.ts'
+import { nextRole } from './roles.ts'
 
 const goal = (values: Partial<GoalFigures>): GoalFigures => ({
   id: crypto.randomUUID(),
@@ -107,4 +109,25 @@ it('sums up who did how much, and when', () => {
   ])
   expect(summary.teamSizes).toEqual([{ team: 'A team with a l...', count: 0 }])
   expect(summary.roleDistribution).toMatchObject([{ role: 'member', fill: 'hsl(var(--chart-3))' }])
+})
+
+it('ranks people by the key results that are theirs', () => {
+  const result = (owner_id: string | null, progress: number) => goal({ owner_id, progress })
+  const goals = [
+    goal({ progress: 100, key_results: [result('ben', 10), result('cleo', 40)] }),
+    goal({ key_results: [result('ben', 41), result(null, 90)] }),
+  ]
+  expect(rankMembers(goals)).toEqual([
+    { userId: 'cleo', krCount: 1, avgProgress: 40 },
+    { userId: 'ben', krCount: 2, avgProgress: 26 },
+  ])
+})
+
+it('raises a role by one step at a time', () => {
+  expect(['member', 'team_lead', 'org_admin', 'guest'].map(nextRole)).toEqual([
+    'team_lead',
+    'org_admin',
+    'member',
+    'member',
+  ])
 })

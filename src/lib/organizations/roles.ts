@@ -7,3 +7,9 @@ export const roleLabels: Record<string, string | undefined> = {
   team_lead: 'Team Lead',
   member: 'Member',
 }
+
+const upwards: readonly string[] = [...orgRoles].reverse()
+
+/** One step up; after the highest comes the lowest, and so it does after one that isn't listed. */
+export const nextRole = (role: string): OrgRole =>
+  upwards[(upwards.indexOf(role) + 1) % upwards.length] as OrgRole

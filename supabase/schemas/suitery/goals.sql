@@ -103,3 +103,11 @@ create or replace function app.seed_goal_templates(p_organization_id uuid) retur
       '["Review all subscriptions", "Cut unused services by 20%", "Every team knows its budget"]')
   ) as t (name, description, category, icon, title, about, key_results)
 $$;
+
+-- How often each member has told how a goal goes.
+create or replace function public.goal_checkin_counts(p_organization_id uuid) returns table (user_id uuid, count bigint)
+language sql stable set search_path = '' as $$
+  select c.user_id, count(*) from public.organization_goal_checkins c
+  where c.organization_id = p_organization_id and c.user_id is not null group by 1
+$$;
+select app.offer('public.goal_checkin_counts(uuid)', 'authenticated');

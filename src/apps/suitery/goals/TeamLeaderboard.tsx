@@ -8,6 +8,7 @@ import type { OrgTeam } from '../records/organization.ts'
 import { GoalProgressBar } from './GoalProgress.tsx'
 
 const medals = ['🥇', '🥈', '🥉']
+export const placeOf = (index: number) => medals[index] ?? `${index + 1}.`
 
 /** Teams by how far their goals are. */
 export function TeamLeaderboard({
@@ -27,7 +28,7 @@ export function TeamLeaderboard({
       <ol className="divide-y">
         {ranks.map(({ team, objectiveCount, avgProgress, atRiskCount }, i) => (
           <li key={team.id} className="flex items-center gap-3 py-2">
-            <span className="w-6 text-center tabular-nums">{medals[i] ?? `${i + 1}.`}</span>
+            <span className="w-6 text-center tabular-nums">{placeOf(i)}</span>
             <span aria-hidden>{team.icon || '👥'}</span>
             <span className="min-w-0 flex-1 truncate">{team.name}</span>
             {atRiskCount > 0 && (

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { type NewRow, type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords, removeRow } from '#core/data/records.ts'
@@ -106,6 +107,19 @@ export const checkinsOf = (goalId: string | undefined) =>
           .order('id')
           .limit(200),
       ) ?? [],
+  })
+
+/** By person: how often they have told how a goal goes. */
+export const checkinCountsOf = (organizationId: string | undefined) =>
+  tableQuery({
+    key: ['goal-checkin-counts', organizationId ?? null],
+    tables: ['organization_goal_checkins'],
+    enabled: Boolean(organizationId),
+    read: async () => {
+      const p_organization_id = organizationId ?? ''
+      const counts = await callDatabase('goal_checkin_counts', { p_organization_id })
+      return new Map(counts.map(({ user_id, count }) => [user_id, count]))
+    },
   })
 
 /** The database gives it its author and time, and the goal its new progress. */

@@ -14,6 +14,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { matchesSearch, plural } from '#lib/text.ts'
+import { MemberLeaderboard } from '../goals/MemberLeaderboard.tsx'
 import { TeamLeaderboard } from '../goals/TeamLeaderboard.tsx'
 import { useGoals } from '../records/goals.ts'
 import {
@@ -84,6 +85,7 @@ export default function TeamList() {
         </div>
       )}
       <TeamLeaderboard teams={teams} goals={goals} />
+      <MemberLeaderboard state={state} goals={goals} />
       {shown && (
         <TeamDialog
           state={state}
