@@ -156,7 +156,7 @@ function ConfigForm({ stored }: { stored: AiConfig }) {
         />
       )}
 
-      <div className="sticky -bottom-5 -mx-1 flex items-center gap-2 bg-background px-1 py-3">
+      <div className="sticky -bottom-6 -mx-1 flex items-center gap-2 bg-background px-1 py-3">
         <Button type="submit" disabled={!edited}>
           Save
         </Button>

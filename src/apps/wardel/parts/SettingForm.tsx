@@ -38,7 +38,7 @@ export function SettingForm<T extends object>({
             <Notice>This is a proposal. Nothing of it is in force until somebody saves it.</Notice>
           )}
           {children(values, edit)}
-          <div className="sticky -bottom-5 -mx-1 mt-3 flex gap-2 bg-background px-1 py-3">
+          <div className="sticky -bottom-6 -mx-1 mt-3 flex gap-2 bg-background px-1 py-3">
             <Button type="submit" disabled={isSaved && changed.length === 0}>
               Save
             </Button>
