@@ -71,8 +71,9 @@ async function keepMail(mail: Mail, { folder, log, onMailKept }: MailContext): P
   const time = fileTime(Date.now())
   await forgetMail(mailFolder, fileTime(Date.now() - keptFor))
   const file = join(mailFolder, `${time}-${randomUUID().slice(0, 8)}`)
-  await writeFile(`${file}.eml`, message, { mode: 0o600 })
+  // Whoever finds the message opens the page beside it.
   await writeFile(`${file}.html`, mail.html, { mode: 0o600 })
+  await writeFile(`${file}.eml`, message, { mode: 0o600 })
   log(about, { file: `${file}.html` })
   onMailKept?.(`${file}.html`)
 }
