@@ -23,6 +23,8 @@ interface DiscussionProps {
   passage?: { text: string; onClear: () => void }
   /** Whose comments the reader can delete; all of them unless this is given. */
   mayDelete?: (comment: Comment) => boolean
+  /** Where readers may answer with an emoji. */
+  onReact?: (id: string, emoji: string) => unknown
   /** False where resolved threads stay in view with the others. */
   hidesResolved?: boolean
   /** False where what is around it has the heading and the count. */
@@ -37,6 +39,7 @@ export function Discussion({
   placeholder,
   passage,
   mayDelete,
+  onReact,
   hidesResolved = true,
   isTitled = true,
   className,
@@ -81,6 +84,7 @@ export function Discussion({
                     onDelete={deleteComment}
                     mayDelete={mayDelete}
                     onEdit={editComment}
+                    onReact={onReact}
                   />
                   {answered === comment.id && (
                     <CommentComposer

@@ -1,3 +1,4 @@
+import { SidePane } from '#core/frame/SidePane.tsx'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
@@ -8,7 +9,6 @@ import { counted } from '#lib/text.ts'
 import { ActivityRows } from '../parts/ActivityRows.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
 import { useMoney } from '../parts/money.ts'
-import { SidePane } from '../parts/SidePane.tsx'
 import { useCrm } from '../records/crm.ts'
 
 interface CompanyPaneProps {

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Building2, Mail, Pencil, Phone, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { SidePane } from '#core/frame/SidePane.tsx'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Ring } from '#core/ui/Ring.tsx'
@@ -11,7 +12,6 @@ import { AddContactDialog } from '../parts/AddContactDialog.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
 import { contactMail } from '../parts/emailSends.ts'
 import { useMoney } from '../parts/money.ts'
-import { SidePane } from '../parts/SidePane.tsx'
 import { useCrm } from '../records/crm.ts'
 
 interface ContactPaneProps {
