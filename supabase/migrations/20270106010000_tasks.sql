@@ -553,6 +553,12 @@ $$;
 
 select app.offer('public.workstep_find_tasks(uuid,text[])', 'authenticated');
 
+create or replace function public.workstep_task_project(p_task_id uuid) returns uuid language sql stable set search_path = '' as $$
+  select project_id from public.workstep_tasks where id = p_task_id and deleted_at is null
+$$;
+
+select app.offer('public.workstep_task_project(uuid)', 'authenticated');
+
 create or replace function public.workstep_start_timer(p_task_id uuid) returns public.workstep_timers
 language plpgsql security definer set search_path = '' as $$
 declare

@@ -76,7 +76,8 @@ function stepOf(rule: RecurrenceRule, from: Day): (day: Day) => Day {
     const first = addMonths(`${day.slice(0, 8)}01`, count)
     const last = addDays(addMonths(first, 1), -1)
     const wanted = addDays(first, anchor - 1)
-    return wanted < last ? wanted : last
+    if (wanted < last) return wanted
+    return last
   }
   const days = [...new Set(rule.days_of_week ?? [])].map((day) => day || 7).sort((a, b) => a - b)
   const weeks = (count: number) => (day: Day) => {

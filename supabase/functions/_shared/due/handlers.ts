@@ -12,6 +12,7 @@ import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
+import { workstepHandlers } from './workstep.ts'
 
 /** Does one piece of due work; when it throws, the work is tried again later. */
 type DueHandler = (payload: unknown, host: FunctionHost) => Promise<void>
@@ -33,4 +34,5 @@ export const dueHandlers: DueHandlers = {
   ...gridmereHandlers,
   ...heraldoHandlers,
   ...dealwrightHandlers,
+  ...workstepHandlers,
 }

@@ -1,0 +1,6 @@
+import { useProject } from '../project/projectTasks.ts'
+import { ActivityFeed } from './ActivityFeed.tsx'
+
+export default function ProjectActivity() {
+  return <ActivityFeed projectId={useProject().projectId} />
+}

@@ -1,0 +1,5 @@
+import { ActivityFeed } from './ActivityFeed.tsx'
+
+export default function WorkspaceActivity() {
+  return <ActivityFeed />
+}
