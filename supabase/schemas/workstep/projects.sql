@@ -14,7 +14,8 @@ declare
   v_home jsonb;
 begin
   if tg_op = 'UPDATE' then
-    if v_new ->> 'project_id' is distinct from to_jsonb(old) ->> 'project_id' or v_new ->> 'task_id' is distinct from to_jsonb(old) ->> 'task_id' then
+    -- What it hung on may be gone.
+    if v_new ->> 'project_id' <> to_jsonb(old) ->> 'project_id' or v_new ->> 'task_id' <> to_jsonb(old) ->> 'task_id' then
       raise exception 'This stays where it is.' using errcode = '42501';
     end if;
     return new;

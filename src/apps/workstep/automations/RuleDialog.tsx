@@ -90,7 +90,7 @@ interface SettingsProps {
 }
 
 /** Several values are kept as a list; the form shows them as one choice. */
-const valueOf = (stored: unknown) =>
+const choiceOf = (stored: unknown) =>
   Array.isArray(stored) ? stored.join() : readText(stored, '') || anything
 
 function TriggerSettings({ type, config, onChange }: SettingsProps): ReactNode {
@@ -98,7 +98,7 @@ function TriggerSettings({ type, config, onChange }: SettingsProps): ReactNode {
   const choice = (label: string, key: string, options: { value: string; label: string }[]) => (
     <Field label={label}>
       <Select
-        value={valueOf(config[key])}
+        value={choiceOf(config[key])}
         onValueChange={(value) => {
           const { [key]: _, ...others } = config
           onChange(
