@@ -36,7 +36,7 @@ export default function WorkstepBoardView() {
   const { openTask, labels } = useWorkstepApp()
   const open = useProject()
   const { projectId, canEdit, shown, tasks, sections, settings, isPlaced, subtasksOf } = open
-  const { personOf, isBlocked, toggleComplete } = open
+  const { personOf, isBlocked, toggleComplete, hasOwnStatus } = open
   const byStatus = settings.groupBy === 'status'
   const { selectedIds, handleSelect, clearSelection } = useRowSelection()
   const { openMenu, menu } = useTaskMenu(!byStatus)
@@ -93,7 +93,7 @@ export default function WorkstepBoardView() {
           </div>
           {task.label_ids.length > 0 && <TaskLabels ids={task.label_ids} labels={labels} />}
           <div className="flex min-h-5 items-center gap-2">
-            {!byStatus && task.status !== 'todo' && <StatusPill status={task.status} />}
+            {!byStatus && hasOwnStatus(task) && <StatusPill status={task.status} />}
             {isBlocked(task.id) && !task.is_completed && (
               <Lock aria-label="Waits for another task" className="size-3.5 text-warning" />
             )}
@@ -108,7 +108,17 @@ export default function WorkstepBoardView() {
         </div>
       )
     },
-    [subtasksOf, selectedIds, canEdit, toggleComplete, labels, byStatus, isBlocked, personOf],
+    [
+      subtasksOf,
+      selectedIds,
+      canEdit,
+      toggleComplete,
+      labels,
+      byStatus,
+      isBlocked,
+      personOf,
+      hasOwnStatus,
+    ],
   )
 
   const show = (task: WorkstepTask, keys?: ClickKeys) => {

@@ -6,6 +6,8 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 interface DashboardWidgetFrameProps {
   label: string
   size: string
+  /** What it holds has a frame already. */
+  isFramed?: boolean
   isEditing: boolean
   onRemove: () => void
   children: ReactNode
@@ -14,6 +16,7 @@ interface DashboardWidgetFrameProps {
 export const DashboardWidgetFrame = ({
   label,
   size,
+  isFramed,
   isEditing,
   onRemove,
   children,
@@ -21,7 +24,8 @@ export const DashboardWidgetFrame = ({
   <section
     aria-label={label}
     className={cn(
-      'relative flex min-w-0 animate-appear flex-col rounded-lg border bg-card p-4',
+      'relative flex min-w-0 animate-appear flex-col rounded-lg',
+      !isFramed && 'border bg-card p-4',
       size === 'lg' && 'md:col-span-2 lg:col-span-3',
       isEditing && 'ring-2 ring-primary',
     )}

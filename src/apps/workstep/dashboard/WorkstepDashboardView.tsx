@@ -6,7 +6,6 @@ import {
   Flag,
   LayoutDashboard,
   Plus,
-  TrendingUp,
   UserRoundX,
 } from 'lucide-react'
 import { lazy, type ReactNode, Suspense, useMemo, useState } from 'react'
@@ -14,7 +13,7 @@ import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { StatTile } from '#core/ui/Figure.tsx'
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { localToday } from '#lib/day.ts'
 import { readList } from '#lib/read.ts'
@@ -34,6 +33,8 @@ interface Widget {
   type: string
   title: string
   size: 'sm' | 'lg'
+  /** Has a frame of its own. */
+  isFramed?: boolean
   render: (metrics: Metrics, openTask: (id: string) => void) => ReactNode
 }
 
@@ -45,20 +46,15 @@ const widgets: readonly Widget[] = [
     type: 'stats',
     title: 'Figures',
     size: 'lg',
+    isFramed: true,
     render: ({ stats }) => (
-      <div className="grid grid-cols-2 gap-3 md:grid-cols-3 lg:grid-cols-6">
-        <StatTile icon={LayoutDashboard} label="Tasks" value={stats.total} />
-        <StatTile
-          icon={CircleCheckBig}
-          label="Completed"
-          value={stats.completed}
-          hint={`${stats.completionRate}%`}
-        />
-        <StatTile icon={TrendingUp} label="In progress" value={stats.inProgress} />
-        <StatTile icon={CalendarClock} label="Due this week" value={stats.dueThisWeek} />
-        <StatTile icon={CircleAlert} label="Overdue" value={stats.overdue} />
-        <StatTile icon={ChartPie} label="Done" value={`${stats.completionRate}%`} />
-      </div>
+      <FigureRow>
+        <Figure label="Tasks" value={stats.total} />
+        <Figure label="Completed" value={stats.completed} detail={`${stats.completionRate}%`} />
+        <Figure label="In progress" value={stats.inProgress} />
+        <Figure label="Due this week" value={stats.dueThisWeek} />
+        <Figure label="Overdue" value={stats.overdue} />
+      </FigureRow>
     ),
   },
   {
@@ -114,7 +110,7 @@ const widgets: readonly Widget[] = [
     render: ({ activityTrend }) => (
       <>
         <h3 className="mb-2 font-medium">Last 14 days</h3>
-        <div className="h-48">
+        <div className="flex h-52 flex-col">
           <Chart
             title="Last 14 days"
             kind="area"
@@ -177,7 +173,7 @@ const widgets: readonly Widget[] = [
     render: ({ cumulativeTrend }) => (
       <>
         <h3 className="mb-2 font-medium">Completed in all, over 14 days</h3>
-        <div className="h-40">
+        <div className="flex h-44 flex-col">
           <Chart
             title="Completed in all"
             kind="line"
@@ -242,11 +238,12 @@ export default function WorkstepDashboardView() {
         />
       )}
       <div className="grid grid-cols-1 gap-3 md:grid-cols-2 lg:grid-cols-3">
-        {shown.map(({ type, title, size, render }) => (
+        {shown.map(({ type, title, size, isFramed, render }) => (
           <DashboardWidgetFrame
             key={type}
             label={title}
             size={size}
+            isFramed={isFramed}
             isEditing={isEditing}
             onRemove={() => setRemoved([...removed, type])}
           >

@@ -1,5 +1,6 @@
 import { Square, Timer, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { cn } from '#core/ui/cn.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -11,7 +12,7 @@ import { cancelTimer, stopTimer, useTimer } from './timeEntries.ts'
 
 /** The timer that runs, in the corner of every view. */
 export function FloatingTimer() {
-  const { userId } = useWorkstepApp()
+  const { userId, task } = useWorkstepApp()
   const timer = useTimer(userId)
   const [isWide, setWide] = useState(false)
   const [isAsking, setAsking] = useState(false)
@@ -25,7 +26,13 @@ export function FloatingTimer() {
   }
   return (
     <>
-      <div className="fixed right-4 bottom-4 z-40 flex animate-rise items-center gap-1 rounded-full border bg-popover py-1 pr-1.5 pl-3 shadow-popover max-md:bottom-20">
+      <div
+        className={cn(
+          'fixed right-4 bottom-4 z-40 flex animate-rise items-center gap-1 rounded-full border bg-popover py-1 pr-1.5 pl-3 shadow-popover max-md:bottom-20',
+          // Beside the open task, whose buttons stand in that corner.
+          task && 'right-[27rem] max-lg:right-auto max-lg:left-4',
+        )}
+      >
         <button
           type="button"
           aria-expanded={isWide}

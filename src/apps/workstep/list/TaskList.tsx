@@ -294,7 +294,7 @@ export default function TaskList() {
                     isTabStop={line.id === tabStop}
                     edge={edgeOf(line)}
                     isDragged={drag?.item === line.id}
-                    showsStatus={!byStatus}
+                    showsStatus={!byStatus && open.hasOwnStatus(line.task)}
                     onOpen={show}
                     onToggle={canEdit ? toggle : undefined}
                     onMenu={openMenu}

@@ -78,7 +78,7 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
         {project?.name}
       </OwnTitle>
       <div className="flex h-full min-h-0 flex-1 flex-col">
-        <header className="flex shrink-0 flex-wrap items-center gap-x-1 gap-y-2 border-b px-4 py-2">
+        <header className="@container flex shrink-0 flex-wrap items-center gap-x-1 gap-y-2 border-b px-4 py-2">
           <nav
             aria-label="Views of the project"
             className="flex min-w-0 flex-wrap items-center gap-0.5"
@@ -88,6 +88,7 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
                 key={key}
                 size="sm"
                 variant="ghost"
+                title={label}
                 aria-current={view.key === key ? 'page' : undefined}
                 onPointerEnter={screen.preload}
                 onClick={() => openProject(projectId, key)}
@@ -96,7 +97,9 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
                   view.key === key && 'bg-accent font-medium text-foreground',
                 )}
               >
-                <Icon aria-hidden /> {label}
+                <Icon aria-hidden />
+                {/* Beside an open task there is room for the icons only. */}
+                <span className={cn(view.key !== key && '@max-[52rem]:sr-only')}>{label}</span>
               </Button>
             ))}
             <DropdownMenu

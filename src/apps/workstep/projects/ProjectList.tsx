@@ -27,7 +27,8 @@ export function ProjectList() {
   }
   const ordered = [...projects].sort((a, b) => Number(b.is_favorite) - Number(a.is_favorite))
   return (
-    <section aria-label="Projects" className="mt-3 flex flex-col">
+    // A long name is cut, and doesn’t widen the list.
+    <section aria-label="Projects" className="mt-3 flex flex-col [contain:inline-size]">
       <header className="flex h-7 items-center pl-2 font-medium text-muted-foreground text-xs">
         <h2>Projects</h2>
         {canEdit && (

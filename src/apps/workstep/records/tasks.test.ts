@@ -173,7 +173,7 @@ it('keeps a task in its project, and what hangs on it in its workspace', async (
 })
 
 it('knows one kind of done, whether the circle, the status or the section says it', async () => {
-  const [todo, , done] = sections as [{ id: string }, { id: string }, { id: string }]
+  const [todo, done] = [sections[0]!, sections[2]!]
   const task = await addTask('Paint', { section_id: todo.id })
   const states = async (fields: object) => {
     const { status, is_completed, completed_at } = await change(task.id, fields)
@@ -187,7 +187,7 @@ it('knows one kind of done, whether the circle, the status or the section says i
 })
 
 it('ends with one order, nothing lost or doubled, when many drop into the same gap', async () => {
-  const [, busy] = sections as [unknown, { id: string }]
+  const busy = sections[1]!
   const [top, bottom] = [
     await addTask('Top', { section_id: busy.id, position: 1000 }),
     await addTask('Bottom', { section_id: busy.id, position: 1000 }),

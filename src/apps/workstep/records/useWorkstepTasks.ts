@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useMemo } from 'react'
+import { useCallback, useMemo } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { sendKept } from '#core/live/openLists.ts'
@@ -24,6 +24,8 @@ export interface ProjectTasks extends TaskActions, ReturnType<typeof sectionActi
   taskOf: (id: string | undefined) => WorkstepTask | undefined
   subtasksOf: (id: string) => readonly WorkstepTask[]
   sections: readonly WorkstepSection[]
+  /** Whether a task's status says more than the section does in which it stands. */
+  hasOwnStatus: (task: WorkstepTask) => boolean
   dependencies: readonly TaskDependency[]
   /** Whether a task waits for one that isn't done. */
   isBlocked: (id: string) => boolean
@@ -84,6 +86,11 @@ export function useWorkstepTasks(
     }),
     [projectId, userId, held, sections, changeTasks, changeSections],
   )
+  const hasOwnStatus = useCallback(
+    ({ status, section_id }: WorkstepTask) =>
+      status !== (sections.find(({ id }) => id === section_id)?.status ?? 'todo'),
+    [sections],
+  )
   const query = {
     data: taskList.query.data && sectionList.query.data,
     error: taskList.query.error ?? sectionList.query.error,
@@ -98,6 +105,7 @@ export function useWorkstepTasks(
     sections,
     dependencies,
     isBlocked,
+    hasOwnStatus,
     sync: [
       { field: 'task', list: taskList },
       { field: 'section', list: sectionList },

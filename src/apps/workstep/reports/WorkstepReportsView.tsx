@@ -138,7 +138,7 @@ function Report({ report, period, projectName }: ReportProps) {
         <StatTile icon={Clock} label="Days to finish one" value={stats.avgCompletionDays} />
       </div>
       <Section title="Made and finished by week">
-        <div className="h-56 rounded-lg border bg-card p-3">
+        <div className="flex h-60 flex-col rounded-lg border bg-card p-3">
           <Chart
             title="Made and finished by week"
             kind="bar"

@@ -54,6 +54,7 @@ export default function WorkstepTableView() {
       {
         id: 'title',
         header: 'Task',
+        minWidth: 300,
         sort: ({ title }) => title,
         cell: (task) => (
           <span className="flex min-w-0 items-center gap-2">
@@ -94,20 +95,30 @@ export default function WorkstepTableView() {
         id: 'assignee',
         header: 'Assignee',
         width: 140,
+        spare: 5,
         sort: ({ assignee_id }) => personOf(assignee_id)?.name,
         cell: ({ assignee_id }) => personOf(assignee_id)?.name ?? '',
       },
-      { id: 'section', header: 'Section', width: 130, sort: sectionName, cell: sectionName },
+      {
+        id: 'section',
+        header: 'Section',
+        width: 130,
+        spare: 4,
+        sort: sectionName,
+        cell: sectionName,
+      },
       {
         id: 'labels',
         header: 'Labels',
         width: 160,
+        spare: 2,
         cell: ({ label_ids }) => <TaskLabels ids={label_ids} labels={labels} max={2} />,
       },
       {
         id: 'estimated_hours',
         header: 'Estimate',
-        width: 90,
+        width: 100,
+        spare: 3,
         align: 'right',
         sort: ({ estimated_hours }) => estimated_hours,
         cell: ({ estimated_hours }) => (estimated_hours === null ? '' : `${estimated_hours}h`),
@@ -115,7 +126,8 @@ export default function WorkstepTableView() {
       {
         id: 'actual_hours',
         header: 'Spent',
-        width: 80,
+        width: 90,
+        spare: 1,
         align: 'right',
         sort: ({ actual_hours }) => actual_hours,
         cell: ({ actual_hours }) => (actual_hours === null ? '' : `${actual_hours}h`),

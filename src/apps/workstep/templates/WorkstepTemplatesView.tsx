@@ -56,7 +56,7 @@ export default function WorkstepTemplatesView() {
         ]}
         end={
           canEdit && (
-            <Button size="sm" onClick={() => setSaving(true)}>
+            <Button size="sm" className="mb-1 ml-auto" onClick={() => setSaving(true)}>
               <Plus aria-hidden /> Save a template
             </Button>
           )
