@@ -133,11 +133,13 @@ create table public.workstep_tasks (
 );
 -- A task has its place among those of its parent, its section, or its project's tasks without one.
 create index workstep_tasks_place on public.workstep_tasks (coalesce(parent_task_id, section_id, project_id), position, id);
-create index on public.workstep_tasks (project_id, id);
+create index on public.workstep_tasks (project_id, position);
 create index on public.workstep_tasks (workspace_id, due_date) where not is_completed;
 create index on public.workstep_tasks (workspace_id, completed_at) where is_completed;
-create index on public.workstep_tasks (assignee_id, due_date);
-create index on public.workstep_tasks (created_by, due_date);
+create index on public.workstep_tasks (assignee_id, due_date, id) where not is_completed;
+create index on public.workstep_tasks (created_by, due_date, id) where not is_completed;
+create index on public.workstep_tasks (assignee_id, completed_at desc, id) where is_completed;
+create index on public.workstep_tasks (created_by, completed_at desc, id) where is_completed;
 create index on public.workstep_tasks (parent_task_id) where parent_task_id is not null;
 create index on public.workstep_tasks (sprint_id) where sprint_id is not null;
 create index on public.workstep_tasks (milestone_id) where milestone_id is not null;
@@ -481,48 +483,69 @@ language sql immutable set search_path = '' as $$
 $$;
 
 create or replace function public.workstep_my_tasks() returns setof jsonb
-language sql stable set search_path = '' as $$
-  with own as (
-    select t.*, p.name as project_name, p.icon as project_icon, p.color as project_color, u.title as parent_title
-    from public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id and p.status = 'active'
-    left join public.workstep_tasks u on u.id = t.parent_task_id
-    where (t.assignee_id = auth.uid() or t.created_by = auth.uid()) and t.deleted_at is null
-  )
-  (select to_jsonb(o) - 'description' from own o where not is_completed order by due_date nulls last, id limit 1000)
-  union all
-  (select to_jsonb(o) - 'description' from own o where is_completed order by completed_at desc, id limit 100)
-$$;
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_me constant uuid := auth.uid();
+  v_workspaces constant uuid[] := app.my_workspaces();
+begin
+  return query with project as materialized (
+    select id, name, icon from public.workstep_projects where status = 'active' and workspace_id = any (v_workspaces)
+  ), own as (
+    (select t.id, t.due_date, false as is_done, null::timestamptz as done_at from project p join public.workstep_tasks t on t.project_id = p.id
+      where t.assignee_id = v_me and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
+    union
+    (select t.id, t.due_date, false, null from project p join public.workstep_tasks t on t.project_id = p.id
+      where t.created_by = v_me and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
+    union
+    (select t.id, t.due_date, true, t.completed_at from project p join public.workstep_tasks t on t.project_id = p.id
+      where t.assignee_id = v_me and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
+    union
+    (select t.id, t.due_date, true, t.completed_at from project p join public.workstep_tasks t on t.project_id = p.id
+      where t.created_by = v_me and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
+  ), listed as (select * from own order by is_done, due_date, done_at desc, id limit 1100)
+  select jsonb_strip_nulls(jsonb_build_object('id', t.id, 'project_id', t.project_id, 'title', t.title, 'status', t.status, 'priority', t.priority,
+    'is_completed', t.is_completed, 'completed_at', t.completed_at, 'due_date', t.due_date, 'is_recurring', t.is_recurring,
+    'project_name', p.name, 'project_icon', p.icon, 'parent_title', u.title))
+  from listed l join public.workstep_tasks t on t.id = l.id join project p on p.id = t.project_id
+  left join public.workstep_tasks u on u.id = t.parent_task_id
+  order by l.is_done, l.due_date, l.done_at desc, l.id;
+end $$;
 
 select app.offer('public.workstep_my_tasks()', 'authenticated');
 
 create or replace function public.workstep_report(p_workspace_id uuid, p_project_id uuid, p_days int, p_today date) returns jsonb
 language sql stable set search_path = '' as $$
-  with task as materialized (
-    select t.status, t.priority, t.is_completed, t.assignee_id, t.created_at, t.completed_at,
-      not t.is_completed and t.due_date < p_today as is_late
-    from public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id
+  with task as (
+    select t.status, t.priority, t.assignee_id, coalesce(not t.is_completed and t.due_date < p_today, false) as is_late,
+      -- Counted from the week's Monday.
+      case when t.created_at >= w.first then ((t.created_at at time zone 'UTC')::date - w.first) / 7 end as made,
+      case when t.completed_at >= w.first then ((t.completed_at at time zone 'UTC')::date - w.first) / 7 end as finished,
+      extract(epoch from t.completed_at - t.created_at) as seconds
+    from (select (date_trunc('week', p_today::timestamp))::date
+      - 7 * (case when p_days is null then 12 else greatest(ceil(p_days / 7.0)::int, 1) end - 1) as first) w, public.workstep_tasks t
     where t.workspace_id = p_workspace_id and t.deleted_at is null and t.parent_task_id is null
-      and (p_project_id is null and p.status = 'active' or t.project_id = p_project_id)
+      and (t.project_id = p_project_id or p_project_id is null and t.project_id in (
+        select id from public.workstep_projects where workspace_id = p_workspace_id and status = 'active'))
       and (p_days is null or not t.is_completed or t.completed_at >= p_today - p_days + 1)
-  ), week as (
-    select d::date as start from generate_series(date_trunc('week', p_today::timestamp) - interval '1 week' *
-      (case when p_days is null then 12 else greatest(ceil(p_days / 7.0)::int, 1) end - 1), date_trunc('week', p_today::timestamp), interval '1 week') d
+  ), counted as materialized (
+    -- One pass over the tasks, however many there are; the rest adds up what is left.
+    select status, priority, assignee_id, is_late, made, finished, count(*) as n, sum(seconds) as seconds
+    from task group by status, priority, assignee_id, is_late, made, finished
   )
   select jsonb_build_object(
-    'total', count(*), 'completed', count(*) filter (where is_completed), 'in_progress', count(*) filter (where status = 'in_progress'),
-    'overdue', count(*) filter (where is_late),
-    'avg_days', round(coalesce(avg(extract(epoch from completed_at - created_at) / 86400) filter (where is_completed), 0)::numeric, 1),
-    'status', (select coalesce(jsonb_object_agg(status, n), '{}') from (select status, count(*) as n from task group by status) s),
-    'priority', (select coalesce(jsonb_object_agg(priority, n), '{}') from (select priority, count(*) as n from task group by priority) s),
+    'total', coalesce(sum(n), 0), 'completed', coalesce(sum(n) filter (where status = 'done'), 0),
+    'in_progress', coalesce(sum(n) filter (where status = 'in_progress'), 0), 'overdue', coalesce(sum(n) filter (where is_late), 0),
+    'avg_days', coalesce(round((sum(seconds) filter (where status = 'done') / 86400 / sum(n) filter (where status = 'done'))::numeric, 1), 0),
+    'status', (select coalesce(jsonb_object_agg(status, n), '{}') from (select status, sum(n) as n from counted group by status) s),
+    'priority', (select coalesce(jsonb_object_agg(priority, n), '{}') from (select priority, sum(n) as n from counted group by priority) s),
     'members', (select coalesce(jsonb_agg(m order by m.completed desc, m.in_progress desc, m.user_id), '[]') from (
-      select assignee_id as user_id, count(*) filter (where is_completed) as completed,
-        count(*) filter (where not is_completed and not is_late) as in_progress, count(*) filter (where is_late) as overdue
-      from task where assignee_id is not null group by assignee_id) m),
-    'weeks', (select coalesce(jsonb_agg(w order by w.start), '[]') from (
-      select week.start, (select count(*) from task where created_at >= week.start and created_at < week.start + 7) as created,
-        (select count(*) from task where completed_at >= week.start and completed_at < week.start + 7) as completed
-      from week) w))
-  from task
+      select assignee_id as user_id, coalesce(sum(n) filter (where status = 'done'), 0) as completed,
+        coalesce(sum(n) filter (where status <> 'done' and not is_late), 0) as in_progress, coalesce(sum(n) filter (where is_late), 0) as overdue
+      from counted where assignee_id is not null group by assignee_id) m),
+    'weeks', (select jsonb_agg(jsonb_build_object('start', date_trunc('week', p_today::timestamp)::date - 7 * (weeks - 1 - i),
+        'created', (select coalesce(sum(n), 0) from counted where made = i), 'completed', (select coalesce(sum(n), 0) from counted where finished = i)) order by i)
+      from (select case when p_days is null then 12 else greatest(ceil(p_days / 7.0)::int, 1) end as weeks) w, generate_series(0, weeks - 1) i))
+  from counted
 $$;
 
 select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticated');
@@ -1196,8 +1219,8 @@ begin
 end $$;
 
 create or replace function app.workstep_room(
-  p_task_id uuid, p_list uuid, p_wanted double precision, p_above uuid, p_below uuid
-) returns double precision language plpgsql set search_path = '' as $$
+  p_task_id uuid, p_project_id uuid, p_list uuid, p_wanted double precision, p_above uuid, p_below uuid
+) returns double precision language plpgsql security definer set search_path = '' as $$
 declare
   v_above public.workstep_tasks;
   v_below public.workstep_tasks;
@@ -1205,23 +1228,28 @@ declare
 begin
   perform pg_advisory_xact_lock(hashtextextended('workstep ' || p_list, 0));
   for v_try in 1..2 loop
-    select * into v_above from public.workstep_tasks where id = p_above and id <> p_task_id and coalesce(parent_task_id, section_id, project_id) = p_list;
+    select * into v_above from public.workstep_tasks
+    where id = p_above and id <> p_task_id and project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list;
     if v_above.id is null then
-      select * into v_below from public.workstep_tasks where id = p_below and id <> p_task_id and coalesce(parent_task_id, section_id, project_id) = p_list;
+      select * into v_below from public.workstep_tasks
+      where id = p_below and id <> p_task_id and project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list;
     end if;
     if v_above.id is null and v_below.id is null then
       -- Its neighbours have left, or nobody named them: then it only mustn't stand in another's place.
       select * into v_above from public.workstep_tasks
-      where coalesce(parent_task_id, section_id, project_id) = p_list and position = p_wanted and id <> p_task_id order by id desc limit 1;
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and position = p_wanted and id <> p_task_id
+      order by id desc limit 1;
       if v_above.id is null then return p_wanted; end if;
     end if;
     if v_above.id is not null then
       select * into v_below from public.workstep_tasks
-      where coalesce(parent_task_id, section_id, project_id) = p_list and (position, id) > (v_above.position, v_above.id) and id <> p_task_id
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and (position, id) > (v_above.position, v_above.id)
+        and id <> p_task_id
       order by position, id limit 1;
     else
       select * into v_above from public.workstep_tasks
-      where coalesce(parent_task_id, section_id, project_id) = p_list and (position, id) < (v_below.position, v_below.id) and id <> p_task_id
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and (position, id) < (v_below.position, v_below.id)
+        and id <> p_task_id
       order by position desc, id desc limit 1;
     end if;
     v_room := case
@@ -1232,19 +1260,28 @@ begin
     if coalesce(v_room > v_above.position, true) and coalesce(v_room < v_below.position, true) then return v_room; end if;
     update public.workstep_tasks t set position = n.n * 1000
     from (select id, row_number() over (order by position, id) as n from public.workstep_tasks
-      where coalesce(parent_task_id, section_id, project_id) = p_list and id <> p_task_id) n
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and id <> p_task_id) n
     where t.id = n.id;
   end loop;
   return v_room;
 end $$;
 
-create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null) returns jsonb
+create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null, p_first int default null) returns json
 language sql stable set search_path = '' as $$
-  select coalesce(jsonb_agg(jsonb_strip_nulls(to_jsonb(t) - '{workspace_id,project_id,description}'::text[])), '[]')
-  from public.workstep_tasks t where project_id = p_project_id and (p_ids is null or id = any (p_ids))
+  select coalesce(json_agg(json_strip_nulls(json_build_object(
+    'id', id, 'title', title, 'section_id', section_id, 'parent_task_id', parent_task_id, 'position', position,
+    'status', nullif(status, 'todo'), 'priority', nullif(priority, 'none'), 'is_completed', nullif(is_completed, false), 'completed_at', completed_at,
+    'due_date', due_date, 'start_date', start_date, 'assignee_id', assignee_id, 'estimated_hours', estimated_hours, 'actual_hours', actual_hours,
+    'is_recurring', nullif(is_recurring, false), 'recurrence_rule', recurrence_rule, 'sprint_id', sprint_id, 'milestone_id', milestone_id,
+    'field_values', nullif(field_values, '{}'), 'label_ids', nullif(label_ids, '{}'), 'deleted_at', deleted_at,
+    'created_by', created_by, 'created_at', created_at, 'updated_at', updated_at))), '[]')
+  from (
+    select * from public.workstep_tasks where project_id = p_project_id and (p_ids is null or id = any (p_ids))
+    order by case when p_first is not null then position end limit p_first
+  ) t
 $$;
 
-select app.offer('public.workstep_read_tasks(uuid,uuid[])', 'authenticated');
+select app.offer('public.workstep_read_tasks(uuid,uuid[],integer)', 'authenticated');
 
 create or replace function public.workstep_change_tasks(
   p_project_id uuid, p_change_id uuid, p_change jsonb, p_author uuid, p_writer text default ''
@@ -1260,7 +1297,8 @@ begin
   if v_outcome is not null then return v_outcome; end if;
   if p_change #> '{along,is_import}' = 'true' then perform set_config('app.is_quiet', 'on', true); end if;
   -- In one order for everyone, or two people would wait for each other.
-  perform from public.workstep_tasks where project_id = p_project_id and id::text in (select jsonb_object_keys(v_changed)) order by id for update;
+  perform from public.workstep_tasks
+  where project_id = p_project_id and id = any (array(select key::uuid from jsonb_object_keys(v_changed) key)) order by id for update;
 
   for v in
     select c.key::uuid as id, c.value as fields, n from jsonb_each(v_changed) c
@@ -1273,7 +1311,7 @@ begin
       case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else v_task.section_id end, p_project_id);
     update public.workstep_tasks set
       section_id = case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else section_id end,
-      position = app.workstep_room(v.id, v_list, (v.fields ->> 'position')::double precision,
+      position = app.workstep_room(v.id, p_project_id, v_list, (v.fields ->> 'position')::double precision,
         app.as_id(v_places #>> array[v.id::text, 'above']), app.as_id(v_places #>> array[v.id::text, 'below']))
     where id = v.id;
     v_changed := jsonb_set(v_changed, array[v.id::text], v.fields - 'position' - 'section_id');

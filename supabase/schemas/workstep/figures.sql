@@ -1,47 +1,69 @@
--- Somebody's own tasks of all active projects: the open ones first, by their day, then what was finished last.
+-- Somebody's own tasks of all active projects: the open ones first, by their day, then what was finished last. Empty
+-- fields are left out.
 create or replace function public.workstep_my_tasks() returns setof jsonb
-language sql stable set search_path = '' as $$
-  with own as (
-    select t.*, p.name as project_name, p.icon as project_icon, p.color as project_color, u.title as parent_title
-    from public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id and p.status = 'active'
-    left join public.workstep_tasks u on u.id = t.parent_task_id
-    where (t.assignee_id = auth.uid() or t.created_by = auth.uid()) and t.deleted_at is null
-  )
-  (select to_jsonb(o) - 'description' from own o where not is_completed order by due_date nulls last, id limit 1000)
-  union all
-  (select to_jsonb(o) - 'description' from own o where is_completed order by completed_at desc, id limit 100)
-$$;
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_me constant uuid := auth.uid();
+  v_workspaces constant uuid[] := app.my_workspaces();
+begin
+  return query with project as materialized (
+    select id, name, icon from public.workstep_projects where status = 'active' and workspace_id = any (v_workspaces)
+  ), own as (
+    (select t.id, t.due_date, false as is_done, null::timestamptz as done_at from project p join public.workstep_tasks t on t.project_id = p.id
+      where t.assignee_id = v_me and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
+    union
+    (select t.id, t.due_date, false, null from project p join public.workstep_tasks t on t.project_id = p.id
+      where t.created_by = v_me and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
+    union
+    (select t.id, t.due_date, true, t.completed_at from project p join public.workstep_tasks t on t.project_id = p.id
+      where t.assignee_id = v_me and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
+    union
+    (select t.id, t.due_date, true, t.completed_at from project p join public.workstep_tasks t on t.project_id = p.id
+      where t.created_by = v_me and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
+  ), listed as (select * from own order by is_done, due_date, done_at desc, id limit 1100)
+  select jsonb_strip_nulls(jsonb_build_object('id', t.id, 'project_id', t.project_id, 'title', t.title, 'status', t.status, 'priority', t.priority,
+    'is_completed', t.is_completed, 'completed_at', t.completed_at, 'due_date', t.due_date, 'is_recurring', t.is_recurring,
+    'project_name', p.name, 'project_icon', p.icon, 'parent_title', u.title))
+  from listed l join public.workstep_tasks t on t.id = l.id join project p on p.id = t.project_id
+  left join public.workstep_tasks u on u.id = t.parent_task_id
+  order by l.is_done, l.due_date, l.done_at desc, l.id;
+end $$;
 select app.offer('public.workstep_my_tasks()', 'authenticated');
 
--- What the reports show: top-level tasks that were open, made or finished within so many days; null for all time.
+-- What the reports show: top-level tasks that are open, or were finished within so many days; null for all time.
 create or replace function public.workstep_report(p_workspace_id uuid, p_project_id uuid, p_days int, p_today date) returns jsonb
 language sql stable set search_path = '' as $$
-  with task as materialized (
-    select t.status, t.priority, t.is_completed, t.assignee_id, t.created_at, t.completed_at,
-      not t.is_completed and t.due_date < p_today as is_late
-    from public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id
+  with task as (
+    select t.status, t.priority, t.assignee_id, coalesce(not t.is_completed and t.due_date < p_today, false) as is_late,
+      -- Counted from the week's Monday.
+      case when t.created_at >= w.first then ((t.created_at at time zone 'UTC')::date - w.first) / 7 end as made,
+      case when t.completed_at >= w.first then ((t.completed_at at time zone 'UTC')::date - w.first) / 7 end as finished,
+      extract(epoch from t.completed_at - t.created_at) as seconds
+    from (select (date_trunc('week', p_today::timestamp))::date
+      - 7 * (case when p_days is null then 12 else greatest(ceil(p_days / 7.0)::int, 1) end - 1) as first) w, public.workstep_tasks t
     where t.workspace_id = p_workspace_id and t.deleted_at is null and t.parent_task_id is null
-      and (p_project_id is null and p.status = 'active' or t.project_id = p_project_id)
+      and (t.project_id = p_project_id or p_project_id is null and t.project_id in (
+        select id from public.workstep_projects where workspace_id = p_workspace_id and status = 'active'))
       and (p_days is null or not t.is_completed or t.completed_at >= p_today - p_days + 1)
-  ), week as (
-    select d::date as start from generate_series(date_trunc('week', p_today::timestamp) - interval '1 week' *
-      (case when p_days is null then 12 else greatest(ceil(p_days / 7.0)::int, 1) end - 1), date_trunc('week', p_today::timestamp), interval '1 week') d
+  ), counted as materialized (
+    -- One pass over the tasks, however many there are; the rest adds up what is left.
+    select status, priority, assignee_id, is_late, made, finished, count(*) as n, sum(seconds) as seconds
+    from task group by status, priority, assignee_id, is_late, made, finished
   )
   select jsonb_build_object(
-    'total', count(*), 'completed', count(*) filter (where is_completed), 'in_progress', count(*) filter (where status = 'in_progress'),
-    'overdue', count(*) filter (where is_late),
-    'avg_days', round(coalesce(avg(extract(epoch from completed_at - created_at) / 86400) filter (where is_completed), 0)::numeric, 1),
-    'status', (select coalesce(jsonb_object_agg(status, n), '{}') from (select status, count(*) as n from task group by status) s),
-    'priority', (select coalesce(jsonb_object_agg(priority, n), '{}') from (select priority, count(*) as n from task group by priority) s),
+    'total', coalesce(sum(n), 0), 'completed', coalesce(sum(n) filter (where status = 'done'), 0),
+    'in_progress', coalesce(sum(n) filter (where status = 'in_progress'), 0), 'overdue', coalesce(sum(n) filter (where is_late), 0),
+    'avg_days', coalesce(round((sum(seconds) filter (where status = 'done') / 86400 / sum(n) filter (where status = 'done'))::numeric, 1), 0),
+    'status', (select coalesce(jsonb_object_agg(status, n), '{}') from (select status, sum(n) as n from counted group by status) s),
+    'priority', (select coalesce(jsonb_object_agg(priority, n), '{}') from (select priority, sum(n) as n from counted group by priority) s),
     'members', (select coalesce(jsonb_agg(m order by m.completed desc, m.in_progress desc, m.user_id), '[]') from (
-      select assignee_id as user_id, count(*) filter (where is_completed) as completed,
-        count(*) filter (where not is_completed and not is_late) as in_progress, count(*) filter (where is_late) as overdue
-      from task where assignee_id is not null group by assignee_id) m),
-    'weeks', (select coalesce(jsonb_agg(w order by w.start), '[]') from (
-      select week.start, (select count(*) from task where created_at >= week.start and created_at < week.start + 7) as created,
-        (select count(*) from task where completed_at >= week.start and completed_at < week.start + 7) as completed
-      from week) w))
-  from task
+      select assignee_id as user_id, coalesce(sum(n) filter (where status = 'done'), 0) as completed,
+        coalesce(sum(n) filter (where status <> 'done' and not is_late), 0) as in_progress, coalesce(sum(n) filter (where is_late), 0) as overdue
+      from counted where assignee_id is not null group by assignee_id) m),
+    'weeks', (select jsonb_agg(jsonb_build_object('start', date_trunc('week', p_today::timestamp)::date - 7 * (weeks - 1 - i),
+        'created', (select coalesce(sum(n), 0) from counted where made = i), 'completed', (select coalesce(sum(n), 0) from counted where finished = i)) order by i)
+      from (select case when p_days is null then 12 else greatest(ceil(p_days / 7.0)::int, 1) end as weeks) w, generate_series(0, weeks - 1) i))
+  from counted
 $$;
 select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticated');
 

@@ -222,10 +222,11 @@ end $$;
 -- ---------------------------------------------------------------- places
 
 -- Where a task finds room between the neighbours that its mover saw. One at a time in each list, or two that are
--- dropped into the same gap could never be parted again. Where no number is left between two, all get new ones.
+-- dropped into the same gap could never be parted again. Where no number is left between two, all get new ones. It looks
+-- past the rules of the rows, as those keep the list's index from being used; only whoever may move the task gets here.
 create or replace function app.workstep_room(
-  p_task_id uuid, p_list uuid, p_wanted double precision, p_above uuid, p_below uuid
-) returns double precision language plpgsql set search_path = '' as $$
+  p_task_id uuid, p_project_id uuid, p_list uuid, p_wanted double precision, p_above uuid, p_below uuid
+) returns double precision language plpgsql security definer set search_path = '' as $$
 declare
   v_above public.workstep_tasks;
   v_below public.workstep_tasks;
@@ -233,23 +234,28 @@ declare
 begin
   perform pg_advisory_xact_lock(hashtextextended('workstep ' || p_list, 0));
   for v_try in 1..2 loop
-    select * into v_above from public.workstep_tasks where id = p_above and id <> p_task_id and coalesce(parent_task_id, section_id, project_id) = p_list;
+    select * into v_above from public.workstep_tasks
+    where id = p_above and id <> p_task_id and project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list;
     if v_above.id is null then
-      select * into v_below from public.workstep_tasks where id = p_below and id <> p_task_id and coalesce(parent_task_id, section_id, project_id) = p_list;
+      select * into v_below from public.workstep_tasks
+      where id = p_below and id <> p_task_id and project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list;
     end if;
     if v_above.id is null and v_below.id is null then
       -- Its neighbours have left, or nobody named them: then it only mustn't stand in another's place.
       select * into v_above from public.workstep_tasks
-      where coalesce(parent_task_id, section_id, project_id) = p_list and position = p_wanted and id <> p_task_id order by id desc limit 1;
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and position = p_wanted and id <> p_task_id
+      order by id desc limit 1;
       if v_above.id is null then return p_wanted; end if;
     end if;
     if v_above.id is not null then
       select * into v_below from public.workstep_tasks
-      where coalesce(parent_task_id, section_id, project_id) = p_list and (position, id) > (v_above.position, v_above.id) and id <> p_task_id
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and (position, id) > (v_above.position, v_above.id)
+        and id <> p_task_id
       order by position, id limit 1;
     else
       select * into v_above from public.workstep_tasks
-      where coalesce(parent_task_id, section_id, project_id) = p_list and (position, id) < (v_below.position, v_below.id) and id <> p_task_id
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and (position, id) < (v_below.position, v_below.id)
+        and id <> p_task_id
       order by position desc, id desc limit 1;
     end if;
     v_room := case
@@ -260,19 +266,29 @@ begin
     if coalesce(v_room > v_above.position, true) and coalesce(v_room < v_below.position, true) then return v_room; end if;
     update public.workstep_tasks t set position = n.n * 1000
     from (select id, row_number() over (order by position, id) as n from public.workstep_tasks
-      where coalesce(parent_task_id, section_id, project_id) = p_list and id <> p_task_id) n
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and id <> p_task_id) n
     where t.id = n.id;
   end loop;
   return v_room;
 end $$;
 
--- A project's tasks without their descriptions, which come when one is opened. Empty fields are left out.
-create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null) returns jsonb
+-- A project's tasks, some of them, or the first so many, without their descriptions, which come when one is opened.
+-- Fields that are as usual are left out: ten thousand tasks fit into one answer.
+create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null, p_first int default null) returns json
 language sql stable set search_path = '' as $$
-  select coalesce(jsonb_agg(jsonb_strip_nulls(to_jsonb(t) - '{workspace_id,project_id,description}'::text[])), '[]')
-  from public.workstep_tasks t where project_id = p_project_id and (p_ids is null or id = any (p_ids))
+  select coalesce(json_agg(json_strip_nulls(json_build_object(
+    'id', id, 'title', title, 'section_id', section_id, 'parent_task_id', parent_task_id, 'position', position,
+    'status', nullif(status, 'todo'), 'priority', nullif(priority, 'none'), 'is_completed', nullif(is_completed, false), 'completed_at', completed_at,
+    'due_date', due_date, 'start_date', start_date, 'assignee_id', assignee_id, 'estimated_hours', estimated_hours, 'actual_hours', actual_hours,
+    'is_recurring', nullif(is_recurring, false), 'recurrence_rule', recurrence_rule, 'sprint_id', sprint_id, 'milestone_id', milestone_id,
+    'field_values', nullif(field_values, '{}'), 'label_ids', nullif(label_ids, '{}'), 'deleted_at', deleted_at,
+    'created_by', created_by, 'created_at', created_at, 'updated_at', updated_at))), '[]')
+  from (
+    select * from public.workstep_tasks where project_id = p_project_id and (p_ids is null or id = any (p_ids))
+    order by case when p_first is not null then position end limit p_first
+  ) t
 $$;
-select app.offer('public.workstep_read_tasks(uuid,uuid[])', 'authenticated');
+select app.offer('public.workstep_read_tasks(uuid,uuid[],integer)', 'authenticated');
 
 -- Stores one change of a project's tasks, as public.change_kept_rows does. Beside columns, a task's changes may name
 -- one label ("label.<id>": true or false) or one field ("field.<id>"); the others stay as they are, whoever writes
@@ -291,7 +307,8 @@ begin
   if v_outcome is not null then return v_outcome; end if;
   if p_change #> '{along,is_import}' = 'true' then perform set_config('app.is_quiet', 'on', true); end if;
   -- In one order for everyone, or two people would wait for each other.
-  perform from public.workstep_tasks where project_id = p_project_id and id::text in (select jsonb_object_keys(v_changed)) order by id for update;
+  perform from public.workstep_tasks
+  where project_id = p_project_id and id = any (array(select key::uuid from jsonb_object_keys(v_changed) key)) order by id for update;
 
   for v in
     select c.key::uuid as id, c.value as fields, n from jsonb_each(v_changed) c
@@ -304,7 +321,7 @@ begin
       case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else v_task.section_id end, p_project_id);
     update public.workstep_tasks set
       section_id = case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else section_id end,
-      position = app.workstep_room(v.id, v_list, (v.fields ->> 'position')::double precision,
+      position = app.workstep_room(v.id, p_project_id, v_list, (v.fields ->> 'position')::double precision,
         app.as_id(v_places #>> array[v.id::text, 'above']), app.as_id(v_places #>> array[v.id::text, 'below']))
     where id = v.id;
     v_changed := jsonb_set(v_changed, array[v.id::text], v.fields - 'position' - 'section_id');

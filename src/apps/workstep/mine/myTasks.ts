@@ -7,20 +7,31 @@ import { isOverdue, type WorkstepTask } from '#lib/tasks/task.ts'
 import { taskRows } from '../records/taskRows.ts'
 import { refreshTaskFigures } from '../records/useWorkstepTasks.ts'
 
-export interface MyTask extends WorkstepTask {
+type Listed = Pick<
+  WorkstepTask,
+  'id' | 'project_id' | 'title' | 'status' | 'priority' | 'is_completed' | 'is_recurring'
+>
+
+export interface MyTask extends Listed {
+  due_date: Day | null
+  completed_at: string | null
   project_name: string
   project_icon: string
-  project_color: string
   /** Of a subtask: the task that it belongs to. */
   parent_title: string | null
 }
+
+const empty = { due_date: null, completed_at: null, parent_title: null }
 
 const myTasksOf = (userId: string) =>
   tableQuery<readonly MyTask[]>({
     key: ['workstep', 'mine', userId],
     tables: ['workstep_projects', 'workstep_notifications'],
     isKept: true,
-    read: async () => (await callDatabase('workstep_my_tasks', {})) as unknown as MyTask[],
+    read: async () => {
+      const found = (await callDatabase('workstep_my_tasks', {})) as unknown as Partial<MyTask>[]
+      return found.map((task) => ({ ...empty, ...task }) as MyTask)
+    },
   })
 
 export const useMyTasks = (userId: string) => useQuery(myTasksOf(userId))

@@ -74,7 +74,12 @@ const nearDays = (today: Day): Record<Day, string | undefined> => ({
   [addDays(today, 1)]: 'Tomorrow',
 })
 
-export function DueLabel({ task, className }: { task: WorkstepTask; className?: string }) {
+interface DueLabelProps {
+  task: Pick<WorkstepTask, 'due_date' | 'is_completed' | 'is_recurring'>
+  className?: string
+}
+
+export function DueLabel({ task, className }: DueLabelProps) {
   if (!task.due_date) return null
   const today = localToday()
   const isLate = isOverdue(task, today)

@@ -74,6 +74,14 @@ function patch(row: TaskRow, changed: Fields): TaskRow {
   return next as unknown as TaskRow
 }
 
+/** As many as a screen shows before anybody scrolls. */
+const firstRows = 500
+
+async function readTasks(scope: string, which?: { p_ids: string[] } | { p_first: number }) {
+  const found = await callDatabase('workstep_read_tasks', { p_project_id: scope, ...which })
+  return (found as unknown as TaskRow[]).map((row) => ({ ...empty, ...row, project_id: scope }))
+}
+
 /** A project's tasks. Only about words is anybody asked whose stay; of moves and marks the later stands. */
 export const taskRows: KeptListKind<TaskRow> = {
   table: 'workstep_tasks',
@@ -90,12 +98,10 @@ export const taskRows: KeptListKind<TaskRow> = {
   },
   fieldsOf: ({ id: _, project_id, created_at, updated_at, ...fields }) => fields,
   patch,
-  async read(scope, ids) {
-    const found = await callDatabase('workstep_read_tasks', {
-      p_project_id: scope,
-      ...(ids && { p_ids: [...ids] }),
-    })
-    return (found as unknown as TaskRow[]).map((row) => ({ ...empty, ...row, project_id: scope }))
+  read: (scope, ids) => readTasks(scope, ids && { p_ids: [...ids] }),
+  async readFirst(scope) {
+    const rows = await readTasks(scope, { p_first: firstRows })
+    return { rows, isAll: rows.length < firstRows }
   },
   async send(scope, waiting, userId) {
     const { id, change, before } = packed(waiting)
