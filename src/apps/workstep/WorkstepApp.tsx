@@ -17,11 +17,13 @@ import { MobileNav } from './parts/MobileNav.tsx'
 import { OfflineBanner } from './parts/OfflineBanner.tsx'
 import { PlaceKeys } from './parts/PlaceKeys.tsx'
 import { useWorkstepApp, WorkstepAppProvider } from './parts/WorkstepAppProvider.tsx'
+import { projectViews } from './project/projectViews.ts'
 import { ProjectList } from './projects/ProjectList.tsx'
 import { sendKeptTasks } from './records/useWorkstepTasks.ts'
 import { views } from './views.ts'
 
 const TaskPanel = lazyView(() => import('./task/TaskPanel.tsx'))
+const project = views.flatMap((group) => group.views).find(({ key }) => key === 'project')
 
 const keys = [
   { label: 'My tasks', keys: 'G then M' },
@@ -51,6 +53,13 @@ function WorkstepShell() {
   const { workspaceId, userId, canEdit, selectedProjectId, task, openTask, ask } = useWorkstepApp()
   const unread = useUnreadCount(userId)
   useEffect(() => sendKeptTasks(userId), [userId])
+  useEffect(() => {
+    // What is most likely opened next comes while the reader still looks.
+    const wait = window.requestIdleCallback ?? setTimeout
+    wait(() => {
+      for (const view of [project?.screen, projectViews[0]?.screen, TaskPanel]) view?.preload?.()
+    })
+  }, [])
   useUndoKey()
 
   const newTask: Command = {
@@ -112,7 +121,14 @@ function WorkstepShell() {
         buttons={
           <>
             <PlaceKeys />
-            {canEdit && <CommandButton command={newTask} variant="default" size="sm" />}
+            {canEdit && (
+              <CommandButton
+                command={newTask}
+                variant="default"
+                size="sm"
+                className="max-md:hidden"
+              />
+            )}
           </>
         }
         bottomBar={<MobileNav unreadCount={unread} onQuickAdd={newTask.run} />}

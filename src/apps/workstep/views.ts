@@ -18,6 +18,14 @@ const places: readonly PlannedGroup[] = [
       { key: 'my-tasks', label: 'My tasks', icon: CircleCheckBig },
       { key: 'inbox', label: 'Inbox', icon: Inbox },
       { key: 'activity', label: 'Activity', icon: Activity },
+      {
+        key: 'project',
+        label: 'Project',
+        icon: FolderKanban,
+        isUnlisted: true,
+        isFull: true,
+        ownsTitle: true,
+      },
     ],
   },
   {
@@ -34,14 +42,6 @@ const places: readonly PlannedGroup[] = [
     views: [
       { key: 'templates', label: 'Templates', icon: LayoutTemplate },
       { key: 'integrations', label: 'Integrations', icon: Plug },
-      {
-        key: 'project',
-        label: 'Project',
-        icon: FolderKanban,
-        isUnlisted: true,
-        isFull: true,
-        ownsTitle: true,
-      },
     ],
   },
 ]

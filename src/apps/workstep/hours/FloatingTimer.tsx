@@ -30,7 +30,7 @@ export function FloatingTimer() {
         className={cn(
           'fixed right-4 bottom-4 z-40 flex animate-rise items-center gap-1 rounded-full border bg-popover py-1 pr-1.5 pl-3 shadow-popover max-md:bottom-20',
           // Beside the open task, whose buttons stand in that corner.
-          task && 'right-[27rem] max-lg:right-auto max-lg:left-4',
+          task && 'right-[27rem] max-lg:right-auto max-lg:left-4 max-md:hidden',
         )}
       >
         <button

@@ -61,7 +61,7 @@ export default function WorkstepTimesheetView() {
           )
           return (
             <div className="overflow-x-auto rounded-lg border bg-card">
-              <table className="w-full min-w-[44rem] border-collapse text-right tabular-nums">
+              <table className="w-full min-w-[44rem] border-collapse whitespace-nowrap text-right tabular-nums">
                 <thead className="text-muted-foreground text-xs">
                   <tr className="border-b">
                     <th scope="col" className="px-3 py-2 text-left font-medium">
@@ -87,7 +87,10 @@ export default function WorkstepTimesheetView() {
                     const project = all.find(({ id }) => id === project_id)
                     return (
                       <tr key={key} className="h-9 border-b">
-                        <th scope="row" className="max-w-64 truncate px-3 text-left font-normal">
+                        <th
+                          scope="row"
+                          className="max-w-64 truncate max-sm:max-w-36 px-3 text-left font-normal"
+                        >
                           {whose === 'all' ? (
                             nameOf(user_id).name
                           ) : task_id && project_id ? (

@@ -36,7 +36,7 @@ const statusNamed = (text: string | undefined) => {
 }
 
 /** Tasks from a table in a file. Nobody is told of them, and no rule acts. */
-export function ImportTasksDialog({ onClose }: { onClose: () => void }) {
+export default function ImportTasksDialog({ onClose }: { onClose: () => void }) {
   const { sections, addTasks } = useProject()
   const { labels } = useWorkstepApp()
   const people = useColleagues()

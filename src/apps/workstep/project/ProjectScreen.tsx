@@ -8,6 +8,7 @@ import { usePresence } from '#core/talk/presence.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { lazyView } from '#core/ui/lazyView.ts'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -17,15 +18,15 @@ import { ProjectPresenceAvatars } from '../parts/ProjectPresenceAvatars.tsx'
 import { TaskListSkeleton } from '../parts/TaskListSkeleton.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { restoreProject } from '../records/projects.ts'
-import { ImportTasksDialog } from './ImportTasksDialog.tsx'
 import { ProjectContext } from './projectTasks.ts'
 import { inBar, projectViews } from './projectViews.ts'
 import { SavedViews } from './SavedViews.tsx'
 import { useOpenProject } from './useOpenProject.ts'
-import { ViewOptions } from './ViewOptions.tsx'
+import { ViewOptions, wideOnly } from './ViewOptions.tsx'
 import { readViewSettings, shownTasks, storedView } from './viewSettings.ts'
 
 const nothing = {}
+const ImportTasksDialog = lazyView(() => import('./ImportTasksDialog.tsx'))
 
 export default function ProjectScreen() {
   const [projectId = ''] = useFrame().detail.split('/')
@@ -93,13 +94,15 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
                 onPointerEnter={screen.preload}
                 onClick={() => openProject(projectId, key)}
                 className={cn(
-                  'text-muted-foreground',
+                  'text-muted-foreground @max-[32rem]:px-1.5',
                   view.key === key && 'bg-accent font-medium text-foreground',
                 )}
               >
                 <Icon aria-hidden />
                 {/* Beside an open task there is room for the icons only. */}
-                <span className={cn(view.key !== key && '@max-[52rem]:sr-only')}>{label}</span>
+                <span className={view.key === key ? wideOnly : '@max-[52rem]:sr-only'}>
+                  {label}
+                </span>
               </Button>
             ))}
             <DropdownMenu
@@ -108,13 +111,14 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
                   size="sm"
                   variant="ghost"
                   className={cn(
-                    'text-muted-foreground',
+                    'text-muted-foreground @max-[32rem]:px-1.5',
                     more.includes(view) && 'bg-accent font-medium text-foreground',
                   )}
                 >
                   {more.includes(view) ? (
                     <>
-                      <view.icon aria-hidden /> {view.label}
+                      <view.icon aria-hidden />
+                      <span className={wideOnly}>{view.label}</span>
                     </>
                   ) : (
                     'More'
@@ -154,7 +158,7 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
                 label="Search tasks"
                 value={search}
                 onValueChange={setSearch}
-                className="w-48"
+                className="w-48 @max-[32rem]:w-0 @max-[32rem]:flex-1"
               />
               <ViewOptions settings={settings} onChange={change} view={view.key} />
               <SavedViews
@@ -204,7 +208,11 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
           </QueryView>
         </div>
       </div>
-      {isImporting && <ImportTasksDialog onClose={() => setImporting(false)} />}
+      {isImporting && (
+        <Suspense>
+          <ImportTasksDialog onClose={() => setImporting(false)} />
+        </Suspense>
+      )}
     </ProjectContext>
   )
 }

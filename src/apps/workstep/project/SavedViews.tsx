@@ -10,6 +10,7 @@ import { Popover } from '#core/ui/Popover.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
+import { wideOnly } from './ViewOptions.tsx'
 import { readViewSettings, storedView, type ViewSettings } from './viewSettings.ts'
 
 type WorkstepSavedView = Row<'workstep_views'>
@@ -67,7 +68,8 @@ export function SavedViews({ projectId, viewType, settings, onSelect }: SavedVie
       title={isNaming ? 'Save current view' : 'Saved Views'}
       trigger={
         <Button size="sm" variant="ghost" className={cn(active && 'text-primary')}>
-          <Bookmark aria-hidden fill={active ? 'currentColor' : 'none'} /> {active?.name ?? 'Views'}
+          <Bookmark aria-hidden fill={active ? 'currentColor' : 'none'} />
+          <span className={wideOnly}>{active?.name ?? 'Views'}</span>
           {rows.length > 0 && (
             <span className="rounded-full bg-accent px-1.5 text-muted-foreground tabular-nums">
               {rows.length}

@@ -18,6 +18,9 @@ import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { priorityOptions, statusOptions } from '../records/configs.ts'
 import { taskSorts, type ViewSettings } from './viewSettings.ts'
 
+/** On a phone the buttons show their icons alone. */
+export const wideOnly = '@max-[32rem]:sr-only'
+
 interface ViewOptionsProps {
   settings: ViewSettings
   onChange: (settings: ViewSettings) => void
@@ -38,7 +41,7 @@ export function ViewOptions({ settings, onChange, view }: ViewOptionsProps) {
         title="Filters"
         trigger={
           <Button size="sm" variant={filters.length ? 'secondary' : 'outline'}>
-            <ListFilter aria-hidden /> Filter
+            <ListFilter aria-hidden /> <span className={wideOnly}>Filter</span>
             {filters.length > 0 && <span className="tabular-nums">{filters.length}</span>}
           </Button>
         }
@@ -81,7 +84,8 @@ export function ViewOptions({ settings, onChange, view }: ViewOptionsProps) {
         align="start"
         trigger={
           <Button size="sm" variant={sort === 'manual' ? 'outline' : 'secondary'}>
-            <ArrowDownUp aria-hidden /> {taskSorts.find(({ value }) => value === sort)?.label}
+            <ArrowDownUp aria-hidden />
+            <span className={wideOnly}>{taskSorts.find(({ value }) => value === sort)?.label}</span>
           </Button>
         }
       >
@@ -97,7 +101,8 @@ export function ViewOptions({ settings, onChange, view }: ViewOptionsProps) {
           align="start"
           trigger={
             <Button size="sm" variant="outline">
-              <Columns3 aria-hidden /> {groupBy === 'section' ? 'Sections' : 'Status'}
+              <Columns3 aria-hidden />
+              <span className={wideOnly}>{groupBy === 'section' ? 'Sections' : 'Status'}</span>
             </Button>
           }
         >

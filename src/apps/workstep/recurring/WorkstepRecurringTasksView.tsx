@@ -58,7 +58,7 @@ function RecurringTaskCard({ task, onOpen, onUpdate }: RecurringTaskCardProps) {
   return (
     <article
       className={cn(
-        'flex animate-rise items-center gap-2 rounded-lg border bg-card pr-3',
+        'flex animate-rise items-center gap-2 rounded-lg border bg-card pr-3 max-sm:flex-wrap max-sm:justify-end max-sm:pb-3',
         rule.paused && 'opacity-60',
         isLate && 'border-destructive',
       )}
@@ -66,7 +66,7 @@ function RecurringTaskCard({ task, onOpen, onUpdate }: RecurringTaskCardProps) {
       <button
         type="button"
         onClick={onOpen}
-        className="flex min-w-0 flex-1 items-center gap-3 px-4 py-3 text-left"
+        className="flex min-w-0 flex-1 items-center gap-3 px-4 py-3 text-left max-sm:basis-full max-sm:pb-0"
       >
         <Repeat aria-hidden className="size-4 shrink-0 text-primary" />
         <span className="min-w-0 flex-1">
