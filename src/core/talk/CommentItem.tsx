@@ -1,5 +1,5 @@
 import { Check, MessageSquareReply, Pencil, RotateCcw, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -8,6 +8,15 @@ import { CommentComposer } from './CommentComposer.tsx'
 import type { Comment } from './comments.ts'
 import { Reactions } from './Reactions.tsx'
 import type { Person } from './usePeople.ts'
+
+/** For comments that hold more than plain words. */
+export interface CommentLook {
+  renderText?: (text: string) => ReactNode
+  /** "@" and the first letters of a name bring up a colleague. */
+  hasMentions?: boolean
+  /** Under which the device keeps a new comment until it is sent. */
+  draftKey?: string
+}
 
 interface CommentItemProps {
   comment: Comment
@@ -22,6 +31,7 @@ interface CommentItemProps {
   onEdit?: (id: string, text: string) => Promise<void>
   /** Gives an emoji, or takes it back. */
   onReact?: (id: string, emoji: string) => unknown
+  look?: CommentLook
 }
 
 /** A comment with its replies below it. */
@@ -35,6 +45,7 @@ export function CommentItem({
   mayDelete = () => true,
   onEdit,
   onReact,
+  look = {},
 }: CommentItemProps) {
   const { id, text, authorId, isResolved, createdAt, isEdited, page, quote } = comment
   const [isEditing, setEditing] = useState(false)
@@ -98,6 +109,7 @@ export function CommentItem({
               autoFocus
               defaultText={text}
               placeholder="Edit the comment"
+              hasMentions={look.hasMentions}
               onCancel={() => setEditing(false)}
               onSubmit={async (next) => {
                 if (next !== text) await onEdit?.(id, next)
@@ -105,7 +117,7 @@ export function CommentItem({
               }}
             />
           ) : (
-            <p className="whitespace-pre-wrap break-words">{text}</p>
+            <p className="whitespace-pre-wrap break-words">{look.renderText?.(text) ?? text}</p>
           )}
           {onReact && (
             <Reactions given={comment.reactions} onReact={(emoji) => onReact(id, emoji)} />
@@ -128,6 +140,7 @@ export function CommentItem({
               mayDelete={mayDelete}
               onEdit={onEdit}
               onReact={onReact}
+              look={look}
             />
           ))}
         </div>

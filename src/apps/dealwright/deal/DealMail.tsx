@@ -5,6 +5,7 @@ import { callFunction } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { write } from '#core/data/write.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
+import { offerUndo } from '#core/live/offerUndo.ts'
 import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -110,6 +111,9 @@ function Composer({ deal, stages }: Pick<DealMailProps, 'deal' | 'stages'>) {
             setTemplateId(id)
             if (!template) return
             setDraft({ subject: fill(template.subject), text: fill(template.body) })
+            if (text.trim()) {
+              offerUndo(`“${template.name}” took the place of your text`, () => setDraft(draft))
+            }
           }}
           options={templates.map(({ id, name }) => ({ value: id, label: name }))}
         />

@@ -49,6 +49,7 @@ export default function WorkstepBoardView() {
         name: workstepStatusConfig[id].label,
         cards: held.get(id) ?? [],
         isFixed: true,
+        isOrdered: false,
       }))
     }
     const known = new Set(sections.map(({ id }) => id))
@@ -58,11 +59,24 @@ export default function WorkstepBoardView() {
     const loose = held.get(noSection)
     return [
       ...(loose || sections.length === 0
-        ? [{ id: noSection, name: 'No section', cards: loose ?? [], isFixed: true }]
+        ? [
+            {
+              id: noSection,
+              name: 'No section',
+              cards: loose ?? [],
+              isFixed: true,
+              isOrdered: isPlaced,
+            },
+          ]
         : []),
-      ...sections.map(({ id, name }) => ({ id, name, cards: held.get(id) ?? [] })),
+      ...sections.map(({ id, name }) => ({
+        id,
+        name,
+        cards: held.get(id) ?? [],
+        isOrdered: isPlaced,
+      })),
     ]
-  }, [byStatus, shown, sections])
+  }, [byStatus, shown, sections, isPlaced])
   const sectionOf = (columnId: string) => (columnId === noSection ? null : columnId)
 
   const renderCard = useCallback(
@@ -136,7 +150,6 @@ export default function WorkstepBoardView() {
         renderCard={renderCard}
         onOpen={show}
         onMenu={(task, anchor) => openMenu(task.id, anchor)}
-        isOrdered={isPlaced && !byStatus}
         hasPageKeys
         onEscape={clearSelection}
         {...(canEdit && {

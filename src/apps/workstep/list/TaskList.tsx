@@ -4,7 +4,7 @@ import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef, useState }
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { DragGhost, useDrag } from '#core/views/useDrag.tsx'
+import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
 import { useRowSelection } from '#core/views/useRowSelection.ts'
 import { readList } from '#lib/read.ts'
 import { placeBetween, placeOnDrop } from '#lib/tasks/places.ts'
