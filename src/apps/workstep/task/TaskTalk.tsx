@@ -51,8 +51,9 @@ export function TaskTalk({ taskId }: { taskId: string }) {
     <Discussion
       list={useTaskComments(taskId)}
       hint="Ask, answer, or say how far it is."
-      placeholder="Add a comment... Type @ and a name to tell a colleague"
+      placeholder="Add a comment... Type @ to tell a colleague"
       isTitled={false}
+      look={{ hasMentions: true, draftKey: `workstep-comment-${userId}-${taskId}` }}
       mayDelete={({ authorId }) => authorId === userId}
       onReact={canEdit ? react : undefined}
     />
