@@ -3,7 +3,7 @@ export interface Dependency {
   depends_on_task_id: string
 }
 
-export interface GraphNode<Task> {
+interface GraphNode<Task> {
   id: string
   task: Task
   x: number

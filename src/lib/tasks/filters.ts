@@ -76,7 +76,7 @@ const operators: Record<FieldType, readonly Choice[]> = {
 export const getFilterOperators = (type: string): readonly Choice[] =>
   operators[type as FieldType] ?? []
 
-export type FilteredTask = Partial<WorkstepTask> & {
+type FilteredTask = Partial<WorkstepTask> & {
   labels?: readonly { name: string }[]
 }
 

@@ -4,7 +4,7 @@ import type { WorkstepTask } from './task.ts'
 
 type Counted = Pick<WorkstepTask, 'is_completed' | 'completed_at' | 'status'>
 
-export interface SprintDays {
+interface SprintDays {
   start_date: Day | null
   end_date: Day | null
 }

@@ -1,6 +1,6 @@
 import { monthNames } from '#lib/day.ts'
 
-export interface ReportStats {
+interface ReportStats {
   totalTasks: number
   completedTasks: number
   inProgressTasks: number
@@ -27,7 +27,7 @@ const periods: Record<string, string | undefined> = {
   '30d': 'Last 30 days',
   '90d': 'Last 90 days',
 }
-export const periodWords = (period: string): string => periods[period] ?? 'All time'
+const periodWords = (period: string): string => periods[period] ?? 'All time'
 
 const markers: Record<string, string | undefined> = { warning: '⚠️', success: '✅', tip: '💡' }
 

@@ -2,7 +2,7 @@ import { readDay } from '#lib/day.ts'
 import { splitCsvRows } from './splitCsvRows.ts'
 import { type Priority, priorities } from './task.ts'
 
-export interface TypedTask {
+interface TypedTask {
   title: string
   priority?: Priority
   due_date?: string

@@ -3,10 +3,9 @@ import { useCallback, useMemo } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { Board, type BoardColumn, type ClickKeys } from '#core/views/Board.tsx'
 import { useRowSelection } from '#core/views/useRowSelection.ts'
-import { statuses, type WorkstepTask } from '#lib/tasks/task.ts'
+import type { WorkstepTask } from '#lib/tasks/task.ts'
 import { AddSection } from '../list/AddSection.tsx'
 import { AddTaskLine } from '../list/AddTaskLine.tsx'
-import { askToDelete } from '../list/TaskList.tsx'
 import {
   AssigneeFace,
   CompletionMark,
@@ -15,12 +14,12 @@ import {
   TaskLabels,
 } from '../parts/TaskBits.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
+import { askToDelete } from '../project/askToDelete.ts'
 import { BulkBar } from '../project/BulkBar.tsx'
+import { groupTasks } from '../project/groupTasks.ts'
 import { useProject } from '../project/projectTasks.ts'
 import { useTaskMenu } from '../project/useTaskMenu.tsx'
-import { workstepStatusConfig } from '../records/configs.ts'
 
-const noSection = 'none'
 const cardId = ({ id }: WorkstepTask) => id
 const cardName = ({ title }: WorkstepTask) => title
 
@@ -41,43 +40,24 @@ export default function WorkstepBoardView() {
   const { selectedIds, handleSelect, clearSelection } = useRowSelection()
   const { openMenu, menu } = useTaskMenu(!byStatus)
 
-  const columns = useMemo((): BoardColumn<WorkstepTask>[] => {
-    if (byStatus) {
-      const held = Map.groupBy(shown, ({ status }) => status)
-      return statuses.map((id) => ({
-        id,
-        name: workstepStatusConfig[id].label,
-        cards: held.get(id) ?? [],
-        isFixed: true,
-        isOrdered: false,
-      }))
-    }
-    const known = new Set(sections.map(({ id }) => id))
-    const held = Map.groupBy(shown, ({ section_id }) =>
-      section_id && known.has(section_id) ? section_id : noSection,
-    )
-    const loose = held.get(noSection)
-    return [
-      ...(loose || sections.length === 0
-        ? [
-            {
-              id: noSection,
-              name: 'No section',
-              cards: loose ?? [],
-              isFixed: true,
-              isOrdered: isPlaced,
-            },
-          ]
-        : []),
-      ...sections.map(({ id, name }) => ({
-        id,
-        name,
-        cards: held.get(id) ?? [],
-        isOrdered: isPlaced,
-      })),
-    ]
-  }, [byStatus, shown, sections, isPlaced])
-  const sectionOf = (columnId: string) => (columnId === noSection ? null : columnId)
+  const groups = useMemo(
+    () => groupTasks(shown, sections, settings.groupBy),
+    [shown, sections, settings.groupBy],
+  )
+  const columns = useMemo(
+    () =>
+      groups.map(
+        ({ id, name, tasks, isSection }): BoardColumn<WorkstepTask> => ({
+          id,
+          name,
+          cards: tasks,
+          isFixed: !isSection,
+          isOrdered: isPlaced && !byStatus,
+        }),
+      ),
+    [groups, isPlaced, byStatus],
+  )
+  const groupOf = (columnId: string) => groups.find(({ id }) => id === columnId)!
 
   const renderCard = useCallback(
     (task: WorkstepTask) => {
@@ -160,8 +140,9 @@ export default function WorkstepBoardView() {
             return isSure
           },
           onMoveCard: (task, columnId, index) => {
-            if (byStatus) return open.updateTask(task.id, { status: columnId })
-            const sectionId = sectionOf(columnId)
+            const { fields } = groupOf(columnId)
+            if (byStatus) return open.updateTask(task.id, fields)
+            const sectionId = fields.section_id ?? null
             if (!isPlaced) return open.moveTask(task.id, sectionId)
             // The index counts the cards that a filter shows.
             const cards = columns
@@ -185,7 +166,7 @@ export default function WorkstepBoardView() {
                   open.addTasks(
                     added.map((task) => ({
                       ...task,
-                      ...(byStatus ? { status: columnId } : { section_id: sectionOf(columnId) }),
+                      ...groupOf(columnId).fields,
                     })),
                   )
                 }
@@ -196,7 +177,7 @@ export default function WorkstepBoardView() {
         {...(canEdit &&
           !byStatus && {
             onMoveColumn: (columnId, index) =>
-              open.moveSection(columnId, index - Number(columns[0]?.id === noSection)),
+              open.moveSection(columnId, index - Number(!groups[0]?.isSection)),
             end: (
               <div className="w-56 shrink-0">
                 <AddSection onAdd={open.addSection} />

@@ -15,7 +15,7 @@ import {
 } from '../parts/TaskBits.tsx'
 import type { WorkstepLabel } from '../records/lists.ts'
 
-export interface TaskLineProps {
+interface TaskLineProps {
   task: WorkstepTask
   labels: readonly WorkstepLabel[]
   person: Person | undefined

@@ -8,36 +8,26 @@ import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
 import { useRowSelection } from '#core/views/useRowSelection.ts'
 import { readList } from '#lib/read.ts'
 import { placeBetween, placeOnDrop } from '#lib/tasks/places.ts'
-import { byPlace, statuses, type WorkstepTask } from '#lib/tasks/task.ts'
+import { byPlace, type WorkstepTask } from '#lib/tasks/task.ts'
 import { counted } from '#lib/text.ts'
 import { useConfetti } from '../parts/confetti.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
+import { askToDelete } from '../project/askToDelete.ts'
 import { BulkBar } from '../project/BulkBar.tsx'
+import { groupTasks, type TaskGroup } from '../project/groupTasks.ts'
 import { useProject } from '../project/projectTasks.ts'
 import { useTaskMenu } from '../project/useTaskMenu.tsx'
-import { workstepStatusConfig } from '../records/configs.ts'
-import type { NewTask } from '../records/taskActions.ts'
 import { AddSection } from './AddSection.tsx'
 import { AddTaskLine } from './AddTaskLine.tsx'
 import { SectionHeader } from './SectionHeader.tsx'
 import { TaskLine } from './TaskLine.tsx'
 
-interface Group {
-  id: string
-  name: string
-  tasks: readonly WorkstepTask[]
-  /** What a task gets that is added or dropped here. */
-  fields: Partial<NewTask>
-  isSection: boolean
-}
-
 type Line =
-  | { kind: 'head'; id: string; group: Group }
-  | { kind: 'task'; id: string; task: WorkstepTask; group: Group }
-  | { kind: 'add'; id: string; group: Group }
+  | { kind: 'head'; id: string; group: TaskGroup }
+  | { kind: 'task'; id: string; task: WorkstepTask; group: TaskGroup }
+  | { kind: 'add'; id: string; group: TaskGroup }
 
 const heights = { head: 44, task: 37, add: 40 }
-const noSection = 'none'
 
 /** A project's tasks below the names of their sections. */
 export default function TaskList() {
@@ -52,43 +42,10 @@ export default function TaskList() {
   const { fire } = useConfetti()
   const byStatus = settings.groupBy === 'status'
 
-  const groups = useMemo((): Group[] => {
-    if (byStatus) {
-      const held = Map.groupBy(shown, ({ status }) => status)
-      return statuses.map((status) => ({
-        id: status,
-        name: workstepStatusConfig[status].label,
-        tasks: held.get(status) ?? [],
-        fields: { status },
-        isSection: false,
-      }))
-    }
-    const known = new Set(sections.map(({ id }) => id))
-    const held = Map.groupBy(shown, ({ section_id }) =>
-      section_id && known.has(section_id) ? section_id : noSection,
-    )
-    const loose = held.get(noSection)
-    return [
-      ...(loose || sections.length === 0
-        ? [
-            {
-              id: noSection,
-              name: 'No section',
-              tasks: loose ?? [],
-              fields: { section_id: null },
-              isSection: false,
-            },
-          ]
-        : []),
-      ...sections.map(({ id, name }) => ({
-        id,
-        name,
-        tasks: held.get(id) ?? [],
-        fields: { section_id: id },
-        isSection: true,
-      })),
-    ]
-  }, [byStatus, shown, sections])
+  const groups = useMemo(
+    () => groupTasks(shown, sections, settings.groupBy),
+    [shown, sections, settings.groupBy],
+  )
 
   const lines = useMemo(
     () =>
@@ -218,7 +175,7 @@ export default function TaskList() {
     [toggleComplete, tasks, fire],
   )
 
-  const removeSection = async ({ id, name, tasks: held }: Group) => {
+  const removeSection = async ({ id, name, tasks: held }: TaskGroup) => {
     const isSure = await confirm({
       title: `Delete the section “${name}”?`,
       description: held.length
@@ -322,6 +279,3 @@ export default function TaskList() {
     </div>
   )
 }
-
-export const askToDelete = ({ title }: WorkstepTask): Promise<boolean> =>
-  confirm({ title: `Delete task "${title}"?`, confirmLabel: 'Delete', destructive: true })

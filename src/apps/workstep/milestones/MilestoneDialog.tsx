@@ -1,13 +1,13 @@
 import { useState } from 'react'
-import { cn } from '#core/ui/cn.ts'
+import { ColorPalette } from '#core/ui/ColorPalette.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
-import { workstepColors as milestoneColors } from '../records/configs.ts'
+import { workstepColors } from '../records/configs.ts'
 import type { WorkstepMilestone } from '../records/lists.ts'
 
-export type MilestoneValues = Pick<WorkstepMilestone, 'name' | 'description' | 'due_date' | 'color'>
+type MilestoneValues = Pick<WorkstepMilestone, 'name' | 'description' | 'due_date' | 'color'>
 
 interface MilestoneDialogProps {
   milestone?: WorkstepMilestone
@@ -54,23 +54,8 @@ export function MilestoneDialog({ milestone, onSave, onClose }: MilestoneDialogP
       <Field label="Due Date">
         <DatePicker value={due} onValueChange={setDue} />
       </Field>
-      <Field label="Color">
-        <div className="flex min-h-8 flex-wrap items-center gap-2">
-          {milestoneColors.map((each) => (
-            <button
-              key={each}
-              type="button"
-              aria-label={each}
-              aria-pressed={each === color}
-              onClick={() => setColor(each)}
-              style={{ background: each }}
-              className={cn(
-                'size-5 rounded-full transition-transform',
-                each === color && 'scale-115 ring-2 ring-ring ring-offset-2 ring-offset-card',
-              )}
-            />
-          ))}
-        </div>
+      <Field label="Color" className="col-span-2">
+        <ColorPalette label="Color" value={color} onChange={setColor} presets={workstepColors} />
       </Field>
     </FormDialog>
   )

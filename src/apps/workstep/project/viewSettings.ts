@@ -11,7 +11,7 @@ export const taskSorts = [
   { value: 'created', label: 'Created' },
   { value: 'updated', label: 'Last updated' },
 ] as const
-export type TaskSort = (typeof taskSorts)[number]['value']
+type TaskSort = (typeof taskSorts)[number]['value']
 
 /** What a saved view remembers, beside its kind. */
 export interface ViewSettings {

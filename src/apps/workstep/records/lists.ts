@@ -6,7 +6,6 @@ export type WorkstepSprint = Row<'workstep_sprints'>
 export type WorkstepMilestone = Row<'workstep_milestones'>
 export type WorkstepCustomField = Row<'workstep_custom_fields'>
 export type WorkstepAutomation = Row<'workstep_automations'>
-export type WorkstepTemplate = Row<'workstep_templates'>
 
 export const labelRecords = defineRecords({
   table: 'workstep_labels',

@@ -8,7 +8,7 @@ import type { ProjectTemplateData } from '#lib/tasks/templates.ts'
 
 export type WorkstepProject = Row<'workstep_projects'>
 
-export const projectRecords = defineRecords({
+const projectRecords = defineRecords({
   table: 'workstep_projects',
   key: 'workstep-projects',
   scope: 'workspace_id',

@@ -11,7 +11,7 @@ import { refreshTaskFigures, type WorkstepSection } from './useWorkstepTasks.ts'
 
 export type NewTask = Partial<TaskRow> & { title: string; subtasks?: readonly NewTask[] }
 /** Beside a task's own fields, single labels and project fields by "label.<id>" and "field.<id>". */
-export type TaskChange = Partial<TaskRow> & Record<`label.${string}` | `field.${string}`, unknown>
+type TaskChange = Partial<TaskRow> & Record<`label.${string}` | `field.${string}`, unknown>
 
 interface Sources {
   projectId: string

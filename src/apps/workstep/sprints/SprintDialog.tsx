@@ -5,7 +5,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import type { WorkstepSprint } from '../records/lists.ts'
 
-export type SprintValues = Pick<WorkstepSprint, 'name' | 'goal' | 'start_date' | 'end_date'>
+type SprintValues = Pick<WorkstepSprint, 'name' | 'goal' | 'start_date' | 'end_date'>
 
 interface SprintDialogProps {
   sprint?: WorkstepSprint

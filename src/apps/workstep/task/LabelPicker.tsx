@@ -1,6 +1,7 @@
 import { Check, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
+import { ColorPalette } from '#core/ui/ColorPalette.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Input } from '#core/ui/Input.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
@@ -88,22 +89,7 @@ export function LabelPicker({ task }: { task: WorkstepTask }) {
             onChange={(event) => setName(event.target.value)}
             onKeyDown={(event) => event.key === 'Enter' && void create()}
           />
-          <div className="flex gap-1.5">
-            {workstepColors.map((each) => (
-              <button
-                key={each}
-                type="button"
-                aria-label={each}
-                aria-pressed={each === color}
-                onClick={() => setColor(each)}
-                style={{ background: each }}
-                className={cn(
-                  'size-4 rounded-full',
-                  each === color && 'ring-2 ring-ring ring-offset-1',
-                )}
-              />
-            ))}
-          </div>
+          <ColorPalette label="Color" value={color} onChange={setColor} presets={workstepColors} />
           <div className="flex gap-2">
             <Button size="sm" disabled={!name.trim()} onClick={create}>
               Create
