@@ -13,10 +13,10 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { FloatingTimer } from './hours/FloatingTimer.tsx'
 import { useUnreadCount } from './inbox/notifications.ts'
 import { AppDialogs } from './parts/AppDialogs.tsx'
-import { MobileNav } from './parts/MobileNav.tsx'
 import { OfflineBanner } from './parts/OfflineBanner.tsx'
 import { PlaceKeys } from './parts/PlaceKeys.tsx'
 import { useWorkstepApp, WorkstepAppProvider } from './parts/WorkstepAppProvider.tsx'
+import { WorkstepMobileNav } from './parts/WorkstepMobileNav.tsx'
 import { projectViews } from './project/projectViews.ts'
 import { ProjectList } from './projects/ProjectList.tsx'
 import { sendKeptTasks } from './records/useWorkstepTasks.ts'
@@ -131,7 +131,7 @@ function WorkstepShell() {
             )}
           </>
         }
-        bottomBar={<MobileNav unreadCount={unread} onQuickAdd={newTask.run} />}
+        bottomBar={<WorkstepMobileNav unreadCount={unread} onQuickAdd={newTask.run} />}
         aside={
           task && (
             <Suspense>

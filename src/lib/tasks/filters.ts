@@ -26,7 +26,7 @@ interface FilterSources {
   labels: readonly { name: string }[]
 }
 
-export const filterFieldsOf = ({ statuses, priorities, labels }: FilterSources): FilterField[] => [
+export const getFilterFields = ({ statuses, priorities, labels }: FilterSources): FilterField[] => [
   { key: 'status', label: 'Status', type: 'select', choices: statuses },
   { key: 'priority', label: 'Priority', type: 'select', choices: priorities },
   { key: 'title', label: 'Title', type: 'text' },

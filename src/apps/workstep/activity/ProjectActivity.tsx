@@ -1,6 +1,6 @@
 import { useProject } from '../project/projectTasks.ts'
-import { ActivityFeed } from './ActivityFeed.tsx'
+import { WorkstepActivityFeed } from './WorkstepActivityFeed.tsx'
 
 export default function ProjectActivity() {
-  return <ActivityFeed projectId={useProject().projectId} />
+  return <WorkstepActivityFeed projectId={useProject().projectId} />
 }

@@ -1,5 +1,5 @@
-import { ActivityFeed } from './ActivityFeed.tsx'
+import { WorkstepActivityFeed } from './WorkstepActivityFeed.tsx'
 
 export default function WorkspaceActivity() {
-  return <ActivityFeed />
+  return <WorkstepActivityFeed />
 }

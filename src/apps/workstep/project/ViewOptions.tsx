@@ -11,7 +11,7 @@ import { Select } from '#core/ui/Select.tsx'
 import {
   type FilterCondition,
   type FilterField,
-  filterFieldsOf,
+  getFilterFields,
   getFilterOperators,
 } from '#lib/tasks/filters.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
@@ -125,7 +125,7 @@ export function ViewOptions({ settings, onChange, view }: ViewOptionsProps) {
 function useFilterFields(): FilterField[] {
   const { labels } = useWorkstepApp()
   const people = useColleagues()
-  return filterFieldsOf({ statuses: statusOptions, priorities: priorityOptions, labels }).map(
+  return getFilterFields({ statuses: statusOptions, priorities: priorityOptions, labels }).map(
     (field) =>
       field.key === 'assignee_id'
         ? { ...field, choices: people.map(({ userId, name }) => ({ value: userId, label: name })) }

@@ -28,7 +28,7 @@ interface MobileNavProps {
 }
 
 /** The app's main places at the lower edge of a narrow window, with room for a thumb. */
-export function MobileNav({ unreadCount = 0, onQuickAdd }: MobileNavProps) {
+export function WorkstepMobileNav({ unreadCount = 0, onQuickAdd }: MobileNavProps) {
   const { view, open } = useFrame()
   const button = ({ id, label, icon: Icon }: Item) => {
     const isActive = id === view

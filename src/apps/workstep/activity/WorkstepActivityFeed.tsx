@@ -67,7 +67,7 @@ interface ActivityFeedProps {
 }
 
 /** What happened, by day, the latest first. */
-export function ActivityFeed({ projectId }: ActivityFeedProps) {
+export function WorkstepActivityFeed({ projectId }: ActivityFeedProps) {
   const { workspaceId, all } = useWorkstepApp()
   const query = useQuery({ ...activityOf(workspaceId, projectId), refetchInterval: 30_000 })
   const today = localToday()
