@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { addDays, utcToday } from '#lib/day.ts'
+import { utcToday } from '#lib/day.ts'
 import { nextDueDate, type RecurrenceRule } from '#lib/tasks/recurrence.ts'
 import {
   openTestBackend,
@@ -258,36 +258,43 @@ it('lets no circle of dependencies close, also when both ends are added at once'
   expect(both.filter((message) => message === 'Circular dependency detected')).toHaveLength(1)
 })
 
-it('makes one next task of a repeating one, for a day that lies ahead', async () => {
-  const today = utcToday()
+it('finds the same next day of a rule as the page shows', async () => {
+  const today = '2027-03-10'
   const rules: [RecurrenceRule, string][] = [
     [{ frequency: 'daily' }, today],
-    [{ frequency: 'weekly', interval: 3 }, addDays(today, -30)],
-    [{ frequency: 'weekly', interval: 2, days_of_week: [1, 4, 0] }, addDays(today, -3)],
-    [{ frequency: 'monthly' }, '2026-01-31'],
+    [{ frequency: 'weekly', interval: 3 }, '2027-02-08'],
+    [{ frequency: 'weekly', interval: 2, days_of_week: [1, 4, 0] }, '2027-03-07'],
+    [{ frequency: 'monthly' }, '2027-01-31'],
     [{ frequency: 'quarterly' }, '2026-11-30'],
-    [{ frequency: 'custom', interval: 5 }, addDays(today, 2)],
+    [{ frequency: 'custom', interval: 5 }, '2027-03-12'],
     [{ frequency: 'daily', end_date: today }, today],
   ]
   for (const [rule, due_date] of rules) {
-    const task = await addTask('Again', { due_date, is_recurring: true, recurrence_rule: rule })
-    await addTask('Step', { parent_task_id: task.id, is_completed: true })
-    for (const is_completed of [true, false, true]) await change(task.id, { is_completed })
-    const { data } = await tasks()
-      .select('id, due_date, status, is_recurring')
-      .eq('title', 'Again')
-      .neq('id', task.id)
-    const next = nextDueDate({ due_date, recurrence_rule: rule }, today)
-    expect([rule, data]).toEqual([
+    const [found] = await sql(`select app.workstep_next_date($1, $2, $3)::text as day`, [
       rule,
-      next ? [expect.objectContaining({ due_date: next, status: 'todo', is_recurring: true })] : [],
+      due_date,
+      today,
     ])
-    if (data![0]) {
-      const steps = await tasks().select('status').eq('parent_task_id', data![0].id)
-      expect(steps.data).toEqual([{ status: 'todo' }])
-    }
-    await sql(`delete from public.workstep_tasks where title = 'Again'`)
+    const next = nextDueDate({ due_date, recurrence_rule: rule }, today) ?? null
+    expect([rule, found]).toEqual([rule, { day: next }])
   }
+})
+
+it('makes one next task of a repeating one, however often it is finished', async () => {
+  const task = await addTask('Again', {
+    due_date: '2090-01-02',
+    is_recurring: true,
+    recurrence_rule: { frequency: 'weekly' },
+  })
+  await addTask('Step', { parent_task_id: task.id, is_completed: true })
+  for (const is_completed of [true, false, true]) await change(task.id, { is_completed })
+  const { data } = await tasks()
+    .select('id, due_date, status, is_recurring')
+    .eq('title', 'Again')
+    .neq('id', task.id)
+  expect(data).toMatchObject([{ due_date: '2090-01-09', status: 'todo', is_recurring: true }])
+  const steps = await tasks().select('status').eq('parent_task_id', data![0]!.id)
+  expect(steps.data).toEqual([{ status: 'todo' }])
 })
 
 it('runs rules while nobody is there, in the rule’s name, and lets them come to rest', async () => {
@@ -339,14 +346,14 @@ it('runs rules while nobody is there, in the rule’s name, and lets them come t
 })
 
 it('tells people each morning what is due, but not of archived projects', async () => {
-  const today = utcToday()
+  const due_date = '2020-01-02'
   const over = await begin('Over')
-  await addTask('Due now', { assignee_id: ann.id, due_date: today })
-  await addTask('Long gone', { assignee_id: ann.id, due_date: today, project_id: over.id })
+  await addTask('Not done yet', { assignee_id: ann.id, due_date })
+  await addTask('Long gone', { assignee_id: ann.id, due_date, project_id: over.id })
   await ben.client.from('workstep_projects').update({ status: 'archived' }).eq('id', over.id)
   await backend.service.rpc('workstep_morning', { p_workspace_id: workspaceId })
   const { data } = await ann.client.from('workstep_notifications').select().eq('type', 'due')
-  expect(data).toMatchObject([{ title: '1 task is due today', message: 'Due now' }])
+  expect(data).toMatchObject([{ title: '1 task is overdue', message: 'Not done yet' }])
   const mine = await ann.client.rpc('workstep_my_tasks')
   expect(JSON.stringify(mine.data)).not.toContain('Long gone')
 })
@@ -379,12 +386,13 @@ it('takes tasks from other programs by an address, without an author', async () 
 })
 
 it('records the timer’s minutes on their day, and keeps them when the task goes', async () => {
+  const day = utcToday()
   const task = await addTask('Timed')
   const start = (id: string) => ben.client.rpc('workstep_start_timer', { p_task_id: id })
   expect((await start(task.id)).error).toBeNull()
   expect((await start(task.id)).error?.message).toBe('Stop the current timer first')
   await sql(`update public.workstep_timers set started_at = now() - interval '90 seconds'`)
-  const stopped = await ben.client.rpc('workstep_stop_timer', { p_day: utcToday() })
+  const stopped = await ben.client.rpc('workstep_stop_timer', { p_day: day })
   expect(stopped.data).toBe(2)
   expect(Number((await taskOf(task.id)).actual_hours)).toBe(0.03)
   await change(task.id, { deleted_at: new Date().toISOString() })
@@ -395,5 +403,5 @@ it('records the timer’s minutes on their day, and keeps them when the task goe
   const morning = await backend.service.rpc('workstep_morning', { p_workspace_id: workspaceId })
   expect(morning.error).toBeNull()
   const { data } = await ben.client.from('workstep_time_entries').select().eq('task_title', 'Timed')
-  expect(data).toMatchObject([{ task_id: null, duration_minutes: 2, day: utcToday() }])
+  expect(data).toMatchObject([{ task_id: null, duration_minutes: 2, day }])
 })
