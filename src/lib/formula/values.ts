@@ -83,6 +83,16 @@ export function readDate(text: string): FormulaDate | undefined {
   return Number.isNaN(moment.getTime()) ? undefined : dateFromMoment(moment)
 }
 
+const clockShape = /^(\d{1,2}):([0-5]\d)(?::([0-5]\d))?(?:\s*([ap])m)?$/i
+
+/** "16:48" or "4:48 pm" as its share of a day. */
+export function readClock(text: string): FormulaDate | undefined {
+  const [, hours, minutes, seconds = 0, half] = clockShape.exec(text.trim()) ?? []
+  const hour = half ? (Number(hours) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hours)
+  if (!(hour < 24) || (half && !(Number(hours) >= 1 && Number(hours) <= 12))) return undefined
+  return dateOf((hour * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400)
+}
+
 /** The local calendar day of a stored date: a day as it stands, a moment by the clock on the wall. */
 export function readLocalDay(value: unknown): Day | undefined {
   const date = typeof value === 'string' ? readDate(value) : value
@@ -134,7 +144,8 @@ export function toDate(operand: Operand): FormulaDate | FormulaError {
   const value = single(operand)
   if (isFormulaDate(value) || isFormulaError(value)) return value
   // A plain number is the day that it counts to.
-  const date = typeof value === 'number' ? dateOf(value) : readDate(toText(value))
+  const text = toText(value)
+  const date = typeof value === 'number' ? dateOf(value) : (readDate(text) ?? readClock(text))
   return date && isReal(date) ? date : formulaError('#VALUE!', 'Invalid date')
 }
 

@@ -178,7 +178,10 @@ describe('files', () => {
       {
         name: 'A/B',
         above: ['Holders'],
-        rows: [row],
+        rows: [
+          row,
+          ...['1899-12-31', '1900-01-01', '1900-03-01'].map((since) => ({ ...row, since })),
+        ],
         columns: [
           { header: 'Name', value: ({ name }: typeof row) => name },
           {
@@ -198,6 +201,12 @@ describe('files', () => {
       '=1+1',
       { text: '12.50', number: 12.5 },
       { text: '2024-03-04', date: '2024-03-04' },
+    ])
+    // Workbooks know no day before 1900, and a 29 February of that year which never was.
+    expect(second?.rows.slice(3).map((cells) => cells[2])).toEqual([
+      '1899-12-31',
+      { text: '1900-01-01', date: '1900-01-01' },
+      { text: '1900-03-01', date: '1900-03-01' },
     ])
   })
 })

@@ -43,6 +43,7 @@ const rounding = (round: (value: number) => number) =>
 const toStep = (round: (value: number) => number) =>
   define(1, 2, ([value, step]) => {
     const [number, given] = [numberOf(value), numberOf(step, 1)]
+    if (number > 0 && given < 0) return fail('#VALUE!', 'The step has another sign than the number')
     const size = number < 0 ? given : Math.abs(given)
     return size === 0 ? 0 : roundTo(round(roundTo(number / size, 10)) * size, 10)
   })

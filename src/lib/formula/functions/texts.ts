@@ -1,5 +1,5 @@
 import { sum } from '#lib/number.ts'
-import { type Operand, readDate, single, toNumber, toText } from '../values.ts'
+import { type Operand, readClock, readDate, single, toNumber, toText } from '../values.ts'
 import { readPattern, type Sign } from './criteria.ts'
 import {
   define,
@@ -120,7 +120,7 @@ export const textFunctions = {
   }),
   EXACT: define(2, 2, ([one, other]) => textOf(one) === textOf(other)),
   VALUE: define(1, 1, ([text]) => {
-    const date = typeof text === 'string' && readDate(text)
+    const date = typeof text === 'string' && (readDate(text) ?? readClock(text))
     if (date) return date.serial
     if (typeof text !== 'string') return toNumber(text!)
     const bare = text.replace(/^(\s*[-+]?)\s*\p{Sc}\s*/u, '$1').replace(/(?<=\d)\s*\p{Sc}\s*$/u, '')
