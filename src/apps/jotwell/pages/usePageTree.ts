@@ -63,6 +63,7 @@ export const pageList = (workspaceId: string | undefined) =>
   tableQuery<Page[]>({
     key: ['pages', workspaceId ?? null],
     tables: ['pages'],
+    isKept: true,
     enabled: Boolean(workspaceId),
     read: (signal) => readPages(workspaceId, false, signal),
   })
@@ -72,6 +73,7 @@ export const rowPage = (pageId: string | undefined) =>
   tableQuery<Page | null>({
     key: ['row-page', pageId ?? null],
     tables: ['pages'],
+    isKept: true,
     enabled: Boolean(pageId),
     read: async (signal) => {
       const query = supabase

@@ -33,6 +33,7 @@ export const documentList = (workspaceId: string | undefined) =>
     key: ['scrivana-documents', workspaceId ?? null],
     tables: ['scrivana_documents'],
     enabled: Boolean(workspaceId),
+    isKept: true,
     read: (signal) =>
       readAll<ScrivanaDocument>((from, to) =>
         supabase

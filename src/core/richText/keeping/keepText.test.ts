@@ -106,6 +106,24 @@ it('keeps a text that can’t be saved and tries again, also after its page was 
   expect(text()).toBe('One two')
 })
 
+it('has at once what several windows left unsaved, and stores it when it can', async () => {
+  const { store, text, lose } = openStore('The plan')
+  const windows = [await openWindow(store), await openWindow(store)]
+  lose('request')
+  windows[0]!.type(4, ' new')
+  windows[1]!.type(9, ' holds')
+  const [first, second] = windows.map(({ keeper }) => keeper.draft()!)
+  const keeper = keepText(first!, store)
+  const editor = new Editor({ extensions: extensionsOf(), content: keeper.content() })
+  editors.push(editor)
+  keeper.follow(editor)
+  expect(keeper.join(second!)).toBe(true)
+  expect(editor.getText()).toBe('The new plan holds')
+  lose(undefined)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(text()).toBe('The new plan holds')
+})
+
 it('writes nothing twice when only the answer was lost', async () => {
   const { store, text, lose } = openStore('One')
   const { type } = await openWindow(store)

@@ -284,6 +284,23 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
       }
     },
 
+    /**
+     * Takes in what another window left unsaved. False where it began from another revision, and only the
+     * backend can bring both together.
+     */
+    join(draft: Draft): boolean {
+      if (!editor || !draft.steps || draft.revision !== revision) return false
+      const theirs = replaySteps(read(base), readSteps(draft.steps, schema!))
+      const { state, view } = editor
+      const joined = new Transform(state.doc)
+      const { typed } = rebase(joined, typedIn(state), theirs)
+      const change = applyChanges(state.tr, changesBetween(state.doc, joined.doc))
+      view.dispatch(leaveTyped(change, [...theirs, ...typed]).setMeta('addToHistory', false))
+      isChanged = true
+      wait(0)
+      return true
+    },
+
     /** Told that the backend holds a newer revision. */
     async catchUp(newest: number): Promise<void> {
       await running
