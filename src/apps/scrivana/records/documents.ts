@@ -73,6 +73,7 @@ export const oneDocument = (id: string) =>
   tableQuery<ScrivanaDocument | null>({
     key: ['scrivana-document', id],
     tables: ['scrivana_documents'],
+    isKept: true,
     read: async (signal) =>
       dataOf(
         await supabase
