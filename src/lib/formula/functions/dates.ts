@@ -96,6 +96,10 @@ export const dateFunctions = {
       serialOf(year >= 0 && year < 100 ? year + 1900 : year, wholeOf(month), wholeOf(day)),
     )
   }),
+  TIME: define(3, 3, ([hour, minute, second]) => {
+    const seconds = wholeOf(hour) * 3600 + wholeOf(minute) * 60 + wholeOf(second)
+    return seconds < 0 ? fail('#VALUE!', 'A time can’t be negative') : (seconds % 86_400) / 86_400
+  }),
   DATEVALUE: define(1, 1, ([text]) => dateOf(dayNumber(text!))),
   YEAR: of((date) => date.getUTCFullYear()),
   MONTH: of((date) => date.getUTCMonth() + 1),

@@ -8,7 +8,8 @@ function answerOver(...columns: (string | number | null)[][]) {
   const properties = columns.map((cells, column) => ({
     id: id(column),
     name: `Column ${id(column)}`,
-    type: typeof cells[0] === 'number' ? 'number' : 'text',
+    type:
+      typeof cells[0] === 'number' ? 'number' : /^\d{4}-/.test(cells[0] ?? '') ? 'date' : 'text',
     is_title: column === 0,
   }))
   const height = Math.max(...columns.map((cells) => cells.length))
@@ -42,6 +43,10 @@ describe('results as other spreadsheets publish them', () => {
     'FLOOR(3.7, 2)': 2,
     'FLOOR(1.58, 0.1)': 1.5,
     'FLOOR(0.234, 0.01)': 0.23,
+    'MROUND(10, 3)': 9,
+    'MROUND(-10, -3)': -9,
+    'MROUND(1.3, 0.2)': 1.4,
+    'MROUND(5, -2)': '#VALUE!',
     'INT(8.9)': 8,
     'INT(-8.9)': -9,
     'ROUND(2.15, 1)': 2.2,
@@ -128,6 +133,8 @@ describe('results as other spreadsheets publish them', () => {
     {
       'STDEV(A1:A10)': 27.46391572,
       'VAR(A1:A10)': 754.2666667,
+      'STDEVP(A1:A10)': 26.05455814,
+      'VARP(A1:A10)': 678.84,
       'PERCENTILE(B1:B4, 0.3)': 1.9,
       'PERCENTILE(B1:B4, 1.1)': '#VALUE!',
       'RANK(C2, C1:C5, 1)': 3,
@@ -185,6 +192,13 @@ describe('results as other spreadsheets publish them', () => {
     'PMT(8%/12, 10, 10000, 0, 1)': -1030.16,
     'PMT(6%/12, 18*12, 0, 50000)': -129.08,
     'PMT(0, 10, 1000)': -100,
+    'IPMT(10%/12, 1, 36, 8000)': -66.67,
+    'PPMT(10%/12, 1, 24, 2000)': -75.62,
+    'PPMT(8%, 10, 10, 200000)': -27598.05,
+    'NPER(12%/12, -100, -1000, 10000, 1)': 59.6738657,
+    'NPER(12%/12, -100, -1000)': -9.57859404,
+    'RATE(4*12, -200, 8000)': 0.0077015,
+    'SLN(30000, 7500, 10)': 2250,
     'PV(8%/12, 12*20, 500, , 0)': -59777.15,
     'FV(6%/12, 10, -200, -500, 1)': 2581.4,
     'FV(12%/12, 12, -1000)': 12682.5,
@@ -197,6 +211,26 @@ describe('results as other spreadsheets publish them', () => {
     'IRR(A1:A3, -10%)': -0.444,
   })
 
+  answers(
+    'dated amounts and quarters',
+    answerOver(
+      [-10000, 2750, 4250, 3250, 2750],
+      ['2008-01-01', '2008-03-01', '2008-10-30', '2009-02-15', '2009-04-01'],
+      [1, 2, 4, 7, 8, 9, 10, 12],
+      [3, 2, 4, 5, 6],
+      [9, 7, 12, 15, 17],
+    ),
+    {
+      'XNPV(0.09, A1:A5, B1:B5)': 2086.65,
+      'XIRR(A1:A5, B1:B5)': 0.37336,
+      'XIRR(A2:A5, B2:B5)': '#VALUE!',
+      'QUARTILE(C1:C8, 1)': 3.5,
+      'CORREL(D1:D5, E1:E5)': 0.997054,
+      'MODE(5.6, 4, 4, 3, 2, 4)': 4,
+      'MODE(1, 2)': '#VALUE!',
+    },
+  )
+
   answers('texts', answerOver([0]), {
     'EXACT("Word", "word")': 'FALSE',
     'FIND("M", "Miriam McGovern", 3)': 8,
@@ -205,6 +239,7 @@ describe('results as other spreadsheets publish them', () => {
     'FIND("x", "abc")': '#VALUE!',
     'SEARCH("e", "Statements", 6)': 7,
     'SEARCH("margin", "Profit Margin")': 8,
+    'CHAR(65)': 'A',
     'LEFT("Sweden")': 'S',
     'RIGHT("Sale Price", 5)': 'Price',
     'RIGHT("Stock", 0)': '',
@@ -273,6 +308,8 @@ describe('results as other spreadsheets publish them', () => {
       'DAYS("2021-12-31", "2021-01-01")': 364,
       'EDATE("2011-01-15", -1)': '2010-12-15',
       'EOMONTH("2011-01-01", -3)': '2010-10-31',
+      'TIME(12, 0, 0)': 0.5,
+      'TIME(16, 48, 10)': 0.7001157,
       'HOUR(0.75)': 18,
       'HOUR("2011-07-18 07:45")': 7,
       'MINUTE("12:45:00 PM")': 45,

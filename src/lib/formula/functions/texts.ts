@@ -73,6 +73,12 @@ const grouped = /^\s*[-+]?\d{1,3}(?:,\d{3})+(?:\.\d+)?\s*$/
 const joined: FormulaFunction = overCells(1, many, (args) => join(valuesOf(args).map(toText)))
 
 export const textFunctions = {
+  CHAR: define(1, 1, ([code]) => {
+    const number = wholeOf(code)
+    return number > 0 && number <= 0xffff
+      ? String.fromCharCode(number)
+      : fail('#VALUE!', 'There is no such sign')
+  }),
   LEN: of((text) => text.length),
   UPPER: of((text) => text.toUpperCase()),
   LOWER: of((text) => text.toLowerCase()),
