@@ -50,7 +50,8 @@ function linkTo(address: string, text: string): HTMLAnchorElement {
   return link
 }
 
-const grouped = new Intl.NumberFormat('en-US', { maximumFractionDigits: 10 })
+/** A year has no comma: only longer figures are grouped. */
+const grouped = new Intl.NumberFormat('en-US', { maximumFractionDigits: 10, useGrouping: 'min2' })
 
 const longTitle = (text: string) => (text.length > 16 ? text : '')
 
