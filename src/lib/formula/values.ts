@@ -51,6 +51,10 @@ export const dateFromMoment = (moment: Date): FormulaDate =>
 export const calendarOf = ({ serial }: FormulaDate): Date =>
   new Date(Math.round((serial - firstDay) * dayLength))
 
+/** The same to the nearest second, as clocks show the fractions that sums leave. */
+export const clockOf = ({ serial }: FormulaDate): Date =>
+  calendarOf({ serial: Math.round(serial * 86_400) / 86_400 })
+
 export const serialOf = (year: number, month: number, day: number): number =>
   new Date(0).setUTCFullYear(year, month - 1, day) / dayLength + firstDay
 

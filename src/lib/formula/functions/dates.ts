@@ -1,6 +1,7 @@
 import { addMonths, daysBetween, monthsBetween } from '#lib/day.ts'
 import {
   calendarOf,
+  clockOf,
   dateFromMoment,
   dateOf,
   dayOfDate,
@@ -23,8 +24,7 @@ import {
   wholeOf,
 } from './define.ts'
 
-const of = (run: (date: Date) => number) =>
-  define(1, 1, ([date]) => run(calendarOf(dateFrom(date!))))
+const of = (run: (date: Date) => number) => define(1, 1, ([date]) => run(clockOf(dateFrom(date!))))
 
 const made = (serial: number): FormulaDate => {
   const date = dateOf(serial)

@@ -288,6 +288,7 @@ describe('results as other spreadsheets publish them', () => {
     'TEXT(DATE(2012, 3, 14), "dddd, mmmm dd")': 'Wednesday, March 14',
     'TEXT(DATE(2012, 3, 14), "[$-409]mmmmm yy")': 'M 12',
     'TEXT("13:29", "h:mm AM/PM")': '1:29 PM',
+    'TEXT(1234.567, "h:mm:ss") & " " & SECOND(1234.567)': '13:36:29 29',
   })
 
   answers(

@@ -1,5 +1,5 @@
 import {
-  calendarOf,
+  clockOf,
   type FormulaDate,
   type FormulaValue,
   isFormulaDate,
@@ -24,7 +24,7 @@ const unitsOfDay: Record<string, number> = { h: 24, m: 1440, s: 86_400 }
  * hours, also those of whole days.
  */
 function formatDate(value: FormulaDate, pattern: string): string {
-  const date = calendarOf(value)
+  const date = clockOf(value)
   const isTwelve = /am\/pm/i.test(pattern)
   let before = ''
   return pattern.replace(dateParts, (part, at: number) => {
