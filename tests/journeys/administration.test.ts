@@ -28,8 +28,7 @@ beforeEach(async () => {
   await db.from('admin_feature_flags').update({ enabled: false }).eq('key', 'maintenance_mode')
   await db.from('app_settings').delete().neq('key', '')
   const { data } = await db.auth.admin.listUsers()
-  for (const { id } of data.users)
-    expect((await db.auth.admin.deleteUser(id)).error).toBeNull()
+  for (const { id } of data.users) expect((await db.auth.admin.deleteUser(id)).error).toBeNull()
 })
 
 /** The link of an invitation, out of its letter as it went over the wire. */

@@ -14,6 +14,7 @@ import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
 import { suiteryHandlers } from './suitery.ts'
+import { workstepHandlers } from './workstep.ts'
 
 /** Does one piece of due work; when it throws, the work is tried again later. */
 type DueHandler = (payload: unknown, host: FunctionHost) => Promise<void>
@@ -37,4 +38,5 @@ export const dueHandlers: DueHandlers = {
   ...dealwrightHandlers,
   ...suiteryHandlers,
   ...crewdenHandlers,
+  ...workstepHandlers,
 }

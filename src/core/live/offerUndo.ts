@@ -39,7 +39,7 @@ function goBack(entry: UndoEntry, told: string) {
 const newest = () => history.find(({ timestamp }) => Date.now() - timestamp < undoWindow)
 
 const undoCommand: Command = {
-  id: 'deals.undo',
+  id: 'undo',
   label: 'Undo',
   shortcut: '⌘Z',
   run: () => {

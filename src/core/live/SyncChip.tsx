@@ -1,10 +1,10 @@
 import { CloudOff, LoaderCircle } from 'lucide-react'
-import { useEffect, useState, useSyncExternalStore } from 'react'
-import { KeptNotices } from '#core/live/KeptNotices.tsx'
+import { type ComponentProps, useEffect, useState, useSyncExternalStore } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { counted } from '#lib/text.ts'
-import { useCrm } from '../records/crm.ts'
+import { KeptNotices } from './KeptNotices.tsx'
+import type { KeptState } from './keptList.ts'
 
 function followConnection(tell: () => void) {
   addEventListener('online', tell)
@@ -13,6 +13,14 @@ function followConnection(tell: () => void) {
     removeEventListener('online', tell)
     removeEventListener('offline', tell)
   }
+}
+
+interface SyncChipProps {
+  /** Each with what one of its rows is, in the singular. */
+  lists?: readonly {
+    field: string
+    list: ComponentProps<typeof KeptNotices>['list'] & Pick<KeptState, 'waitingCount'>
+  }[]
 }
 
 /** What a colleague left in a field, as far as it can be read: an id says nothing. */
@@ -24,8 +32,7 @@ const writeTheirs = (field: string, value: unknown) =>
 const shorten = (text: string) => (text.length > 120 ? `${text.slice(0, 120)}…` : text)
 
 /** Whether colleagues see what is done here, and what still waits. Opens by itself where a question came up. */
-export function SyncChip() {
-  const { sync = [] } = useCrm()
+export function SyncChip({ lists: sync = [] }: SyncChipProps) {
   const isOnline = useSyncExternalStore(followConnection, () => navigator.onLine)
   const waiting = sync.reduce((count, { list }) => count + list.waitingCount, 0)
   const disputed = sync.reduce(

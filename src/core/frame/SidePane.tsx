@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { KeepFocus } from '#core/ui/KeepFocus.tsx'
 import { isEditable, isOverlayOpen } from '#core/ui/keyboardScope.ts'
 
 interface SidePaneProps {
@@ -50,6 +51,7 @@ export function SidePane({ label, head, foot, onClose, isInset, children }: Side
         isInset && 'lg:rounded-lg lg:border',
       )}
     >
+      <KeepFocus />
       <header className="flex shrink-0 items-center gap-1.5 border-b px-4 py-2.5">
         {head}
         <IconButton icon={X} label="Close" onClick={onClose} />
