@@ -113,3 +113,22 @@ it('obeys the rules for files once somebody has saved them', async () => {
   // With what is there already, this is more than a person has.
   expect(await upload(1_500_000, 'image/png')).toBe(413)
 })
+
+it('writes to nobody on the block list, and sends no letter that is switched off', async () => {
+  const value = {
+    senderName: 'Northwind',
+    blocklist: ['@blocked.example', 'Cat@example.com'],
+    notifEvents: [{ id: 'welcome_email', enabled: false }],
+  }
+  await root.client.from('app_settings').insert({ key: 'mail_settings', value })
+  const check = async (p_to: string, p_event?: string) =>
+    (await backend.service.rpc('check_mail', { p_to, p_event })).data
+  const from = { fromName: 'Northwind' }
+  expect(await check('someone@blocked.example')).toEqual({ ...from, refused: 'blocked' })
+  expect(await check('cat@example.com')).toEqual({ ...from, refused: 'blocked' })
+  expect(await check('ann@example.com', 'welcome_email')).toEqual({
+    ...from,
+    refused: 'switched_off',
+  })
+  expect(await check('ann@example.com', 'password_reset')).toEqual(from)
+})
