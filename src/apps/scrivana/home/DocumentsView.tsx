@@ -156,8 +156,14 @@ function NoDocuments({ view, onCreate }: { view: string; onCreate?: () => Promis
     <EmptyState
       icon={FileText}
       title="No documents yet"
-      description="Write a contract, a proposal or a letter, or bring in the Word file that you have."
-      {...(onCreate && { actionLabel: 'New Document', onAction: onCreate })}
+      {...(onCreate
+        ? {
+            description:
+              'Write a contract, a proposal or a letter, or bring in the Word file that you have.',
+            actionLabel: 'New Document',
+            onAction: onCreate,
+          }
+        : { description: 'What your colleagues write stands here.' })}
     />
   )
 }
