@@ -154,7 +154,7 @@ export function DealwrightShell() {
           <>
             <ViewKeys views={viewKeys} />
             <SyncChip />
-            {canEdit && <CommandButton command={newDeal} variant="default" size="sm" />}
+            {canEdit && <CommandButton command={newDeal} variant="default" size="sm" iconOnPhone />}
           </>
         }
         aside={
