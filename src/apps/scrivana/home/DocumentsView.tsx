@@ -76,7 +76,12 @@ export default function DocumentsView() {
       (fits(document, search.trim()) || (search.trim() !== '' && inText.includes(document.id))),
   )
   const create = () => handleCreateDoc(folderId || null)
-  const openTemplates = panelAt('templateLibraryOpen') && (() => ui.setTemplateLibraryOpen(true))
+  const openTemplates =
+    panelAt('templateLibraryOpen') &&
+    ((template?: string) => {
+      ui.setChosenTemplate(template)
+      ui.setTemplateLibraryOpen(true)
+    })
   const openGenerate = panelAt('aiGenerateOpen') && (() => ui.setAiGenerateOpen(true))
   const label = { starred: 'Starred', archive: 'Archive' }[view] ?? folder?.name
 
@@ -87,7 +92,7 @@ export default function DocumentsView() {
         documentCount={here?.length ?? 0}
         {...(canCreate && {
           onCreateDocument: create,
-          onOpenTemplateLibrary: openTemplates,
+          onOpenTemplateLibrary: openTemplates && (() => openTemplates()),
           onOpenAIGenerate: openGenerate,
           onOpenImport: () => setImporting(true),
         })}
