@@ -43,7 +43,7 @@ export function EventFace({ item, hasFullTitle }: { item: CalendarItem; hasFullT
       <span
         style={{ background: fillOf(item.color) }}
         className={cn(
-          '@container min-h-5 w-full min-w-0 rounded-sm px-1.5 py-0.5 text-left text-white text-xs',
+          '@container min-h-5 max-sm:min-h-6 w-full min-w-0 rounded-sm px-1.5 py-0.5 text-left text-white text-xs',
           hasFullTitle ? 'break-words' : 'truncate',
           item.isSelected && 'ring-2 ring-primary ring-offset-1 ring-offset-card',
         )}
@@ -56,7 +56,7 @@ export function EventFace({ item, hasFullTitle }: { item: CalendarItem; hasFullT
     <span
       style={{ background: tintOf(item.color) }}
       className={cn(
-        '@container flex min-h-5 w-full min-w-0 overflow-hidden rounded-sm text-left text-xs',
+        '@container flex min-h-5 max-sm:min-h-6 w-full min-w-0 overflow-hidden rounded-sm text-left text-xs',
         item.isSelected && 'ring-2 ring-primary',
       )}
     >
