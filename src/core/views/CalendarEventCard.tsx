@@ -34,7 +34,7 @@ export const tintOf = (color: string | undefined, share = 18) =>
 export const fillOf = (color = 'var(--primary)') => `oklch(from ${color} min(l, 0.55) c h)`
 
 /** In the days of a phone's month no word has room: the colour is left, and the name for screen readers. */
-const wordsClass = '@max-[3.5rem]:sr-only'
+const wordsClass = '@max-[4.5rem]:sr-only'
 
 /** An event's colour, time and title. */
 export function EventFace({ item, hasFullTitle }: { item: CalendarItem; hasFullTitle?: boolean }) {
