@@ -1,4 +1,5 @@
 import type { FunctionHost } from '../host.ts'
+import { assistraHandlers } from './assistra.ts'
 import { bankingHandlers } from './banking.ts'
 import { dealwrightHandlers } from './dealwright.ts'
 import { fiscoraHandlers } from './fiscora.ts'
@@ -33,4 +34,5 @@ export const dueHandlers: DueHandlers = {
   ...gridmereHandlers,
   ...heraldoHandlers,
   ...dealwrightHandlers,
+  ...assistraHandlers,
 }
