@@ -458,7 +458,7 @@ create table public.assistra_saved_views (
 );
 create index on public.assistra_saved_views (workspace_id, position);
 select app.touches('public.assistra_saved_views');
-select app.protect_workspace('public.assistra_saved_views', 'viewer', 'viewer');
+select app.protect_workspace('public.assistra_saved_views');
 create policy own_or_shared on public.assistra_saved_views as restrictive for select to authenticated
   using (is_shared or created_by = (select auth.uid()));
 create policy own_to_change on public.assistra_saved_views as restrictive for update to authenticated
