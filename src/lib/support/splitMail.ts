@@ -6,7 +6,8 @@ const beginnings = [
 ]
 /** Some write only a head such as "From: … Sent: …". */
 const head = /^\s*\*?(?:from|von|de|da|van)\s?:\*?\s.+@/i
-const headGoesOn = /^\s*\*?(?:sent|date|to|gesendet|datum|an|envoyé|à|enviado|para|inviato|a|verzonden|aan)\s?:/i
+const headGoesOn =
+  /^\s*\*?(?:sent|date|to|gesendet|datum|an|envoyé|à|enviado|para|inviato|a|verzonden|aan)\s?:/i
 
 /** What a mail says itself, and the earlier mails that its program put below. */
 export function splitMail(text: string): { text: string; earlier: string } {
@@ -21,7 +22,10 @@ export function splitMail(text: string): { text: string; earlier: string } {
     // Quoted to the end: an answer between quoted lines stays whole.
     return line.startsWith('>') && lines.slice(i).every((each) => /^(>|\s*$)/.test(each))
   })
-  const own = lines.slice(0, start < 0 ? undefined : start).join('\n').trim()
+  const own = lines
+    .slice(0, start < 0 ? undefined : start)
+    .join('\n')
+    .trim()
   // Someone who only forwards says nothing else.
   if (start < 0 || !own) return { text: text.trim(), earlier: '' }
   return { text: own, earlier: lines.slice(start).join('\n').trim() }

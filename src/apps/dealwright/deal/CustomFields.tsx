@@ -14,7 +14,7 @@ import { readList, readText } from '#lib/read.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
 import { useCrm } from '../records/crm.ts'
 import { customFields, customValuesOf, saveCustomValue } from './customFields.ts'
-import { useDraft } from './useDraft.ts'
+import { useDraft } from '#core/ui/useDraft.ts'
 
 /** The workspace's own fields of a deal, each saved by itself. */
 export function CustomFields({ dealId }: { dealId: string }) {

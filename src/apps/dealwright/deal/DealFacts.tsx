@@ -21,7 +21,7 @@ import { DealRows } from '../parts/DealRows.tsx'
 import { useCrm } from '../records/crm.ts'
 import { attachFile, attachments, openAttachment } from './attachments.ts'
 import { CustomFields } from './CustomFields.tsx'
-import { useDraft } from './useDraft.ts'
+import { useDraft } from '#core/ui/useDraft.ts'
 
 type TextKey = 'contactName' | 'contactEmail' | 'companyName' | 'notes'
 

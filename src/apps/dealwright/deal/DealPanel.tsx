@@ -18,7 +18,7 @@ import { DealStageProgress } from './DealStageProgress.tsx'
 import { DealStory } from './DealStory.tsx'
 import { DealTalk } from './DealTalk.tsx'
 import { ProposalDialog } from './ProposalDialog.tsx'
-import { useDraft } from './useDraft.ts'
+import { useDraft } from '#core/ui/useDraft.ts'
 
 /** The deal that lies open beside the view: everything about it, and everything that can be done with it. */
 export default function DealPanel() {

@@ -5,7 +5,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { type Deal, priorities } from '#lib/deals/deal.ts'
 import { capitalize } from '#lib/text.ts'
-import { useDraft } from '../deal/useDraft.ts'
+import { useDraft } from '#core/ui/useDraft.ts'
 import { useCrm } from '../records/crm.ts'
 
 interface CellProps {

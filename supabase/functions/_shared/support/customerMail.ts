@@ -38,5 +38,6 @@ const isFile = (part: Attachment) => part.disposition === 'attachment' || sizeOf
 
 const fileOf = ({ filename, content, mimeType }: Attachment): MailedFile => ({
   name: filename?.replaceAll('\0', '') || (mimeType === 'message/rfc822' ? 'mail.eml' : 'file'),
-  content: typeof content === 'string' ? new TextEncoder().encode(content) : new Uint8Array(content),
+  content:
+    typeof content === 'string' ? new TextEncoder().encode(content) : new Uint8Array(content),
 })

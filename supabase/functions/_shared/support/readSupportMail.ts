@@ -67,7 +67,10 @@ async function take(
     ),
     ...(isCut && { text: `${read.text}\n\n(This mail was too long to be read whole.)` }),
   }
-  const { error } = await db.rpc('assistra_take_mail', { ...at, p_mail: mail ?? unreadable(source) })
+  const { error } = await db.rpc('assistra_take_mail', {
+    ...at,
+    p_mail: mail ?? unreadable(source),
+  })
   if (!error) return
   // A mail that the database can't hold must not keep the others waiting, nor be forgotten.
   if (!/^(22|23|PT4)/.test(error.code)) throw error

@@ -1,5 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { openTestBackend, type TestBackend, type TestUser } from '../../../../tests/ground/backend.ts'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
 import { openMailboxServer } from '../../../../tests/ground/mailboxServer.ts'
 import { openMailServer } from '../../../../tests/ground/mailServer.ts'
 
@@ -90,12 +94,22 @@ it('answers a customer by name, and finds the ticket again by the letter alone',
   await run()
   const [ticket, ...others] = await tickets()
   expect(others).toEqual([])
-  expect(ticket).toMatchObject({ subject: 'Broken <b>lamp</b>', status: 'new', assignee_id: ben.id })
-  expect((await messagesOf(ticket!.id))[0]).toMatchObject({ body: 'It is dark.', sender_name: 'Zoe Hill' })
+  expect(ticket).toMatchObject({
+    subject: 'Broken <b>lamp</b>',
+    status: 'new',
+    assignee_id: ben.id,
+  })
+  expect((await messagesOf(ticket!.id))[0]).toMatchObject({
+    body: 'It is dark.',
+    sender_name: 'Zoe Hill',
+  })
 
   // What she writes about him stays here, and nobody answers in a colleague’s name.
   await write(ann, ticket!.id, 'Secretword: she complains a lot.', { is_internal: true })
-  await write(ann, ticket!.id, 'Try {{another}} bulb.\n\nBye', { sender_id: ben.id, sender_name: 'Ben' })
+  await write(ann, ticket!.id, 'Try {{another}} bulb.\n\nBye', {
+    sender_id: ben.id,
+    sender_name: 'Ben',
+  })
   await run()
   const [letter = ''] = server.lettersTo('zoe@x.example')
   expect(letter).toMatch(/^From: Ann <post@here.example>/m)
@@ -141,7 +155,9 @@ it('takes each mail once and shares them out evenly, however often its reader is
   for (let n = 1; n <= 20; n++) await take(n)
   await sql('update assistra_mailboxes set last_uid = $1', [place[0]!.uid])
   const all = await tickets()
-  expect(all.map(({ subject }) => Number(subject))).toEqual(Array.from({ length: 20 }, (_, n) => n + 1))
+  expect(all.map(({ subject }) => Number(subject))).toEqual(
+    Array.from({ length: 20 }, (_, n) => n + 1),
+  )
   expect(all.filter(({ assignee_id }) => assignee_id === ann.id)).toHaveLength(10)
 })
 
@@ -191,7 +207,13 @@ it('does what time brings with no window open: a missed deadline, its rule, an a
   const scheduled_for = new Date(Date.now() + 3_600_000).toISOString()
   await ben.client
     .from('assistra_scheduled_messages')
-    .insert({ workspace_id, ticket_id: id!, body: 'Good morning', sender_id: ann.id, scheduled_for })
+    .insert({
+      workspace_id,
+      ticket_id: id!,
+      body: 'Good morning',
+      sender_id: ann.id,
+      scheduled_for,
+    })
   await run()
   expect(server.letters).toEqual([])
   await sql(`update assistra_tickets set first_response_due = now()`)
@@ -205,7 +227,9 @@ it('does what time brings with no window open: a missed deadline, its rule, an a
   await ann.client.from('assistra_tickets').update({ status: 'resolved' }).eq('id', id!)
   await sql(`update assistra_tickets set survey_due_at = now()`)
   await run()
-  const token = /support\/(\w+)/.exec(server.lettersTo('cy@x.example')[1]!.replace(/=\r\n/g, ''))![1]
+  const token = /support\/(\w+)/.exec(
+    server.lettersTo('cy@x.example')[1]!.replace(/=\r\n/g, ''),
+  )![1]
   const call = (body: object) =>
     backend.client().functions.invoke('assistra-outside', { body: { token, ...body } })
   // A scanner that opens every link of a mail answers nothing.

@@ -1,0 +1,79 @@
+import { useQuery } from '@tanstack/react-query'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callFunction } from '#core/data/functions.ts'
+import { useLiveRows } from '#core/data/liveRows.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
+import { write } from '#core/data/write.ts'
+import { s3Bucket } from '#core/files/s3Bucket.ts'
+import { useHelpdesk } from './desk.ts'
+
+export type MessageFile = Pick<
+  Row<'assistra_attachments'>,
+  'id' | 'file_name' | 'file_size' | 'file_key'
+>
+export type Message = Row<'assistra_messages'> & { files: MessageFile[] }
+
+const messagesOf = (ticketId: string) =>
+  tableQuery<Message[]>({
+    key: ['assistra-messages', ticketId],
+    tables: ['assistra_messages', 'assistra_attachments'],
+    enabled: ticketId !== '',
+    read: (signal) =>
+      readAll((from, to) =>
+        supabase
+          .from('assistra_messages')
+          .select('*, files:assistra_attachments (id, file_name, file_size, file_key)')
+          .eq('ticket_id', ticketId)
+          .order('created_at')
+          .order('id')
+          .range(from, to)
+          .abortSignal(signal),
+      ),
+  })
+
+interface SentMessage {
+  ticket_id: string
+  body: string
+  sender_type?: 'agent' | 'customer'
+  is_internal?: boolean
+}
+
+/** A ticket's conversation, in step with what the customer and colleagues write. */
+export function useTicketMessages(ticketId: string) {
+  const { workspaceId = '' } = useHelpdesk()
+  const query = useQuery(messagesOf(ticketId))
+  useLiveRows('assistra-messages-', ['assistra_messages'], 'ticket_id', ticketId || undefined)
+
+  /** The database signs what is written, and has a public answer sent along with it. */
+  const sendMessage = ({ sender_type = 'agent', is_internal = false, ...message }: SentMessage) =>
+    write({
+      run: async () =>
+        dataOf(
+          await supabase
+            .from('assistra_messages')
+            .insert({ workspace_id: workspaceId, sender_type, is_internal, ...message })
+            .select()
+            .single(),
+        ),
+      changes: ['assistra_messages', 'assistra_tickets', 'assistra_ticket_activity'],
+      failure: false,
+    })
+  return { messages: query.data ?? [], isLoading: query.isLoading, query, sendMessage }
+}
+
+/** Has answers sent that had no address to go to when they were written. */
+export const notifyCustomer = (ticket_id: string) =>
+  write({
+    run: () => callFunction('assistra-notify-customer', { ticket_id }),
+    changes: ['assistra_messages'],
+    success: ({ sent }) =>
+      sent ? 'The answer is on its way' : 'The customer has no e-mail address',
+  })
+
+export async function openMessageFile(workspaceId: string, key: string): Promise<void> {
+  const { data, error } = await s3Bucket('assistra', workspaceId).createSignedUrl(key, 3600)
+  if (!data) throw error
+  window.open(data.signedUrl, '_blank', 'noopener')
+}

@@ -1,0 +1,32 @@
+import {
+  CircleDot,
+  Flag,
+  type LucideIcon,
+  MessageSquare,
+  StickyNote,
+  Tag,
+  Tags,
+  UserCheck,
+} from 'lucide-react'
+import { actionWords, type HelpdeskAction } from '#lib/support/actions.ts'
+
+export const actionIcons: Partial<Record<string, LucideIcon>> = {
+  reply: MessageSquare,
+  note: StickyNote,
+  status: CircleDot,
+  priority: Flag,
+  assign: UserCheck,
+  add_tags: Tag,
+  remove_tags: Tags,
+}
+
+/** One thing that a macro does. */
+export function MacroActionLabel({ action }: { action: HelpdeskAction }) {
+  const Icon = actionIcons[action.type]
+  return (
+    <span className="inline-flex max-w-full items-center gap-1 text-muted-foreground text-xs">
+      {Icon ? <Icon aria-hidden className="size-3 shrink-0" /> : '•'}
+      <span className="truncate">{actionWords(action)}</span>
+    </span>
+  )
+}
