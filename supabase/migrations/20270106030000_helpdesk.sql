@@ -33,9 +33,9 @@ create table public.assistra_mailboxes (
   error text,
   created_at timestamptz not null default now()
 );
-select app.protect_workspace('public.assistra_mailboxes', 'viewer', 'admin');
+select app.protect_workspace('public.assistra_mailboxes', 'admin', 'admin');
 revoke insert, update on public.assistra_mailboxes from authenticated;
-select app.hide_columns('public.assistra_mailboxes', 'password', 'username', 'host', 'port');
+select app.hide_columns('public.assistra_mailboxes', 'password');
 
 -- ---------------------------------------------------------------- customers and tickets
 

@@ -1,24 +1,5 @@
-import {
-  CircleDot,
-  Flag,
-  type LucideIcon,
-  MessageSquare,
-  StickyNote,
-  Tag,
-  Tags,
-  UserCheck,
-} from 'lucide-react'
 import { actionWords, type HelpdeskAction } from '#lib/support/actions.ts'
-
-export const actionIcons: Partial<Record<string, LucideIcon>> = {
-  reply: MessageSquare,
-  note: StickyNote,
-  status: CircleDot,
-  priority: Flag,
-  assign: UserCheck,
-  add_tags: Tag,
-  remove_tags: Tags,
-}
+import { actionIcons } from '../parts/actionIcons.ts'
 
 /** One thing that a macro does. */
 export function MacroActionLabel({ action }: { action: HelpdeskAction }) {

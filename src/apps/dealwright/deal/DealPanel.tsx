@@ -4,6 +4,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import { useDraft } from '#core/ui/useDraft.ts'
 import { localToday } from '#lib/day.ts'
 import { type Deal, daysFrom, isOverdue } from '#lib/deals/deal.ts'
 import { latestOf } from '#lib/deals/health.ts'
@@ -18,7 +19,6 @@ import { DealStageProgress } from './DealStageProgress.tsx'
 import { DealStory } from './DealStory.tsx'
 import { DealTalk } from './DealTalk.tsx'
 import { ProposalDialog } from './ProposalDialog.tsx'
-import { useDraft } from '#core/ui/useDraft.ts'
 
 /** The deal that lies open beside the view: everything about it, and everything that can be done with it. */
 export default function DealPanel() {
