@@ -1369,11 +1369,12 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 create or replace function app.assistra_log(
-  p_ticket public.assistra_tickets, p_type text, p_old text default null, p_new text default null
+  p_ticket public.assistra_tickets, p_type text, p_old text default null, p_new text default null, p_actor text default null
 ) returns void language sql security definer set search_path = '' as $$
   insert into public.assistra_ticket_activity (workspace_id, ticket_id, actor_id, actor_name, activity_type, old_value, new_value)
   select p_ticket.workspace_id, p_ticket.id, auth.uid(),
-    case when auth.uid() is not null then app.person_label(auth.uid()) else nullif(current_setting('app.assistra_actor', true), '') end,
+    case when auth.uid() is not null then app.person_label(auth.uid())
+      else coalesce(p_actor, nullif(current_setting('app.assistra_actor', true), '')) end,
     p_type, p_old, p_new
 $$;
 
@@ -1510,7 +1511,7 @@ begin
     auth.uid(), now())
   returning * into v_ticket;
 
-  perform app.assistra_log(v_ticket, 'created');
+  perform app.assistra_log(v_ticket, 'created', p_actor => (select name from public.assistra_contacts where id = v_ticket.contact_id));
   perform app.assistra_tell(v_ticket,
     case when v_ticket.assignee_id is null then app.assistra_agents(p_workspace_id) else array[v_ticket.assignee_id] end,
     'new_ticket', 'New ticket: ' || v_ticket.subject,

@@ -16,7 +16,7 @@ const places: readonly PlannedGroup[] = [
   {
     views: [
       { key: 'tickets', label: 'Tickets', icon: Inbox, isFull: true },
-      { key: 'board', label: 'Board', icon: SquareKanban, isFull: true },
+      { key: 'board', label: 'Board', icon: SquareKanban, isFull: true, ownsTitle: true },
       { key: 'contacts', label: 'Customers', icon: Contact },
       { key: 'knowledge', label: 'Knowledge base', icon: BookOpen },
     ],

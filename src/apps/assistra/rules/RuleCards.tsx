@@ -55,7 +55,7 @@ export function RuleCards<Rule extends { id: string }>({
         }
       >
         {(list) => (
-          <ul className="flex max-w-4xl flex-col gap-2">
+          <ul className="flex flex-col gap-2">
             {list.map((rule, place) => (
               <li
                 key={rule.id}

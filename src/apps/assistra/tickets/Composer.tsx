@@ -126,24 +126,42 @@ export function Composer({ ticket, update }: ComposerProps) {
           }}
         />
       )}
-      <div className="mb-2 flex flex-wrap items-center gap-1.5">
-        <SegmentedControl
-          label="What this is"
-          value={isInternal ? 'note' : 'reply'}
-          onValueChange={(kind) => setInternal(kind === 'note')}
-          options={[
-            { value: 'reply', label: 'Reply' },
-            {
-              value: 'note',
-              label: (
-                <>
-                  <Lock aria-hidden /> Internal note
-                </>
-              ),
-            },
-          ]}
-        />
-        <span className="ml-auto flex flex-wrap items-center gap-0.5">
+      <SegmentedControl
+        label="What this is"
+        value={isInternal ? 'note' : 'reply'}
+        onValueChange={(kind) => setInternal(kind === 'note')}
+        options={[
+          { value: 'reply', label: 'Reply' },
+          {
+            value: 'note',
+            label: (
+              <>
+                <Lock aria-hidden /> Internal note
+              </>
+            ),
+          },
+        ]}
+        className="mb-2"
+      />
+      <Textarea
+        dir="auto"
+        aria-label={isInternal ? 'Internal note' : 'Reply'}
+        placeholder={
+          isInternal
+            ? 'Write to your colleagues. The customer never sees this.'
+            : `Answer ${ticket.contact?.name ?? 'the customer'}…`
+        }
+        value={text}
+        onChange={({ target }) => write(target.value)}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) {
+            event.preventDefault()
+            send()
+          }
+        }}
+      />
+      <div className="mt-2 flex flex-wrap items-center justify-end gap-1">
+        <span className="-ml-2 mr-auto flex flex-wrap items-center">
           <CannedResponsePicker
             responses={responses}
             onInsert={(content, id) => {
@@ -167,25 +185,6 @@ export function Composer({ ticket, update }: ComposerProps) {
             </Button>
           )}
         </span>
-      </div>
-      <Textarea
-        dir="auto"
-        aria-label={isInternal ? 'Internal note' : 'Reply'}
-        placeholder={
-          isInternal
-            ? 'Write to your colleagues. The customer never sees this.'
-            : `Answer ${ticket.contact?.name ?? 'the customer'}…`
-        }
-        value={text}
-        onChange={({ target }) => write(target.value)}
-        onKeyDown={(event) => {
-          if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) {
-            event.preventDefault()
-            send()
-          }
-        }}
-      />
-      <div className="mt-2 flex items-center justify-end gap-1">
         <ScheduleSendPicker
           disabled={isEmpty || isSending}
           onSchedule={(moment) =>

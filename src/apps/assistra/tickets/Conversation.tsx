@@ -42,11 +42,11 @@ export function Conversation({ ticket, description }: ConversationProps) {
   const entries = useMemo(
     () =>
       [
-        ...messages.map((message) => ({ at: message.created_at, message, activity: undefined })),
         ...activities
           // A note stands here itself.
           .filter(({ activity_type }) => activity_type !== 'note')
           .map((activity) => ({ at: activity.created_at, activity, message: undefined })),
+        ...messages.map((message) => ({ at: message.created_at, message, activity: undefined })),
       ].sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0)),
     [messages, activities],
   )

@@ -30,7 +30,7 @@ interface TicketViewProps {
 export function TicketView({ id, onBack }: TicketViewProps) {
   const { ticket, description, query, update } = useTicket(id)
   const [place, setPlace] = useState<HTMLElement | null>(null)
-  const hasRoom = useWidth(place) >= 640
+  const hasRoom = useWidth(place) >= 700
   const [areFactsWanted, setFactsWanted] = useStoredValue('assistra-facts', (stored) =>
     readBoolean(stored, true),
   )
