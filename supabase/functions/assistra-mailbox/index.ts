@@ -10,8 +10,7 @@ import { requireWorkspaceRole } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 import { reasonOf } from '../_shared/steps/runSteps.ts'
 
-export const body = z.object({
-  workspaceId: z.uuid(),
+const mailbox = z.object({
   address: z.email('Write it like support@example.com.'),
   host: z.string().trim().min(1).max(300),
   port: z.int().min(1).max(65_535),
@@ -20,10 +19,17 @@ export const body = z.object({
   password: z.string().min(1).max(1000).optional(),
 })
 
-/** Names the mailbox that customers write to, after it was found to open. What comes from then on becomes tickets. */
+export const body = z.object({ workspaceId: z.uuid(), mailbox: mailbox.optional() })
+
+/**
+ * Names the mailbox that customers write to, after it was found to open. What comes from then on becomes tickets.
+ * Without one, it only says whether answers can leave.
+ */
 export default async function nameMailbox(request: Request, host: FunctionHost) {
-  const { workspaceId, ...wanted } = await readBody(request, body)
-  await requireWorkspaceRole(await caller(request, host), workspaceId, 'admin')
+  const { workspaceId, mailbox: wanted } = await readBody(request, body)
+  await requireWorkspaceRole(await caller(request, host), workspaceId, wanted ? 'admin' : 'viewer')
+  const state = { canSend: Boolean(host.env('SMTP_HOST')) }
+  if (!wanted) return reply(state)
   const db = asService(host)
   const former = dataOf(
     await db.from('assistra_mailboxes').select().eq('workspace_id', workspaceId).maybeSingle(),
@@ -54,5 +60,5 @@ export default async function nameMailbox(request: Request, host: FunctionHost) 
       p_mailbox: { ...wanted, password, validity: end.validity, last_uid: end.uid },
     }),
   )
-  return reply({ saved: true })
+  return reply(state)
 }

@@ -59,7 +59,7 @@ export function MailboxDialog({ workspaceId, mailbox, onClose }: MailboxDialogPr
         })
       }}
     >
-      {line('address', 'E-mail address', 'Customers write to it, and get their answers from it.')}
+      {line('address', 'E-mail address', 'Customers write to it, and their answers go there.')}
       {line('username', 'User name', 'The address itself, unless your provider says otherwise.')}
       {line('host', 'IMAP server', undefined, { placeholder: 'imap.example.com' })}
       {line('port', 'Port', undefined, { inputMode: 'numeric' })}

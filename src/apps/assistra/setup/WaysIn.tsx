@@ -11,6 +11,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { HelpdeskSettingRow } from '../parts/HelpdeskSettingRow.tsx'
+import { MailStateNotice } from '../parts/MailStateNotice.tsx'
 import { useNow } from '../parts/useNow.ts'
 import { useHelpdesk } from '../records/desk.ts'
 import { MailboxDialog } from './MailboxDialog.tsx'
@@ -28,6 +29,7 @@ export default function WaysIn() {
         const address = desk && publicLink(`/support/${desk.token}`)
         return (
           <div className="flex max-w-3xl flex-col gap-4">
+            <MailStateNotice />
             {mailbox?.error && (
               <Notice tone="warning" title="Mail from customers can’t be read at the moment">
                 {mailbox.error} It is tried again each minute, and nothing is lost.

@@ -56,7 +56,7 @@ export interface MailboxForm {
 
 export const saveMailbox = (workspaceId: string, mailbox: MailboxForm) =>
   write({
-    run: () => callFunction('assistra-mailbox', { workspaceId, ...mailbox }),
+    run: () => callFunction('assistra-mailbox', { workspaceId, mailbox }),
     changes: ['assistra_mailboxes'],
     success: 'Mail to this address becomes tickets from now on',
   })

@@ -15,6 +15,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { fillTemplate } from '#lib/support/fillTemplate.ts'
+import { MailStateNotice } from '../parts/MailStateNotice.tsx'
 import { useTicketMessages } from '../records/messages.ts'
 import {
   runMacro,
@@ -113,6 +114,7 @@ export function Composer({ ticket, update }: ComposerProps) {
           {failure}
         </Notice>
       )}
+      {!isInternal && <MailStateNotice className="mb-2" />}
       {areSuggestionsShown && (
         <Suggestions
           call={suggestions}

@@ -118,6 +118,13 @@ export function NewTicketDialog({ onCreated, onClose }: NewTicketDialogProps) {
           </Field>
         </>
       )}
+      <Field label="Came by">
+        <Select
+          value={values.channel}
+          onValueChange={(channel) => set({ channel })}
+          options={ticketChannels.map((value) => ({ value, label: statusWords(value) }))}
+        />
+      </Field>
       <Field label="Subject" name="subject" className="col-span-2">
         <Input value={values.subject} onValueChange={(subject) => set({ subject })} />
       </Field>
@@ -139,14 +146,7 @@ export function NewTicketDialog({ onCreated, onClose }: NewTicketDialogProps) {
           options={ticketPriorities.map((value) => ({ value, label: statusWords(value) }))}
         />
       </Field>
-      <Field label="Came by">
-        <Select
-          value={values.channel}
-          onValueChange={(channel) => set({ channel })}
-          options={ticketChannels.map((value) => ({ value, label: statusWords(value) }))}
-        />
-      </Field>
-      <Field label="Tags" optional className="col-span-2">
+      <Field label="Tags" optional>
         <TagField value={values.tags} onChange={(tags) => set({ tags })} />
       </Field>
     </FormDialog>

@@ -74,7 +74,7 @@ export function ScheduleSendPicker({ disabled, onSchedule }: ScheduleSendPickerP
             aria-label="Time"
             value={time}
             onValueChange={setTime}
-            className="w-24"
+            className="w-30"
           />
         </div>
         <Button

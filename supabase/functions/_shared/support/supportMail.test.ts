@@ -57,11 +57,13 @@ const nameMailbox = async (person: TestUser) => {
   const { error } = await person.client.functions.invoke('assistra-mailbox', {
     body: {
       workspaceId: workspace_id,
-      address: 'help@northwind.example',
-      host: '127.0.0.1',
-      port: Number(MAILBOX_PORT),
-      username: 'help',
-      password: 'secret',
+      mailbox: {
+        address: 'help@northwind.example',
+        host: '127.0.0.1',
+        port: Number(MAILBOX_PORT),
+        username: 'help',
+        password: 'secret',
+      },
     },
   })
   return error
@@ -205,15 +207,13 @@ it('does what time brings with no window open: a missed deadline, its rule, an a
     p_ticket: { subject: 'Call', channel: 'phone', contact: { name: 'Cy', email: 'cy@x.example' } },
   })
   const scheduled_for = new Date(Date.now() + 3_600_000).toISOString()
-  await ben.client
-    .from('assistra_scheduled_messages')
-    .insert({
-      workspace_id,
-      ticket_id: id!,
-      body: 'Good morning',
-      sender_id: ann.id,
-      scheduled_for,
-    })
+  await ben.client.from('assistra_scheduled_messages').insert({
+    workspace_id,
+    ticket_id: id!,
+    body: 'Good morning',
+    sender_id: ann.id,
+    scheduled_for,
+  })
   await run()
   expect(server.letters).toEqual([])
   await sql(`update assistra_tickets set first_response_due = now()`)

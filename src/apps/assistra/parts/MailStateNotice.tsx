@@ -1,0 +1,26 @@
+import { useQuery } from '@tanstack/react-query'
+import { callFunction } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { Notice } from '#core/ui/Notice.tsx'
+import { useHelpdesk } from '../records/desk.ts'
+
+const stateOf = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['assistra-mail-state', workspaceId ?? null],
+    tables: [],
+    enabled: Boolean(workspaceId),
+    staleTime: 5 * 60_000,
+    read: (signal) => callFunction('assistra-mailbox', { workspaceId: workspaceId ?? '' }, signal),
+  })
+
+/** Tells that answers can't leave this server yet. */
+export function MailStateNotice({ className }: { className?: string }) {
+  const { data } = useQuery(stateOf(useHelpdesk().workspaceId))
+  if (data?.canSend !== false) return null
+  return (
+    <Notice tone="warning" title="Answers wait here" className={className}>
+      No mail server is set up. They are sent once whoever runs this server names one in its
+      settings.
+    </Notice>
+  )
+}
