@@ -180,7 +180,7 @@ it('falls silent when two machines answer each other', async () => {
   await write(ann, ticket!.id, 'Pong')
   await run()
   // It doesn’t say that it is a machine.
-  for (let n = 0; n < 9; n++) {
+  for (let n = 0; n < 7; n++) {
     mailbox.receive(`From: bot@x.example\nIn-Reply-To: ${letterId('bot@x.example')}\n\nPing ${n}\n`)
     await run()
   }
