@@ -1,4 +1,4 @@
-import { Plus } from 'lucide-react'
+import { Plus, Ticket as TicketIcon } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
@@ -76,15 +76,34 @@ export default function AssistraContent() {
     available: canEdit,
     run: () => setAdding(true),
   }
-  useCommands([newTicket])
+  const recent = useMemo(
+    () => tickets.toSorted((a, b) => (a.updated_at < b.updated_at ? 1 : -1)).slice(0, 8),
+    [tickets],
+  )
+  useCommands([
+    newTicket,
+    ...recent.map(({ id, ticket_number, subject }) => ({
+      id: `ticket.open.${id}`,
+      label: `#${ticket_number} ${subject}`,
+      group: 'Recent Tickets',
+      icon: TicketIcon,
+      run: () => openTicket(id),
+    })),
+  ])
   useFinder({
     group: 'Tickets',
     find: async (words) =>
       tickets
-        .filter(({ subject, ticket_number, contact }) =>
-          matchesSearch(words.join(' '), [`ticket #${ticket_number}`, subject, contact?.name]),
+        .filter(
+          (ticket) =>
+            // Those stand in the palette already.
+            !recent.includes(ticket) &&
+            matchesSearch(words.join(' '), [
+              `ticket #${ticket.ticket_number}`,
+              ticket.subject,
+              ticket.contact?.name,
+            ]),
         )
-        .sort((a, b) => (a.updated_at < b.updated_at ? 1 : -1))
         .slice(0, 8)
         .map(({ id, ticket_number, subject, contact }) => ({
           id,

@@ -155,7 +155,8 @@ select app.offer('public.assistra_take_mail(uuid,text,bigint,jsonb)', 'service_r
 -- A mailbox for its reader. Should that disappear, another one goes on in a minute.
 create or replace function public.assistra_open_mailbox(p_mailbox_id uuid) returns public.assistra_mailboxes
 language sql security definer set search_path = '' as $$
-  select app.wake_work('assistra-mailbox', now() + interval '1 minute', jsonb_build_object('mailbox_id', p_mailbox_id, 'lane', p_mailbox_id));
+  select app.wake_work('assistra-mailbox', now() + interval '1 minute', jsonb_build_object('mailbox_id', id, 'lane', id))
+  from public.assistra_mailboxes where id = p_mailbox_id;
   select * from public.assistra_mailboxes where id = p_mailbox_id
 $$;
 select app.offer('public.assistra_open_mailbox(uuid)', 'service_role');

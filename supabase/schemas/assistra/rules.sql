@@ -13,8 +13,14 @@ begin
     select * from public.assistra_automation_rules
     where workspace_id = p_ticket.workspace_id and trigger_event = p_event and is_enabled order by position, id
   loop
-    execute format('select exists (select from public.assistra_tickets r where id = $1 and %s)',
-      app.filter_sql('public.assistra_tickets', jsonb_build_object('conditions', app.list(v.conditions)))) into v_holds using p_ticket.id;
+    begin
+      execute format('select exists (select from public.assistra_tickets r where id = $1 and %s)',
+        app.filter_sql('public.assistra_tickets', jsonb_build_object('conditions', app.list(v.conditions)))) into v_holds using p_ticket.id;
+    exception when others then
+      -- A rule's fault must not keep a customer's mail from coming in.
+      raise warning 'The conditions of the rule % can''t be asked: %', v.id, sqlerrm;
+      v_holds := false;
+    end;
     continue when not v_holds;
     insert into public.assistra_runs (workspace_id, ticket_id, rule_id, name, actions, round)
     values (p_ticket.workspace_id, p_ticket.id, v.id, v.name, app.list(v.actions), v_round) returning id into v_id;
@@ -100,6 +106,11 @@ begin
     end;
   end loop;
 
+  -- What was solved a month ago is over: it leaves everybody's list. An answer opens it again.
+  update public.assistra_tickets set status = 'closed' where id in (
+    select id from public.assistra_tickets where status = 'resolved' and resolved_at <= now() - interval '30 days'
+    order by resolved_at limit 300 for update skip locked);
+
   for v_ticket in select * from public.assistra_tickets where survey_due_at <= now() order by survey_due_at limit 100 for update skip locked loop
     begin
       v_letter := app.assistra_write(v_ticket, 'survey ' || v_ticket.id,
@@ -140,11 +151,12 @@ begin
   delete from public.assistra_notifications where id in (
     select id from public.assistra_notifications where created_at < now() - interval '90 days' limit 1000);
   perform app.wake_work('assistra-pass', (
-    select greatest(min(at), now() + interval '1 second') from (
+    select greatest(min(at), now() + interval '10 seconds') from (
       select min(first_response_due) as at from public.assistra_tickets
       where first_response_at is null and first_response_missed_at is null and paused_at is null
       union all select min(resolution_due) from public.assistra_tickets where resolution_missed_at is null and paused_at is null
       union all select min(coalesce(retry_at, scheduled_for)) from public.assistra_scheduled_messages where status = 'pending'
+      union all select min(resolved_at) + interval '30 days' from public.assistra_tickets where status = 'resolved'
       union all select min(survey_due_at) from public.assistra_tickets where survey_due_at is not null
       union all select min(mail_due_at) from public.assistra_ticket_watchers where mail_due_at is not null) next));
 end $$;

@@ -86,7 +86,7 @@ begin
       case when new.first_response_at is null and new.first_response_missed_at is null then new.first_response_due end,
       case when new.resolution_missed_at is null then new.resolution_due end));
   end if;
-  perform app.wake_work('assistra-pass', new.survey_due_at);
+  perform app.wake_work('assistra-pass', coalesce(new.survey_due_at, case when new.status = 'resolved' then new.resolved_at + interval '30 days' end));
   if tg_op = 'INSERT' or app.assistra_is_quiet() then return null; end if;
 
   if new.status <> old.status then

@@ -1,4 +1,4 @@
-import { ChevronDown, Clock, Lock, Send, Sparkles } from 'lucide-react'
+import { ChevronDown, Clock, Lock, Send, Sparkles, Zap } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
@@ -9,6 +9,7 @@ import { refreshTables } from '#core/data/queries.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { useCommands } from '#core/ui/commands.ts'
 import { Textarea } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -102,6 +103,28 @@ export function Composer({ ticket, update }: ComposerProps) {
       if (status && status !== ticket.status) await update({ status })
     })
   }
+
+  const focusOn = (note: boolean) => {
+    setInternal(note)
+    setTimeout(() => field.current?.querySelector('textarea')?.focus())
+  }
+  useCommands([
+    { id: 'ticket.reply', label: 'Reply', icon: Send, shortcut: 'r', run: () => focusOn(false) },
+    {
+      id: 'ticket.note',
+      label: 'Write a note',
+      icon: Lock,
+      shortcut: 'i',
+      run: () => focusOn(true),
+    },
+    ...macros.map((macro) => ({
+      id: `macro.run.${macro.id}`,
+      label: macro.name,
+      group: 'Run Macro',
+      icon: Zap,
+      run: () => runMacro(macro, [ticket.id]),
+    })),
+  ])
 
   const verb = isInternal ? 'Add note' : 'Send'
   return (

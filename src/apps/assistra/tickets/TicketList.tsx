@@ -196,6 +196,7 @@ export function TicketList({ openId, onOpen }: TicketListProps) {
             aria-activedescendant={active && `ticket-${active}`}
             tabIndex={0}
             onKeyDown={followKeys}
+            onFocus={() => setActive((held) => (held && ids.includes(held) ? held : ids[0]))}
             className="min-h-0 flex-1 overflow-y-auto outline-none"
           >
             <div style={{ height: virtualizer.getTotalSize() }} className="relative">

@@ -6,10 +6,12 @@ import {
 } from '../../../../tests/ground/backend.ts'
 import { openMailboxServer } from '../../../../tests/ground/mailboxServer.ts'
 import { openMailServer } from '../../../../tests/ground/mailServer.ts'
+import { openModelServer } from '../../../../tests/ground/modelServer.ts'
 
 let backend: TestBackend
 let server: Awaited<ReturnType<typeof openMailServer>>
 let mailbox: Awaited<ReturnType<typeof openMailboxServer>>
+let model: Awaited<ReturnType<typeof openModelServer>>
 let ann: TestUser
 let ben: TestUser
 let workspace_id: string
@@ -17,8 +19,12 @@ let workspace_id: string
 beforeAll(async () => {
   server = await openMailServer()
   mailbox = await openMailboxServer()
+  const suggested = { suggestions: ['Try a bulb.'], category: 'Lamps', sentiment: 'negative' }
+  model = await openModelServer({ dark: { text: JSON.stringify(suggested) } })
   backend = await openTestBackend({
     ...server.settings,
+    AI_BASE_URL: model.url,
+    AI_MODEL: 'small',
     MAIL_FROM: 'Northwind <post@here.example>',
     ALLOW_LOCAL_CALLS: 'true',
     PAGE_URL: 'http://page.test',
@@ -32,6 +38,7 @@ beforeAll(async () => {
     .insert({ workspace_id, name: 'All', agent_ids: [ann.id, ben.id] })
 })
 afterAll(async () => {
+  model.close()
   await backend.close()
   await Promise.all([server.close(), mailbox.close()])
 })
@@ -118,7 +125,15 @@ it('answers a customer by name, and finds the ticket again by the letter alone',
   expect(letter).toMatch(/^Reply-To: help@northwind.example/m)
   expect(letter).toMatch(/^In-Reply-To: <z1@x.example>/m)
   expect(letter).toContain('Try {{another}} bulb.')
-  expect(server.letters.map(({ text }) => text).join()).not.toContain('Secretword')
+  const note = { sender_type: 'agent', sender_name: 'Ann', body: 'Secretword', is_internal: true }
+  const suggested = await ben.client.functions.invoke('assistra-ai-reply', {
+    body: { ticket: { ...ticket, description: 'Secretword' }, messages: [note] },
+  })
+  expect(suggested.data).toEqual({ suggestions: ['Try a bulb.'] })
+  expect((await tickets())[0]).toMatchObject({ ai_category: 'Lamps', ai_sentiment: 'negative' })
+  const left = JSON.stringify([server.letters, model.asked])
+  expect(left).toContain('It is dark.')
+  expect(left).not.toContain('Secretword')
 
   await ann.client.from('assistra_tickets').update({ status: 'resolved' }).eq('id', ticket!.id)
   mailbox.receive(
@@ -214,6 +229,9 @@ it('does what time brings with no window open: a missed deadline, its rule, an a
     sender_id: ann.id,
     scheduled_for,
   })
+  await ann.client
+    .from('assistra_ticket_watchers')
+    .insert({ workspace_id, ticket_id: id!, user_id: ann.id })
   await run()
   expect(server.letters).toEqual([])
   await sql(`update assistra_tickets set first_response_due = now()`)
@@ -223,6 +241,12 @@ it('does what time brings with no window open: a missed deadline, its rule, an a
   expect(late).toMatchObject({ priority: 'urgent', status: 'open' })
   expect(late!.first_response_missed_at).toBeTruthy()
   expect(server.lettersTo('cy@x.example')).toEqual([expect.stringMatching(/^From: Ben </m)])
+  // Who watches is told that there is news, and reads it here.
+  await sql(`update assistra_ticket_watchers set mail_due_at = now()`)
+  await run()
+  const [news = ''] = server.lettersTo(ann.email)
+  expect(news).toContain(`assistra/tickets/${id}`)
+  expect(news).not.toContain('Good morning')
 
   await ann.client.from('assistra_tickets').update({ status: 'resolved' }).eq('id', id!)
   await sql(`update assistra_tickets set survey_due_at = now()`)
