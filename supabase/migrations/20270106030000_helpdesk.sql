@@ -53,6 +53,7 @@ create table public.assistra_contacts (
 );
 create unique index assistra_contacts_email on public.assistra_contacts (workspace_id, lower(email));
 create index on public.assistra_contacts (workspace_id, name, id);
+create index on public.assistra_contacts using gin (to_tsvector('simple', app.search_form(name || ' ' || coalesce(email, '')))) with (fastupdate = off);
 select app.touches('public.assistra_contacts');
 select app.protect_workspace('public.assistra_contacts');
 
@@ -99,7 +100,7 @@ create index on public.assistra_tickets (workspace_id, updated_at desc, id) wher
 create index on public.assistra_tickets (workspace_id, created_at);
 create index on public.assistra_tickets (contact_id, created_at desc);
 create index on public.assistra_tickets (assignee_id) where status not in ('resolved', 'closed');
-create index on public.assistra_tickets using gin (to_tsvector('simple', app.search_form(subject)));
+create index on public.assistra_tickets using gin (to_tsvector('simple', app.search_form(subject))) with (fastupdate = off);
 create index on public.assistra_tickets (first_response_due)
   where first_response_at is null and first_response_missed_at is null and paused_at is null;
 create index on public.assistra_tickets (resolution_due) where resolution_missed_at is null and paused_at is null;
@@ -131,7 +132,8 @@ create table public.assistra_messages (
   letter_id uuid unique,
   delivery text check (delivery in ('waiting', 'sent', 'held', 'failed', 'uncertain', 'dropped', 'bounced', 'no_address')),
   delivery_error text,
-  created_at timestamptz not null default now(),
+  -- What one step does has an order.
+  created_at timestamptz not null default clock_timestamp(),
   unique (id, workspace_id),
   foreign key (ticket_id, workspace_id) references public.assistra_tickets (id, workspace_id) on delete cascade,
   -- A note never leaves.
@@ -139,7 +141,8 @@ create table public.assistra_messages (
 );
 create index on public.assistra_messages (ticket_id, created_at);
 create unique index on public.assistra_messages (workspace_id, mail_id) where mail_id is not null;
-create index on public.assistra_messages using gin (to_tsvector('simple', app.search_form(left(body, 20000))));
+-- Words that wait to be sorted in make each search slower, and nothing sorts them in at night.
+create index on public.assistra_messages using gin (to_tsvector('simple', app.search_form(left(body, 20000)))) with (fastupdate = off);
 select app.protect_workspace('public.assistra_messages');
 -- What was said stands.
 revoke insert, update, delete on public.assistra_messages from authenticated;
@@ -173,7 +176,7 @@ create table public.assistra_ticket_activity (
   old_value text,
   new_value text,
   metadata jsonb,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default clock_timestamp(),
   foreign key (ticket_id, workspace_id) references public.assistra_tickets (id, workspace_id) on delete cascade
 );
 create index on public.assistra_ticket_activity (ticket_id, created_at);
@@ -1569,8 +1572,8 @@ begin
       where to_tsvector('simple', app.search_form(t.subject)) @@ v_query and t.workspace_id = p_workspace_id limit 2000)
       union all
       (select t.id, c.email from public.assistra_contacts c join public.assistra_tickets t on t.contact_id = c.id
-      where c.workspace_id = p_workspace_id and length(v_text) > 1
-        and (strpos(app.search_form(c.name), v_text) > 0 or strpos(lower(c.email), v_text) > 0) limit 2000)
+      where to_tsvector('simple', app.search_form(c.name || ' ' || coalesce(c.email, ''))) @@ v_query
+        and c.workspace_id = p_workspace_id limit 2000)
       union all
       (select m.ticket_id, m.body from public.assistra_messages m
       where to_tsvector('simple', app.search_form(left(m.body, 20000))) @@ v_query and m.workspace_id = p_workspace_id limit 2000)

@@ -210,8 +210,8 @@ begin
       where to_tsvector('simple', app.search_form(t.subject)) @@ v_query and t.workspace_id = p_workspace_id limit 2000)
       union all
       (select t.id, c.email from public.assistra_contacts c join public.assistra_tickets t on t.contact_id = c.id
-      where c.workspace_id = p_workspace_id and length(v_text) > 1
-        and (strpos(app.search_form(c.name), v_text) > 0 or strpos(lower(c.email), v_text) > 0) limit 2000)
+      where to_tsvector('simple', app.search_form(c.name || ' ' || coalesce(c.email, ''))) @@ v_query
+        and c.workspace_id = p_workspace_id limit 2000)
       union all
       (select m.ticket_id, m.body from public.assistra_messages m
       where to_tsvector('simple', app.search_form(left(m.body, 20000))) @@ v_query and m.workspace_id = p_workspace_id limit 2000)

@@ -18,9 +18,8 @@ export function MailStateNotice({ className }: { className?: string }) {
   const { data } = useQuery(stateOf(useHelpdesk().workspaceId))
   if (data?.canSend !== false) return null
   return (
-    <Notice tone="warning" title="Answers wait here" className={className}>
-      No mail server is set up. They are sent once whoever runs this server names one in its
-      settings.
+    <Notice tone="warning" className={className}>
+      Answers wait here until whoever runs this server names a mail server in its settings.
     </Notice>
   )
 }

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { CheckCheck, Download, FileSpreadsheet, Inbox, SearchX, UserCheck } from 'lucide-react'
+import { Archive, CheckCheck, Inbox, SearchX, UserCheck } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import type { Command } from '#core/ui/commands.ts'
@@ -136,16 +136,10 @@ export function TicketList({ openId, onOpen }: TicketListProps) {
       run: () => change({ status: 'resolved' }),
     },
     {
-      id: 'tickets.csv',
-      label: 'CSV',
-      icon: Download,
-      run: () => exportTickets(chosen, 'csv', agentOf),
-    },
-    {
-      id: 'tickets.xlsx',
-      label: 'Excel',
-      icon: FileSpreadsheet,
-      run: () => exportTickets(chosen, 'xlsx', agentOf),
+      id: 'tickets.close',
+      label: 'Close',
+      icon: Archive,
+      run: () => change({ status: 'closed' }),
     },
   ]
 
@@ -176,7 +170,7 @@ export function TicketList({ openId, onOpen }: TicketListProps) {
         tickets={tickets}
         onExport={(format) =>
           exportTickets(
-            rows.map(({ ticket }) => ticket),
+            chosen.length > 0 ? chosen : rows.map(({ ticket }) => ticket),
             format,
             agentOf,
           )
@@ -197,7 +191,7 @@ export function TicketList({ openId, onOpen }: TicketListProps) {
             tabIndex={0}
             onKeyDown={followKeys}
             onFocus={() => setActive((held) => (held && ids.includes(held) ? held : ids[0]))}
-            className="min-h-0 flex-1 overflow-y-auto outline-none"
+            className="group/list min-h-0 flex-1 overflow-y-auto outline-none"
           >
             <div style={{ height: virtualizer.getTotalSize() }} className="relative">
               {virtualizer.getVirtualItems().map(({ index, key, start }) => {
@@ -221,7 +215,7 @@ export function TicketList({ openId, onOpen }: TicketListProps) {
                       excerpt={excerpt}
                       isOpen={ticket.id === openId}
                       isSelected={isSelected}
-                      isFocused={ticket.id === active && ticket.id !== openId}
+                      isFocused={ticket.id === active}
                       assignee={agentOf(ticket.assignee_id)}
                       now={now}
                       onOpen={stable.open}

@@ -54,7 +54,7 @@ export const TicketRow = memo(function TicketRow({
         isSelected && 'bg-selected hover:bg-selected',
         isOpen &&
           'bg-accent before:absolute before:inset-y-0 before:left-0 before:w-0.5 before:bg-primary hover:bg-accent',
-        isFocused && 'ring-2 ring-ring ring-inset',
+        isFocused && 'ring-ring ring-inset group-focus-visible/list:ring-2',
       )}
     >
       {onSelect && (

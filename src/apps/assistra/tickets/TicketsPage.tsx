@@ -18,7 +18,7 @@ export default function TicketsPage() {
       <div
         className={cn(
           'flex min-h-0 flex-col',
-          isNarrow ? 'w-full' : 'w-[21rem] shrink-0 border-r',
+          isNarrow ? 'w-full' : 'w-[22.5rem] shrink-0 border-r',
           isNarrow && detail && 'hidden',
         )}
       >
