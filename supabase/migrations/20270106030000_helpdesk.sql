@@ -1440,6 +1440,9 @@ begin
     select now() + interval '1 hour' into new.survey_due_at
     from public.assistra_settings s join public.assistra_contacts c on c.id = new.contact_id
     where s.workspace_id = new.workspace_id and s.has_surveys and c.email is not null
+      -- Only machines wrote: nobody is there to ask.
+      and (new.created_by is not null or exists (
+        select from public.assistra_messages where ticket_id = new.id and sender_type = 'customer' and not is_automatic))
       and not exists (select from public.assistra_csat_surveys where ticket_id = new.id);
   end if;
   return new;

@@ -1,4 +1,4 @@
-import { Plus, Ticket as TicketIcon } from 'lucide-react'
+import { BellOff, Plus, Ticket as TicketIcon } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
@@ -119,7 +119,17 @@ export default function AssistraContent() {
     markAsRead,
     markAllAsRead,
     dismiss,
+    clearAll,
   } = useHelpdeskNotifications()
+  useCommands([
+    {
+      id: 'notices.clear',
+      label: 'Clear all notifications',
+      icon: BellOff,
+      available: notifications.length > 0,
+      run: clearAll,
+    },
+  ])
   const mine = tickets.filter(
     (ticket) =>
       ticket.assignee_id === userId &&

@@ -76,21 +76,30 @@ export const isNobodys = (
   agents: ReadonlySet<string>,
 ): boolean => assignee_id === null || !agents.has(assignee_id)
 
+/** Whether a ticket is whose it should be, and of the kind that is looked for, whatever became of it. */
+export const isMeant = (
+  ticket: ListedTicket,
+  { whose, priority, tag }: TicketFilters,
+  { userId, agents }: Reader,
+): boolean =>
+  (whose !== 'mine' || ticket.assignee_id === userId) &&
+  (whose !== 'nobody' || isNobodys(ticket, agents)) &&
+  (priority === 'all' || ticket.priority === priority) &&
+  (tag === 'all' || ticket.tags.includes(tag))
+
 export function filterTickets<T extends ListedTicket>(
   tickets: readonly T[],
-  { whose, status, priority, tag, searchQuery }: TicketFilters,
-  { userId, agents, now }: Reader,
+  filters: TicketFilters,
+  reader: Reader,
 ): T[] {
-  const search = searchQuery.trim()
+  const { whose, status } = filters
+  const search = filters.searchQuery.trim()
   return tickets.filter((ticket) => {
-    if (isSnoozed(ticket, now) !== (whose === 'snoozed') && !search) return false
-    if (whose === 'mine' && ticket.assignee_id !== userId) return false
-    if (whose === 'nobody' && !isNobodys(ticket, agents)) return false
+    if (!isMeant(ticket, filters, reader)) return false
+    if (isSnoozed(ticket, reader.now) !== (whose === 'snoozed') && !search) return false
     if (status === 'unsolved' ? isSolved(ticket) : status !== 'all' && ticket.status !== status) {
       return false
     }
-    if (priority !== 'all' && ticket.priority !== priority) return false
-    if (tag !== 'all' && !ticket.tags.includes(tag)) return false
     const { subject, contact, tags, ticket_number } = ticket
     return matchesSearch(search, [
       subject,

@@ -14,7 +14,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
-import { TicketStatusBadge } from '../parts/TicketBadges.tsx'
+import { CompactPriorityBadge, TicketStatusBadge } from '../parts/TicketBadges.tsx'
 import { type Contact, loadContactHistory, useHelpdeskContacts } from '../records/contacts.ts'
 import { useHelpdesk } from '../records/desk.ts'
 import { ContactDialog } from './ContactDialog.tsx'
@@ -145,7 +145,7 @@ function HistoryDialog({ contact, onEdit, onClose }: HistoryDialogProps) {
               <section aria-label="Tickets">
                 <h3 className="mb-2 font-medium">Tickets ({tickets.length})</h3>
                 <ul className="divide-y">
-                  {tickets.map(({ id, ticket_number, subject, status }) => (
+                  {tickets.map(({ id, ticket_number, subject, status, priority }) => (
                     <li key={id}>
                       <Link
                         to={`/assistra/tickets/${id}`}
@@ -153,6 +153,7 @@ function HistoryDialog({ contact, onEdit, onClose }: HistoryDialogProps) {
                       >
                         <span className="text-muted-foreground tabular-nums">#{ticket_number}</span>
                         <span className="min-w-0 flex-1 truncate">{subject}</span>
+                        <CompactPriorityBadge priority={priority} />
                         <TicketStatusBadge status={status} />
                       </Link>
                     </li>

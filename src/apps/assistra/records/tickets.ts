@@ -91,17 +91,32 @@ export const changeTicket = (id: string, change: TicketChange) =>
 
 const pageSize = 50
 
+export interface ClosedFilters {
+  /** A person's, or those that are none of these people's. */
+  assignee?: string | readonly string[]
+  priority?: string
+  tag?: string
+}
+
+function closedRows(workspaceId: string, { assignee, priority, tag }: ClosedFilters) {
+  let closed = rows().eq('workspace_id', workspaceId).eq('status', 'closed')
+  if (typeof assignee === 'string') closed = closed.eq('assignee_id', assignee)
+  else if (assignee) {
+    closed = closed.or(`assignee_id.is.null,assignee_id.not.in.(${assignee.join()})`)
+  }
+  if (priority) closed = closed.eq('priority', priority)
+  return tag ? closed.contains('tags', [tag]) : closed
+}
+
 /** The closed tickets, the latest first, so many at a time. */
-export const closedTickets = (workspaceId: string, pages: number) =>
+export const closedTickets = (workspaceId: string, pages: number, filters: ClosedFilters) =>
   tableQuery<{ tickets: Ticket[]; hasMore: boolean }>({
-    key: ['assistra-tickets', workspaceId, 'closed', pages],
+    key: ['assistra-tickets', workspaceId, 'closed', filters, pages],
     tables: ['assistra_tickets'],
     enabled: workspaceId !== '',
     read: async (signal) => {
       const found: Ticket[] = await readAll((from, to) =>
-        rows()
-          .eq('workspace_id', workspaceId)
-          .eq('status', 'closed')
+        closedRows(workspaceId, filters)
           .order('updated_at', { ascending: false })
           .order('id')
           .range(from, Math.min(to, pages * pageSize))

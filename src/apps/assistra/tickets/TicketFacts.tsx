@@ -39,6 +39,7 @@ const Fact = ({ label, children }: { label: string; children: ReactNode }) => (
 export function TicketFacts({ ticket, update, className }: TicketFactsProps) {
   const { canEdit } = useHelpdesk()
   const { id, status, priority, assignee_id, tags, snoozed_until } = ticket
+  const { ai_category, ai_sentiment, satisfaction_rating } = ticket
   const { answering, answeringIds } = useHelpdeskAgents()
   const { tickets } = useTickets()
   const { rules, routeTicket } = useRoutingRules()
@@ -117,6 +118,18 @@ export function TicketFacts({ ticket, update, className }: TicketFactsProps) {
           )}
         </Fact>
         <Deadline ticket={ticket} />
+        {(ai_category || ai_sentiment) && (
+          <Fact label="About">
+            <span title="As the AI reads it" className="truncate">
+              {[ai_category, ai_sentiment].filter(Boolean).join(' · ')}
+            </span>
+          </Fact>
+        )}
+        {satisfaction_rating !== null && (
+          <Fact label="Rated">
+            <span>{satisfaction_rating} of 5</span>
+          </Fact>
+        )}
         {canEdit && (
           <div className="flex justify-end">
             <SnoozePicker

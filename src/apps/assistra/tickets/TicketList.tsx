@@ -9,7 +9,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { SelectionBar } from '#core/ui/SelectionBar.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { useSettled } from '#core/ui/useSettled.ts'
-import { countFilters, filterTickets, sortTickets } from '#lib/support/ticketList.ts'
+import { countFilters, filterTickets, isMeant, sortTickets } from '#lib/support/ticketList.ts'
 import { useNow } from '../parts/useNow.ts'
 import { useHelpdeskAgents } from '../records/agents.ts'
 import { useHelpdesk, useTicketListState } from '../records/desk.ts'
@@ -39,7 +39,11 @@ export function TicketList({ openId, onOpen }: TicketListProps) {
 
   const isClosed = filters.status === 'closed' && !filters.searchQuery.trim()
   const closed = useQuery({
-    ...closedTickets(workspaceId, pages),
+    ...closedTickets(workspaceId, pages, {
+      assignee: { mine: userId, nobody: [...answeringIds] }[filters.whose as string],
+      ...(filters.priority !== 'all' && { priority: filters.priority }),
+      ...(filters.tag !== 'all' && { tag: filters.tag }),
+    }),
     enabled: isClosed && workspaceId !== '',
     placeholderData: (before) => before,
   })
@@ -54,7 +58,8 @@ export function TicketList({ openId, onOpen }: TicketListProps) {
     const more = filters.searchQuery.trim().length > 1 ? (found.data ?? []) : []
     return [
       ...here.map((ticket) => ({ ticket })),
-      ...more.filter(({ ticket }) => !own.has(ticket.id)),
+      // What was said long ago counts whatever became of the ticket.
+      ...more.filter(({ ticket }) => !own.has(ticket.id) && isMeant(ticket, filters, reader)),
     ]
   }, [isClosed, closed.data, tickets, filters, sort, userId, answeringIds, now, found.data])
   const ids = useMemo(() => rows.map(({ ticket }) => ticket.id), [rows])

@@ -78,7 +78,7 @@ export const TicketRow = memo(function TicketRow({
         <div className="flex min-w-0 flex-wrap items-center gap-1.5 text-xs">
           <TicketStatusBadge status={status} />
           <span className="text-muted-foreground tabular-nums">#{ticket_number}</span>
-          {priority !== 'medium' && <TicketPriorityBadge priority={priority} />}
+          <TicketPriorityBadge priority={priority} />
           {channel !== 'email' && (
             <span className="text-2xs text-muted-foreground uppercase">{channel}</span>
           )}
