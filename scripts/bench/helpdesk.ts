@@ -65,7 +65,11 @@ export default async function benchHelpdesk(): Promise<Figure[]> {
     if (error) throw error
   }
   const open = () => client.from('assistra_tickets').select('*, contact:assistra_contacts (name)')
-  const one = client.from('assistra_tickets').select('id').eq('ticket_number', tickets / 2).single()
+  const one = client
+    .from('assistra_tickets')
+    .select('id')
+    .eq('ticket_number', tickets / 2)
+    .single()
   const ticket_id = (await one).data?.id ?? ''
   const month = new Date(Date.now() - 30 * 86_400_000).toISOString()
   const find = (p_text: string) =>
@@ -106,7 +110,12 @@ export default async function benchHelpdesk(): Promise<Figure[]> {
     'an answer': () =>
       client
         .from('assistra_messages')
-        .insert({ workspace_id: workspace, ticket_id, body: 'It leaves today.', is_internal: true }),
+        .insert({
+          workspace_id: workspace,
+          ticket_id,
+          body: 'It leaves today.',
+          is_internal: true,
+        }),
   }
   const figures: Figure[] = []
   for (const [what, view] of Object.entries(views)) {
