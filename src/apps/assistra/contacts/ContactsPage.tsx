@@ -6,7 +6,6 @@ import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { textColumns } from '#core/ui/columns.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { DataTable } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -14,6 +13,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
+import { confirmDelete } from '../parts/confirmDelete.ts'
 import { CompactPriorityBadge, TicketStatusBadge } from '../parts/TicketBadges.tsx'
 import { type Contact, loadContactHistory, useHelpdeskContacts } from '../records/contacts.ts'
 import { useHelpdesk } from '../records/desk.ts'
@@ -57,12 +57,10 @@ export default function ContactsPage() {
       icon: Trash2,
       destructive: true,
       run: async () => {
-        const agreed = await confirm({
-          title: `Delete “${contact.name}”?`,
-          description: 'Their tickets stay, without a name to answer to.',
-          confirmLabel: 'Delete',
-          destructive: true,
-        })
+        const agreed = await confirmDelete(
+          contact.name,
+          'Their tickets stay, without a name to answer to.',
+        )
         if (agreed) await deleteContact(contact.id)
       },
     },

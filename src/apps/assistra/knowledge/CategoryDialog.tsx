@@ -1,11 +1,11 @@
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
-import { confirm } from '#core/ui/confirm.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { counted } from '#lib/text.ts'
+import { confirmDelete } from '../parts/confirmDelete.ts'
 import { useKnowledgeBase } from '../records/knowledge.ts'
 
 /** The groups of the articles, in the order in which customers see them. */
@@ -33,12 +33,10 @@ export function CategoryDialog({ onClose }: { onClose: () => void }) {
                   size="icon-sm"
                   variant="ghost"
                   onClick={async () => {
-                    const agreed = await confirm({
-                      title: `Delete “${category.name}”?`,
-                      description: 'Its articles stay, without a category.',
-                      confirmLabel: 'Delete',
-                      destructive: true,
-                    })
+                    const agreed = await confirmDelete(
+                      category.name,
+                      'Its articles stay, without a category.',
+                    )
                     if (agreed) await deleteCategory(category.id)
                   }}
                 />

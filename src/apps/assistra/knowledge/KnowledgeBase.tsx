@@ -4,13 +4,13 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { matchesSearch } from '#lib/text.ts'
+import { confirmDelete } from '../parts/confirmDelete.ts'
 import { useHelpdesk } from '../records/desk.ts'
 import { type Article, useKnowledgeBase } from '../records/knowledge.ts'
 import { ArticleCard } from './ArticleCard.tsx'
@@ -69,12 +69,7 @@ function ArticleGrid({ onOpen }: { onOpen: (id: string) => void }) {
       matchesSearch(search, [article.title, article.excerpt, article.content, ...article.tags]),
   )
   const remove = async ({ id, title }: Article) => {
-    const agreed = await confirm({
-      title: `Delete “${title}”?`,
-      description: 'Links to it stop working.',
-      confirmLabel: 'Delete',
-      destructive: true,
-    })
+    const agreed = await confirmDelete(title, 'Links to it stop working.')
     if (agreed) await deleteArticle(id)
   }
   return (

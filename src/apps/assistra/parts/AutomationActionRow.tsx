@@ -12,10 +12,17 @@ interface AutomationActionRowProps {
   action: HelpdeskAction
   onChange: (action: HelpdeskAction) => void
   onRemove: () => void
+  /** Nobody runs it: a rule does. */
+  isAutomatic?: boolean
 }
 
 /** One action: what is done, and with which value. */
-export function AutomationActionRow({ action, onChange, onRemove }: AutomationActionRowProps) {
+export function AutomationActionRow({
+  action,
+  onChange,
+  onRemove,
+  isAutomatic,
+}: AutomationActionRowProps) {
   return (
     <div className="flex items-start gap-2">
       <Select
@@ -29,7 +36,11 @@ export function AutomationActionRow({ action, onChange, onRemove }: AutomationAc
         })}
       />
       <div className="min-w-0 flex-1">
-        <ActionValue action={action} onChange={(value) => onChange({ ...action, value })} />
+        <ActionValue
+          action={action}
+          isAutomatic={isAutomatic}
+          onChange={(value) => onChange({ ...action, value })}
+        />
       </div>
       <IconButton icon={X} label="Remove this action" variant="ghost" onClick={onRemove} />
     </div>
@@ -39,9 +50,10 @@ export function AutomationActionRow({ action, onChange, onRemove }: AutomationAc
 interface ActionValueProps {
   action: HelpdeskAction
   onChange: (value: HelpdeskAction['value']) => void
+  isAutomatic?: boolean
 }
 
-function ActionValue({ action: { type, value }, onChange }: ActionValueProps) {
+function ActionValue({ action: { type, value }, onChange, isAutomatic }: ActionValueProps) {
   const { answering } = useHelpdeskAgents()
   const text = Array.isArray(value) ? value.join(', ') : value
   const choose = (placeholder: string, options: { value: string; label: string }[]) => (
@@ -73,7 +85,7 @@ function ActionValue({ action: { type, value }, onChange }: ActionValueProps) {
       return choose('Select priority', worded(ticketPriorities))
     case 'assign':
       return choose('Select agent', [
-        { value: 'me', label: 'Whoever runs it' },
+        ...(isAutomatic ? [] : [{ value: 'me', label: 'Whoever runs it' }]),
         ...answering.map(({ user_id, display_name }) => ({ value: user_id, label: display_name })),
       ])
     case 'add_tags':

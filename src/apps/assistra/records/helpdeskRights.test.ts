@@ -189,3 +189,11 @@ it('counts satisfaction as people would', async () => {
     ],
   })
 })
+
+it('goes with its workspace, whatever hangs on its tickets', async () => {
+  await ann.client.from('workspaces').delete().eq('id', workspace_id).throwOnError()
+  const { count } = await backend.service
+    .from('assistra_tickets')
+    .select('id', { count: 'exact', head: true })
+  expect(count).toBe(0)
+})

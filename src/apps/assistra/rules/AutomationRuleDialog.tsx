@@ -96,7 +96,7 @@ export function AutomationRuleDialog({ rule, onClose }: AutomationRuleDialogProp
         help={`${templateHelp} What a rule sends says that it is automatic.`}
         className="col-span-2"
       >
-        <ActionList actions={actions} onChange={setActions} />
+        <ActionList isAutomatic actions={actions} onChange={setActions} />
       </Field>
     </FormDialog>
   )

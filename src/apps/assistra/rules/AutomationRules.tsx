@@ -3,10 +3,10 @@ import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { counted } from '#lib/text.ts'
+import { confirmDelete } from '../parts/confirmDelete.ts'
 import { useHelpdesk } from '../records/desk.ts'
 import { useAutomationRules } from '../records/rules.ts'
 import { MacroActionLabel } from '../tickets/MacroActionLabel.tsx'
@@ -74,11 +74,7 @@ export default function AutomationRules() {
                   label={`Delete ${rule.name}`}
                   variant="ghost"
                   onClick={async () => {
-                    const agreed = await confirm({
-                      title: `Delete “${rule.name}”?`,
-                      confirmLabel: 'Delete',
-                      destructive: true,
-                    })
+                    const agreed = await confirmDelete(rule.name)
                     if (agreed) await deleteRule(rule.id)
                   }}
                 />

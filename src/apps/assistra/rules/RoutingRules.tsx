@@ -1,6 +1,6 @@
 import { Route } from 'lucide-react'
 import { useState } from 'react'
-import { confirm } from '#core/ui/confirm.tsx'
+import { confirmDelete } from '../parts/confirmDelete.ts'
 import { useHelpdesk } from '../records/desk.ts'
 import { type RoutingRule, useRoutingRules } from '../records/rules.ts'
 import { RoutingRuleDialog } from './RoutingRuleDialog.tsx'
@@ -29,12 +29,10 @@ export default function RoutingRules() {
             onToggle={(is_active) => toggleRule({ id: rule.id, is_active })}
             onEdit={() => setEdited(rule)}
             onDelete={async () => {
-              const agreed = await confirm({
-                title: `Delete “${rule.name}”?`,
-                description: 'Tickets that it gave to somebody stay with them.',
-                confirmLabel: 'Delete',
-                destructive: true,
-              })
+              const agreed = await confirmDelete(
+                rule.name,
+                'Tickets that it gave to somebody stay with them.',
+              )
               if (agreed) await deleteRule(rule.id)
             }}
           />

@@ -1,12 +1,12 @@
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
-import { confirm } from '#core/ui/confirm.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { splitTags } from '#lib/support/actions.ts'
+import { confirmDelete } from '../parts/confirmDelete.ts'
 import type { CustomField, useTicketCustomFields } from '../records/aroundTicket.ts'
 
 const types = {
@@ -45,12 +45,7 @@ export function CustomFieldManager({
     setOptions('')
   }
   const remove = async (field: CustomField) => {
-    const agreed = await confirm({
-      title: `Delete “${field.name}”?`,
-      description: 'Every ticket loses what was entered there.',
-      confirmLabel: 'Delete',
-      destructive: true,
-    })
+    const agreed = await confirmDelete(field.name, 'Every ticket loses what was entered there.')
     if (agreed) await onDeleteField(field.id)
   }
   return (

@@ -6,7 +6,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { type Day, localToday } from '#lib/day.ts'
 import { momentAt, schedulePresets } from '#lib/support/moments.ts'
-import { writeMoment } from './writeMoment.ts'
+import { MomentPresets } from './MomentPresets.tsx'
 
 interface ScheduleSendPickerProps {
   disabled: boolean
@@ -44,17 +44,7 @@ export function ScheduleSendPicker({ disabled, onSchedule }: ScheduleSendPickerP
       }
     >
       <div className="-mx-1 flex flex-col">
-        {schedulePresets.map(({ label, at }) => (
-          <Button
-            key={label}
-            variant="ghost"
-            className="justify-between px-2 font-normal"
-            onClick={() => choose(at(new Date()))}
-          >
-            {label}
-            <span className="text-muted-foreground text-xs">{writeMoment(at(new Date()))}</span>
-          </Button>
-        ))}
+        <MomentPresets presets={schedulePresets} onChoose={choose} />
       </div>
       <fieldset className="mt-2 border-t pt-2">
         <legend className="sr-only">Custom date &amp; time</legend>

@@ -6,7 +6,8 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { addDays, localToday } from '#lib/day.ts'
 import { momentAt, snoozePresets } from '#lib/support/moments.ts'
-import { writeMoment, writeWholeMoment } from './writeMoment.ts'
+import { MomentPresets } from './MomentPresets.tsx'
+import { writeWholeMoment } from './writeMoment.ts'
 
 interface SnoozePickerProps {
   snoozedUntil: string | null
@@ -78,17 +79,7 @@ export function SnoozePicker({ snoozedUntil, onSnooze, onUnsnooze, disabled }: S
         <>
           <p className="mb-1 font-medium">Snooze until</p>
           <div className="-mx-1 flex flex-col">
-            {snoozePresets.map(({ label, at }) => (
-              <Button
-                key={label}
-                variant="ghost"
-                className="justify-between px-2 font-normal"
-                onClick={() => choose(at(new Date()))}
-              >
-                {label}
-                <span className="text-muted-foreground text-xs">{writeMoment(at(new Date()))}</span>
-              </Button>
-            ))}
+            <MomentPresets presets={snoozePresets} onChoose={choose} />
             <Button
               variant="ghost"
               className="justify-start px-2 font-normal"
