@@ -7,6 +7,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { s3Bucket } from '#core/files/s3Bucket.ts'
+import { saveFile } from '#core/files/saveFile.ts'
 import { useHelpdesk } from './desk.ts'
 
 export type MessageFile = Pick<
@@ -72,8 +73,15 @@ export const notifyCustomer = (ticket_id: string) =>
       sent ? 'The answer is on its way' : 'The customer has no e-mail address',
   })
 
-export async function openMessageFile(workspaceId: string, key: string): Promise<void> {
-  const { data, error } = await s3Bucket('assistra', workspaceId).createSignedUrl(key, 3600)
+/** Saves a customer's file under its name. It never opens here: nobody knows what is in it. */
+export async function saveMessageFile(
+  workspaceId: string,
+  { file_name, file_key }: MessageFile,
+): Promise<void> {
+  const bucket = s3Bucket('assistra', workspaceId)
+  const { data, error } = await bucket.createSignedUrl(file_key ?? '', 300)
   if (!data) throw error
-  window.open(data.signedUrl, '_blank', 'noopener')
+  const answer = await fetch(data.signedUrl)
+  if (!answer.ok) throw new Error(`The file store answered ${answer.status}.`)
+  saveFile(file_name, await answer.blob())
 }

@@ -17,7 +17,7 @@ import { useTicketActivity } from '../records/aroundTicket.ts'
 import {
   type Message,
   notifyCustomer,
-  openMessageFile,
+  saveMessageFile,
   useTicketMessages,
 } from '../records/messages.ts'
 import { useScheduledMessages } from '../records/replyTools.ts'
@@ -194,28 +194,33 @@ function MessageItem({ message, now, picture }: MessageItemProps) {
         </div>
         {files.length > 0 && (
           <ul className="mt-1.5 flex flex-wrap gap-1.5">
-            {files.map(({ id, file_name, file_size, file_key }) => (
-              <li key={id}>
-                <Button
-                  variant="outline"
-                  size="sm"
-                  disabled={!file_key}
-                  title={
-                    file_key ? file_name : 'This file could not be kept. Open it in the mailbox.'
-                  }
-                  className="max-w-64"
-                  onClick={() =>
-                    openMessageFile(message.workspace_id, file_key ?? '').catch((error: Error) =>
-                      toast.error(`“${file_name}” can’t be opened`, { description: error.message }),
-                    )
-                  }
-                >
-                  <Paperclip aria-hidden />
-                  <span className="truncate">{file_name}</span>
-                  <span className="text-muted-foreground">{formatFileSize(file_size)}</span>
-                </Button>
-              </li>
-            ))}
+            {files.map((file) => {
+              const { id, file_name, file_size, file_key } = file
+              return (
+                <li key={id}>
+                  <Button
+                    variant="outline"
+                    size="sm"
+                    disabled={!file_key}
+                    title={
+                      file_key ? file_name : 'This file could not be kept. Open it in the mailbox.'
+                    }
+                    className="max-w-64"
+                    onClick={() =>
+                      saveMessageFile(message.workspace_id, file).catch((error: Error) =>
+                        toast.error(`“${file_name}” can’t be saved`, {
+                          description: error.message,
+                        }),
+                      )
+                    }
+                  >
+                    <Paperclip aria-hidden />
+                    <span className="truncate">{file_name}</span>
+                    <span className="text-muted-foreground">{formatFileSize(file_size)}</span>
+                  </Button>
+                </li>
+              )
+            })}
           </ul>
         )}
         <Delivery message={message} />
