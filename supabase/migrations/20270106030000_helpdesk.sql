@@ -130,6 +130,8 @@ create table public.assistra_messages (
   mail_id text check (length(mail_id) <= 1000),
   -- Its letter to the customer, and what became of it.
   letter_id uuid unique,
+  -- Those that may have arrived all the same: an answer to them still belongs here.
+  former_letters uuid[] not null default '{}',
   delivery text check (delivery in ('waiting', 'sent', 'held', 'failed', 'uncertain', 'dropped', 'bounced', 'no_address')),
   delivery_error text,
   -- What one step does has an order.
@@ -140,6 +142,7 @@ create table public.assistra_messages (
   check (not is_internal or letter_id is null)
 );
 create index on public.assistra_messages (ticket_id, created_at);
+create index on public.assistra_messages using gin (former_letters) where former_letters <> '{}';
 create unique index on public.assistra_messages (workspace_id, mail_id) where mail_id is not null;
 -- Words that wait to be sorted in make each search slower, and nothing sorts them in at night.
 create index on public.assistra_messages using gin (to_tsvector('simple', app.search_form(left(body, 20000)))) with (fastupdate = off);
@@ -646,30 +649,36 @@ declare
   v_letter uuid;
 begin
   select t.* into v_ticket from public.assistra_tickets t join public.assistra_messages m on m.ticket_id = t.id where m.id = p_message_id;
-  select * into v from app.assistra_public_messages(v_ticket.id) where id = p_message_id and sender_type = 'agent' and letter_id is null;
+  select * into v from app.assistra_public_messages(v_ticket.id)
+  where id = p_message_id and sender_type = 'agent'
+    and coalesce(delivery, 'no_address') in ('no_address', 'failed', 'uncertain', 'dropped', 'bounced');
   if v.id is null then return; end if;
   v_letter := app.assistra_write(v_ticket, 'message ' || v.id, v.body, v.sender_name, v.is_automatic);
-  update public.assistra_messages set letter_id = v_letter, delivery = case when v_letter is null then 'no_address' else 'waiting' end
+  update public.assistra_messages set letter_id = v_letter, former_letters = array_remove(former_letters || letter_id, null),
+    delivery = case when v_letter is null then 'no_address' else 'waiting' end, delivery_error = null
   where id = v.id;
 end $$;
 
-create or replace function public.assistra_notify_customer(p_ticket_id uuid) returns int
+create or replace function public.assistra_notify_customer(p_ticket_id uuid, p_message_id uuid default null) returns int
 language plpgsql security definer set search_path = '' as $$
 declare v_count int;
 begin
   perform app.assistra_require((select workspace_id from public.assistra_tickets where id = p_ticket_id), 'editor');
   if not exists (select from public.assistra_tickets t join public.assistra_contacts c on c.id = t.contact_id
     where t.id = p_ticket_id and c.email is not null) then return 0; end if;
+  -- Two who press at once send it once.
   perform from public.assistra_tickets where id = p_ticket_id for update;
   select count(*) into v_count from (
-    select app.assistra_send(id) from app.assistra_public_messages(p_ticket_id) where delivery = 'no_address' offset 0) sent;
+    select app.assistra_send(id) from app.assistra_public_messages(p_ticket_id)
+    where case when p_message_id is null then delivery = 'no_address' else id = p_message_id end offset 0) sent;
   return v_count;
 end $$;
 
-select app.offer('public.assistra_notify_customer(uuid)', 'authenticated');
+select app.offer('public.assistra_notify_customer(uuid,uuid)', 'authenticated');
 
 create or replace function app.assistra_ticket_of(p_letter_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
   select ticket_id from public.assistra_messages where letter_id = p_letter_id
+  union all select ticket_id from public.assistra_messages where former_letters <> '{}' and former_letters @> array[p_letter_id]
   union all select ticket_id from public.assistra_csat_surveys where letter_id = p_letter_id
 $$;
 

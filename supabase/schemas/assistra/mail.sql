@@ -47,7 +47,8 @@ language sql security definer set search_path = '' as $$
   on conflict (ticket_id, kind) do update set is_active = true returning token
 $$;
 
--- Has a public answer sent to the customer, once. What it says is read where no notes are.
+-- Has a public answer sent to the customer, once; again only where somebody asks for it, and it didn't surely arrive.
+-- What it says is read where no notes are.
 create or replace function app.assistra_send(p_message_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -56,31 +57,37 @@ declare
   v_letter uuid;
 begin
   select t.* into v_ticket from public.assistra_tickets t join public.assistra_messages m on m.ticket_id = t.id where m.id = p_message_id;
-  select * into v from app.assistra_public_messages(v_ticket.id) where id = p_message_id and sender_type = 'agent' and letter_id is null;
+  select * into v from app.assistra_public_messages(v_ticket.id)
+  where id = p_message_id and sender_type = 'agent'
+    and coalesce(delivery, 'no_address') in ('no_address', 'failed', 'uncertain', 'dropped', 'bounced');
   if v.id is null then return; end if;
   v_letter := app.assistra_write(v_ticket, 'message ' || v.id, v.body, v.sender_name, v.is_automatic);
-  update public.assistra_messages set letter_id = v_letter, delivery = case when v_letter is null then 'no_address' else 'waiting' end
+  update public.assistra_messages set letter_id = v_letter, former_letters = array_remove(former_letters || letter_id, null),
+    delivery = case when v_letter is null then 'no_address' else 'waiting' end, delivery_error = null
   where id = v.id;
 end $$;
 
--- Sends what is stored and still has no letter, such as an answer to someone whose address was learned later.
-create or replace function public.assistra_notify_customer(p_ticket_id uuid) returns int
+-- Sends stored answers that didn't arrive once more: one of them, or all that had no address to go to.
+create or replace function public.assistra_notify_customer(p_ticket_id uuid, p_message_id uuid default null) returns int
 language plpgsql security definer set search_path = '' as $$
 declare v_count int;
 begin
   perform app.assistra_require((select workspace_id from public.assistra_tickets where id = p_ticket_id), 'editor');
   if not exists (select from public.assistra_tickets t join public.assistra_contacts c on c.id = t.contact_id
     where t.id = p_ticket_id and c.email is not null) then return 0; end if;
+  -- Two who press at once send it once.
   perform from public.assistra_tickets where id = p_ticket_id for update;
   select count(*) into v_count from (
-    select app.assistra_send(id) from app.assistra_public_messages(p_ticket_id) where delivery = 'no_address' offset 0) sent;
+    select app.assistra_send(id) from app.assistra_public_messages(p_ticket_id)
+    where case when p_message_id is null then delivery = 'no_address' else id = p_message_id end offset 0) sent;
   return v_count;
 end $$;
-select app.offer('public.assistra_notify_customer(uuid)', 'authenticated');
+select app.offer('public.assistra_notify_customer(uuid,uuid)', 'authenticated');
 
 -- The ticket that a letter belongs to. The letter has been proven by its mark.
 create or replace function app.assistra_ticket_of(p_letter_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
   select ticket_id from public.assistra_messages where letter_id = p_letter_id
+  union all select ticket_id from public.assistra_messages where former_letters <> '{}' and former_letters @> array[p_letter_id]
   union all select ticket_id from public.assistra_csat_surveys where letter_id = p_letter_id
 $$;
 

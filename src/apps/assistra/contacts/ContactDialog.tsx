@@ -5,6 +5,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { isEmail } from '#lib/email.ts'
 import { type Contact, contactRecords } from '../records/contacts.ts'
 import { useHelpdesk } from '../records/desk.ts'
+import { KnownCustomers } from './KnownCustomers.tsx'
 
 interface ContactDialogProps {
   /** Without one, a new customer. */
@@ -61,6 +62,15 @@ export function ContactDialog({ contact, onSaved, onClose }: ContactDialogProps)
     >
       {line('name', 'Name')}
       {line('email', 'E-mail')}
+      {!contact && onSaved && (
+        <KnownCustomers
+          search={values.email.trim() || values.name.trim()}
+          onChoose={(known) => {
+            onSaved(known)
+            onClose()
+          }}
+        />
+      )}
       {line('phone', 'Phone')}
       {line('company', 'Company')}
       <Field

@@ -64,10 +64,10 @@ export function useTicketMessages(ticketId: string) {
   return { messages: query.data ?? [], isLoading: query.isLoading, query, sendMessage }
 }
 
-/** Has answers sent that had no address to go to when they were written. */
-export const notifyCustomer = (ticket_id: string) =>
+/** Has an answer sent again that didn't surely arrive. */
+export const notifyCustomer = ({ ticket_id, id }: Pick<Message, 'ticket_id' | 'id'>) =>
   write({
-    run: () => callFunction('assistra-notify-customer', { ticket_id }),
+    run: () => callFunction('assistra-notify-customer', { ticket_id, message_id: id }),
     changes: ['assistra_messages'],
     success: ({ sent }) =>
       sent ? 'The answer is on its way' : 'The customer has no e-mail address',

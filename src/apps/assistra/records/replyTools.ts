@@ -87,7 +87,10 @@ export const ticketTemplates = defineRecords({
   table: 'assistra_ticket_templates',
   key: 'assistra-templates',
   scope: 'workspace_id',
-  order: [['position', 'asc']],
+  order: [
+    ['position', 'asc'],
+    ['created_at', 'asc'],
+  ],
 })
 
 export function useTicketTemplates() {

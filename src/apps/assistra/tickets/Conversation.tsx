@@ -14,6 +14,7 @@ import { LinkedText } from '../parts/LinkedText.tsx'
 import { useNow } from '../parts/useNow.ts'
 import { useHelpdeskAgents } from '../records/agents.ts'
 import { useTicketActivity } from '../records/aroundTicket.ts'
+import { useHelpdesk } from '../records/desk.ts'
 import {
   type Message,
   notifyCustomer,
@@ -230,6 +231,7 @@ function MessageItem({ message, now, picture }: MessageItemProps) {
 }
 
 const words: Partial<Record<string, string>> = {
+  no_address: 'Not sent: this customer has no e-mail address.',
   failed: 'This did not arrive.',
   bounced: 'This did not arrive: it came back.',
   dropped: 'This was not sent.',
@@ -238,36 +240,33 @@ const words: Partial<Record<string, string>> = {
 }
 
 /** What became of an answer. One that arrived says nothing. */
-function Delivery({ message: { ticket_id, delivery, delivery_error } }: { message: Message }) {
-  if (delivery === 'no_address') {
-    return (
-      <p className="mt-1 flex items-center gap-1.5 text-warning text-xs">
-        <CircleAlert aria-hidden className="size-3.5 shrink-0" />
-        Not sent: this customer has no e-mail address.
-        <Button
-          variant="link"
-          size="sm"
-          className="h-auto px-0"
-          onClick={() => notifyCustomer(ticket_id)}
-        >
-          Try again
-        </Button>
-      </p>
-    )
-  }
+function Delivery({ message }: { message: Message }) {
+  const { canEdit } = useHelpdesk()
+  const { delivery, delivery_error } = message
   const text = words[delivery ?? '']
   if (!text) return null
+  const isHeld = delivery === 'held'
   return (
     <p
       className={cn(
         'mt-1 flex items-start gap-1.5 text-xs',
-        delivery === 'held' ? 'text-muted-foreground' : 'text-destructive',
+        isHeld ? 'text-muted-foreground' : 'text-destructive',
       )}
     >
       <CircleAlert aria-hidden className="mt-0.5 size-3.5 shrink-0" />
-      <span className="wrap-anywhere">
+      <span className="wrap-anywhere min-w-0">
         {text} {delivery_error}
       </span>
+      {canEdit && !isHeld && (
+        <Button
+          variant="link"
+          size="sm"
+          className="h-auto px-0"
+          onClick={() => notifyCustomer(message)}
+        >
+          Send again
+        </Button>
+      )}
     </p>
   )
 }

@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { Mail, Phone, UserPlus } from 'lucide-react'
+import { ArrowLeftRight, Mail, Phone, UserPlus } from 'lucide-react'
 import { useState } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { ContactDialog } from '../contacts/ContactDialog.tsx'
 import { ContactTimeline } from '../contacts/ContactTimeline.tsx'
@@ -20,16 +21,27 @@ export function CustomerCard({ ticket, update }: CustomerCardProps) {
   const { canEdit } = useHelpdesk()
   const { data: contact } = useQuery(contactOf(ticket.contact_id))
   const history = useQuery(loadContactHistory(ticket.contact_id))
-  const [isEditing, setEditing] = useState(false)
+  const [edited, setEdited] = useState<'this' | 'another'>()
   const events = history.data?.events.filter(({ data }) => data.ticketId !== ticket.id)
   return (
     <section aria-label="Customer" className="flex flex-col gap-2">
-      <h3 className="font-medium">Customer</h3>
+      <div className="flex items-center justify-between">
+        <h3 className="font-medium">Customer</h3>
+        {canEdit && contact && (
+          <IconButton
+            icon={ArrowLeftRight}
+            label="Somebody else asks"
+            size="icon-sm"
+            variant="ghost"
+            onClick={() => setEdited('another')}
+          />
+        )}
+      </div>
       {contact ? (
         <button
           type="button"
           disabled={!canEdit}
-          onClick={() => setEditing(true)}
+          onClick={() => setEdited('this')}
           className="-mx-1.5 flex items-start gap-2 rounded-md px-1.5 py-1 text-left transition-colors enabled:hover:bg-muted"
         >
           <Avatar name={contact.name} />
@@ -55,7 +67,12 @@ export function CustomerCard({ ticket, update }: CustomerCardProps) {
           <p className="text-muted-foreground">
             Nobody knows who asked.
             {canEdit && (
-              <Button variant="link" size="sm" className="px-1" onClick={() => setEditing(true)}>
+              <Button
+                variant="link"
+                size="sm"
+                className="px-1"
+                onClick={() => setEdited('another')}
+              >
                 <UserPlus aria-hidden />
                 Name them
               </Button>
@@ -81,13 +98,13 @@ export function CustomerCard({ ticket, update }: CustomerCardProps) {
       {events?.length === 0 && (
         <p className="text-muted-foreground text-xs">This is their first question.</p>
       )}
-      {isEditing && (
+      {edited && (
         <ContactDialog
-          contact={contact ?? undefined}
+          contact={(edited === 'this' && contact) || undefined}
           onSaved={(saved) => {
             if (saved.id !== ticket.contact_id) void update({ contact_id: saved.id })
           }}
-          onClose={() => setEditing(false)}
+          onClose={() => setEdited(undefined)}
         />
       )}
     </section>

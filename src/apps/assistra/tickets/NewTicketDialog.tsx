@@ -1,16 +1,15 @@
 import { useState } from 'react'
-import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { useSettled } from '#core/ui/useSettled.ts'
 import { isEmail } from '#lib/email.ts'
 import { fillTemplate } from '#lib/support/fillTemplate.ts'
 import { statusWords, ticketChannels, ticketPriorities } from '#lib/support/ticket.ts'
+import { KnownCustomers } from '../contacts/KnownCustomers.tsx'
 import { TagField } from '../parts/TagField.tsx'
-import { type Contact, useHelpdeskContacts } from '../records/contacts.ts'
+import type { Contact } from '../records/contacts.ts'
 import { useHelpdesk } from '../records/desk.ts'
 import { useTicketTemplates } from '../records/replyTools.ts'
 import { createTicket } from '../records/tickets.ts'
@@ -150,33 +149,5 @@ export function NewTicketDialog({ onCreated, onClose }: NewTicketDialogProps) {
         <TagField value={values.tags} onChange={(tags) => set({ tags })} />
       </Field>
     </FormDialog>
-  )
-}
-
-interface KnownCustomersProps {
-  search: string
-  onChoose: (contact: Contact) => void
-}
-
-/** Those who could be meant, so that nobody is entered twice. */
-function KnownCustomers({ search, onChoose }: KnownCustomersProps) {
-  const sought = useSettled(search)
-  const { contacts } = useHelpdeskContacts(sought)
-  const found = search.length > 1 && sought.length > 1 ? contacts.slice(0, 4) : []
-  if (found.length === 0) return null
-  return (
-    <div className="col-span-2 flex flex-wrap items-center gap-1.5">
-      <span className="text-muted-foreground text-xs">Do you mean</span>
-      {found.map((contact) => (
-        <button key={contact.id} type="button" onClick={() => onChoose(contact)}>
-          <Badge tone="outline" className="max-w-60 hover:bg-muted">
-            <span className="truncate">
-              {contact.name}
-              {contact.email && ` · ${contact.email}`}
-            </span>
-          </Badge>
-        </button>
-      ))}
-    </div>
   )
 }

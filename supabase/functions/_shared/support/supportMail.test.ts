@@ -178,6 +178,29 @@ it('takes each mail once and shares them out evenly, however often its reader is
   expect(all.filter(({ assignee_id }) => assignee_id === ann.id)).toHaveLength(10)
 })
 
+it('sends again what may not have arrived, and knows the answer to either letter', async () => {
+  mailbox.receive('From: Mia <mia@x.example>\nSubject: Chair\n\nIt wobbles.\n')
+  await run()
+  const [ticket] = await tickets()
+  server.replies.set('mia@x.example', 'hang up')
+  await write(ann, ticket!.id, 'Tighten the screws.')
+  await run()
+  const last = async () => (await messagesOf(ticket!.id)).at(-1)!
+  expect(await last()).toMatchObject({ delivery: 'uncertain' })
+  const first = letterId('mia@x.example')
+  server.replies.clear()
+  const body = { ticket_id: ticket!.id, message_id: (await last()).id, message_body: 'Other words' }
+  await ben.client.functions.invoke('assistra-notify-customer', { body })
+  await ben.client.functions.invoke('assistra-notify-customer', { body })
+  await run()
+  expect(await last()).toMatchObject({ delivery: 'sent' })
+  expect(server.lettersTo('mia@x.example')).toHaveLength(2)
+  expect(server.lettersTo('mia@x.example')[1]).toContain('Tighten the screws.')
+  mailbox.receive(`From: mia@x.example\nIn-Reply-To: ${first}\n\nDone.\n`)
+  await run()
+  expect(await last()).toMatchObject({ body: 'Done.' })
+})
+
 it('falls silent when two machines answer each other', async () => {
   await ann.client.from('assistra_automation_rules').insert({
     workspace_id,
