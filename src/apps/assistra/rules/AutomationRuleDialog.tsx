@@ -10,6 +10,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { templateHelp } from '#lib/support/fillTemplate.ts'
 import { ActionList, mistakeIn } from '../parts/ActionList.tsx'
+import { FieldGroup } from '../parts/FieldGroup.tsx'
 import { useHelpdesk } from '../records/desk.ts'
 import { useAutomationRules } from '../records/rules.ts'
 import { ticketFields, triggerEvents } from './triggers.ts'
@@ -65,7 +66,7 @@ export function AutomationRuleDialog({ rule, onClose }: AutomationRuleDialogProp
       <Field label="Description" optional className="col-span-2">
         <Input value={description} onValueChange={setDescription} />
       </Field>
-      <Field label="Only if all of this holds" optional className="col-span-2">
+      <FieldGroup label="Only if all of this holds" optional>
         <div className="flex flex-col gap-2">
           {conditions.map((condition, i) => (
             <ConditionRow
@@ -89,15 +90,14 @@ export function AutomationRuleDialog({ rule, onClose }: AutomationRuleDialogProp
             Condition
           </Button>
         </div>
-      </Field>
-      <Field
+      </FieldGroup>
+      <FieldGroup
         label="Then"
         name="actions"
         help={`${templateHelp} What a rule sends says that it is automatic.`}
-        className="col-span-2"
       >
         <ActionList isAutomatic actions={actions} onChange={setActions} />
-      </Field>
+      </FieldGroup>
     </FormDialog>
   )
 }

@@ -7,6 +7,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { numberText, typedNumber } from '#lib/number.ts'
 import { statusWords, ticketChannels, ticketPriorities } from '#lib/support/ticket.ts'
+import { FieldGroup } from '../parts/FieldGroup.tsx'
 import { TagField } from '../parts/TagField.tsx'
 import { useHelpdeskAgents } from '../records/agents.ts'
 import { useHelpdesk } from '../records/desk.ts'
@@ -81,12 +82,7 @@ export function RoutingRuleDialog({ rule, onClose }: RoutingRuleDialogProps) {
           options={Object.entries(strategies).map(([value, { label }]) => ({ value, label }))}
         />
       </Field>
-      <Field
-        label="Who answers"
-        name="agents"
-        help="In the order in which you choose them."
-        className="col-span-2"
-      >
+      <FieldGroup label="Who answers" name="agents" help="In the order in which you choose them.">
         <div className="flex flex-wrap gap-x-4 gap-y-1.5">
           {answering.map(({ user_id, display_name }) => (
             <Checkbox
@@ -97,18 +93,18 @@ export function RoutingRuleDialog({ rule, onClose }: RoutingRuleDialogProps) {
             />
           ))}
         </div>
-      </Field>
+      </FieldGroup>
       {strategy === 'least_busy' && (
         <Field label="At most so many open tickets each" optional>
           <NumericInput step="1" value={most} onChange={setMost} />
         </Field>
       )}
-      <Field label="Only tickets that came by" optional className="col-span-2">
+      <FieldGroup label="Only tickets that came by" optional>
         {choices('channel', ticketChannels)}
-      </Field>
-      <Field label="Only with this priority" optional className="col-span-2">
+      </FieldGroup>
+      <FieldGroup label="Only with this priority" optional>
         {choices('priority', ticketPriorities)}
-      </Field>
+      </FieldGroup>
       <Field label="Only with one of these tags" optional className="col-span-2">
         <TagField
           value={conditions.tags}

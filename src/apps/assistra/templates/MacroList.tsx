@@ -11,6 +11,7 @@ import { readActions } from '#lib/support/actions.ts'
 import { templateHelp } from '#lib/support/fillTemplate.ts'
 import { ActionList, mistakeIn } from '../parts/ActionList.tsx'
 import { ColorChoice } from '../parts/ColorChoice.tsx'
+import { FieldGroup } from '../parts/FieldGroup.tsx'
 import { useHelpdesk } from '../records/desk.ts'
 import { type Macro, macroRecords } from '../records/replyTools.ts'
 import { MacroActionLabel } from '../tickets/MacroActionLabel.tsx'
@@ -107,9 +108,9 @@ function MacroDialog({ workspaceId, macro, onClose }: MacroDialogProps) {
       <Field label="Description" optional className="col-span-2">
         <Input value={description} onValueChange={setDescription} />
       </Field>
-      <Field label="What it does" name="actions" help={templateHelp} className="col-span-2">
+      <FieldGroup label="What it does" name="actions" help={templateHelp}>
         <ActionList actions={actions} onChange={setActions} />
-      </Field>
+      </FieldGroup>
       {isOwn && (
         <Switch
           label="Share with team"
