@@ -108,14 +108,12 @@ export default async function benchHelpdesk(): Promise<Figure[]> {
     'a search for a rare word': () => find('4711'),
     'a search for a common word': () => find('lamp'),
     'an answer': () =>
-      client
-        .from('assistra_messages')
-        .insert({
-          workspace_id: workspace,
-          ticket_id,
-          body: 'It leaves today.',
-          is_internal: true,
-        }),
+      client.from('assistra_messages').insert({
+        workspace_id: workspace,
+        ticket_id,
+        body: 'It leaves today.',
+        is_internal: true,
+      }),
   }
   const figures: Figure[] = []
   for (const [what, view] of Object.entries(views)) {

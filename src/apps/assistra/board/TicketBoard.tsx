@@ -61,6 +61,7 @@ export default function TicketBoard() {
                 id: status,
                 name: statusWords(status),
                 isFixed: true,
+                isOrdered: false,
                 cards: held.get(status) ?? [],
               }),
             )}
@@ -77,7 +78,6 @@ export default function TicketBoard() {
                 {name}
               </span>
             )}
-            isOrdered={false}
             onOpen={({ id }) => open(`tickets/${id}`)}
             onMoveCard={
               canEdit
