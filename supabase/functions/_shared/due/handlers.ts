@@ -1,4 +1,5 @@
 import type { FunctionHost } from '../host.ts'
+import { assistraHandlers } from './assistra.ts'
 import { bankingHandlers } from './banking.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
@@ -37,6 +38,7 @@ export const dueHandlers: DueHandlers = {
   ...heraldoHandlers,
   ...dealwrightHandlers,
   ...suiteryHandlers,
+  ...assistraHandlers,
   ...crewdenHandlers,
   ...workstepHandlers,
 }
