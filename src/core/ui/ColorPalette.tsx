@@ -1,5 +1,11 @@
 import { Plus } from 'lucide-react'
+import { lazy, Suspense } from 'react'
 import { cn } from './cn.ts'
+import { Popover } from './Popover.tsx'
+
+const AdvancedColorPicker = lazy(async () => ({
+  default: (await import('./AdvancedColorPicker.tsx')).AdvancedColorPicker,
+}))
 
 interface ColorPaletteProps {
   label: string
@@ -26,16 +32,22 @@ export function ColorPalette({ label, value, onChange, presets }: ColorPalettePr
           )}
         />
       ))}
-      <span className="relative grid size-6 place-items-center rounded-full border border-dashed text-muted-foreground focus-within:ring-2 focus-within:ring-ring">
-        <Plus aria-hidden className="size-3.5" />
-        <input
-          type="color"
-          aria-label="Another colour"
-          value={value}
-          onChange={(event) => onChange(event.target.value)}
-          className="absolute inset-0 cursor-pointer opacity-0"
-        />
-      </span>
+      <Popover
+        trigger={
+          <button
+            type="button"
+            aria-label="Another colour"
+            className="grid size-6 place-items-center rounded-full border border-dashed text-muted-foreground hover:bg-accent"
+          >
+            <Plus aria-hidden className="size-3.5" />
+          </button>
+        }
+      >
+        <Suspense fallback={<div className="h-72 w-68" />}>
+          {/* What is stored, and compared with, is written small. */}
+          <AdvancedColorPicker value={value} onChange={(color) => onChange(color.toLowerCase())} />
+        </Suspense>
+      </Popover>
       <code className="ml-1 text-muted-foreground text-xs">{value}</code>
     </fieldset>
   )
