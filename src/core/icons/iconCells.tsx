@@ -52,6 +52,8 @@ interface IconGridButtonProps {
   onPreview?: () => void
   color?: string
   searchQuery?: string
+  /** Below the icon, as in a search. */
+  showsName?: boolean
   isFocused?: boolean
   disabled?: boolean
   /** In place of its name. */
@@ -64,11 +66,11 @@ export function IconGridButton({
   onPreview,
   color,
   searchQuery = '',
+  showsName = searchQuery.trim() !== '',
   isFocused,
   disabled,
   title = onPreview ? `${icon} (right-click for details)` : icon,
 }: IconGridButtonProps) {
-  const isSearch = searchQuery.trim() !== ''
   return (
     <button
       type="button"
@@ -89,12 +91,12 @@ export function IconGridButton({
       }}
       className={cn(
         'flex flex-col items-center justify-center gap-1 rounded-md hover:bg-accent disabled:opacity-40',
-        isSearch ? 'h-14 w-full px-1' : 'size-10',
+        showsName ? 'h-14 w-full px-1' : 'size-10',
         isFocused && 'ring-2 ring-ring',
       )}
     >
       <CollectionIcon name={icon} style={{ color }} className="size-5" />
-      {isSearch && (
+      {showsName && (
         <span className="w-full truncate text-center text-2xs text-muted-foreground">
           <HighlightedText text={ownName(icon)} query={searchQuery} />
         </span>
