@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 import type { Plugin } from 'vite'
+import { knownLogos, logoFileOf } from '../src/core/apps/providers/knownLogos.ts'
 
 /** The icon collections that come along, in the order in which they are offered. */
 const collections = {
@@ -63,9 +64,28 @@ function makeFiles(): Map<string, Buffer> {
   })
   const lists = { collections: index, names: pack(names), emojis: pack(readEmojis()) }
   files.set('icons/index.json', Buffer.from(JSON.stringify(lists)))
+  for (const [file, drawing] of drawLogos()) files.set(file, drawing)
   return files
 }
 
+function drawLogos(): Map<string, Buffer> {
+  const logos = new Map<string, Buffer>()
+  const sources: Record<string, Source> = {
+    logos: read('@iconify-json/logos/icons.json'),
+    'simple-icons': read('@iconify-json/simple-icons/icons.json'),
+  }
+  for (const [brand, logo = ''] of Object.entries(knownLogos)) {
+    const [collection, name = ''] = logo.split(':')
+    const source = sources[collection!]!
+    const icon = source.icons[name]
+    if (!icon) throw new Error(`There is no ${logo} for ${brand}.`)
+    const [width, height] = [icon.width ?? source.width ?? 16, icon.height ?? source.height ?? 16]
+    const box = `width="${width}" height="${height}" viewBox="0 0 ${width} ${height}"`
+    const drawing = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" ${box}>${icon.body}</svg>`
+    logos.set(logoFileOf(brand)!.slice(1), Buffer.from(drawing))
+  }
+  return logos
+}
 /** The groups of emojis, each sign with its name and the words under which people look for it. */
 function readEmojis() {
   const signs: Record<string, { name: string; group: string; emoji_version: string }> = read(
@@ -101,8 +121,9 @@ export function iconPieces(): Plugin {
     },
     configureServer: ({ middlewares }) =>
       void middlewares.use((request, response, next) => {
-        if (!/^\/(assets\/icons|icons)\//.test(request.url ?? '')) return next()
+        if (!/^\/(assets\/icons|icons|logos)\//.test(request.url ?? '')) return next()
         files ??= makeFiles()
+        if (request.url!.endsWith('.svg')) response.setHeader('content-type', 'image/svg+xml')
         response.end(files.get(request.url!.slice(1)))
       }),
   }
