@@ -27,7 +27,7 @@ export function ColorPalette({ label, value, onChange, presets }: ColorPalettePr
           onClick={() => onChange(color)}
           style={{ background: color }}
           className={cn(
-            'size-6 rounded-full transition-transform',
+            'size-6 rounded-full border border-foreground/10 transition-transform',
             color === value && 'scale-115 ring-2 ring-ring ring-offset-2 ring-offset-card',
           )}
         />

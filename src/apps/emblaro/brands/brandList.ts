@@ -94,7 +94,7 @@ const extraBrands = [
   { name: 'Grammarly', domain: 'grammarly.com' },
   { name: 'Jasper', domain: 'jasper.ai' },
   { name: 'Orvane', domain: makerDomain },
-].map((brand) => ({ ...brand, logoUrl: faviconOf(brand.domain) }))
+].map((brand) => ({ ...brand, logoUrl: localLogoFiles[brand.name] ?? faviconOf(brand.domain) }))
 
 const logoOf = (name: string, domain: string, own = ''): string =>
   logoFileOf(name) ?? localLogoFiles[name] ?? (own || (domain && faviconOf(domain)))

@@ -1,4 +1,5 @@
 import { unzip, zip } from 'fflate'
+import { refreshTables } from '#core/data/queries.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { brandList } from './brandList.ts'
@@ -103,6 +104,7 @@ export async function importLogoArchive(file: File, place: RunPlace): Promise<vo
     const reason = (error instanceof Error && error.message) || 'An unexpected error occurred'
     toast.error(`Failed to process zip: ${reason}`)
   } finally {
+    void refreshTables(['emblaro_brand_logo_overrides'])
     place.onProgress(undefined)
   }
 }

@@ -52,20 +52,22 @@ const colors = [
 export default function FaviconGenerator() {
   const { currentWorkspace } = useWorkspace()
   const { activeLogo } = useActiveBrandLogo()
-  const [design, setDesign] = useState<FaviconDesign>(() => ({
+  const [design, setDesign] = useState<Omit<FaviconDesign, 'backgroundColor'>>(() => ({
     letters: (companyNameOf(currentWorkspace) || 'A').charAt(0).toUpperCase(),
     textColor: '#ffffff',
     hasBackground: true,
-    backgroundColor: '#2f55b7',
     shape: 'rounded-square',
   }))
   const [usesLogo, setUsesLogo] = useState(true)
+  const [ownGround, setOwnGround] = useState<string>()
   const [selected, setSelected] = useState<ReadonlySet<string>>(
     () => new Set(faviconSizes.map(({ name }) => name)),
   )
-  const change = (changed: Partial<FaviconDesign>) => setDesign({ ...design, ...changed })
+  const change = (changed: Partial<typeof design>) => setDesign({ ...design, ...changed })
   const mark = usesLogo ? activeLogo?.svg_code : undefined
-  const shown = { ...design, mark }
+  // Most logos are drawn for paper.
+  const backgroundColor = ownGround ?? (mark ? '#ffffff' : '#2f55b7')
+  const shown: FaviconDesign = { ...design, mark, backgroundColor }
   return (
     <div className="grid items-start gap-5 lg:grid-cols-[20rem_1fr]">
       <Card className="flex flex-col gap-4">
@@ -105,8 +107,8 @@ export default function FaviconGenerator() {
               <ColorPalette
                 label="Background colour"
                 presets={colors}
-                value={design.backgroundColor}
-                onChange={(backgroundColor) => change({ backgroundColor })}
+                value={backgroundColor}
+                onChange={setOwnGround}
               />
             </Field>
             <Field label="Shape">

@@ -107,7 +107,13 @@ export default function MockupView() {
     <LogoVariant
       id={variant}
       markup={place.markup}
-      settings={{ ...place.settings, size, scheme: scheme === 'light' ? 'light' : 'own' }}
+      settings={{
+        ...place.settings,
+        // The small form halves it.
+        size: size > 90 ? size : 2 * size,
+        markScale: Math.max(place.settings.markScale, 80),
+        scheme: scheme === 'light' ? 'light' : 'own',
+      }}
       mode={size > 90 ? 'full' : 'small'}
     />
   )
