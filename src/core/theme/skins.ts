@@ -8,9 +8,9 @@ export const surfaceTones = {
   cool: { label: 'Cool', hue: 268, chroma: 1 },
   neutral: { label: 'Neutral', hue: 268, chroma: 0 },
   warm: { label: 'Warm', hue: 72, chroma: 1.8 },
-  green: { label: 'Green', hue: 158, chroma: 2 },
-  rose: { label: 'Rose', hue: 12, chroma: 2 },
-  violet: { label: 'Violet', hue: 305, chroma: 2.4 },
+  green: { label: 'Green', hue: 158, chroma: 1.6 },
+  rose: { label: 'Rose', hue: 12, chroma: 1.5 },
+  violet: { label: 'Violet', hue: 305, chroma: 1.8 },
 }
 export type SurfaceTone = keyof typeof surfaceTones
 
