@@ -12,7 +12,9 @@ const files = (pattern: string) => globSync(pattern, { cwd: root })
 
 const countTests = () =>
   files('{src,backend,supabase,shell,scripts,tests}/**/*.test.{ts,tsx}')
-    .map((file) => readFileSync(join(root, file), 'utf8').match(/^\s*(it|test)(\.each)?\(/gm)?.length)
+    .map(
+      (file) => readFileSync(join(root, file), 'utf8').match(/^\s*(it|test)(\.each)?\(/gm)?.length,
+    )
     .reduce<number>((sum, count = 0) => sum + count, 0)
 
 async function countTables(): Promise<number> {
@@ -49,7 +51,9 @@ await page.emulateMedia({ media: 'print', reducedMotion: 'reduce' })
 await page.goto(pathToFileURL(deck).href)
 await page.evaluate(() => document.fonts.ready)
 // Slides are fitted in the frame after the fonts have come.
-await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
+await page.evaluate(
+  () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))),
+)
 await page.pdf({
   path: join(root, 'pitch/pdf/orvane-investor-deck.pdf'),
   width: '1600px',
