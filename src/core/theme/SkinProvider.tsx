@@ -8,8 +8,9 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { type Json, supabase } from '#core/data/client.ts'
+import { deviceRecord, useDeviceRecord } from '#core/data/deviceRecord.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { tableQuery } from '#core/data/queries.ts'
 import { setPackStyle } from '#core/icons/displaySettings.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { preferencesOf, setPreference } from '#core/session/preferences.ts'
@@ -47,6 +48,15 @@ const suiteLook = tableQuery({
   },
 })
 
+/** A change that the backend hasn't confirmed: it counts here, and is sent again by the next start. */
+const unsaved = deviceRecord<{ userId: string; skin: Skin | null } | null>({
+  key: 'orvane-unsaved-look',
+  read: (stored) => {
+    const { userId, skin } = readObject(stored)
+    return typeof userId === 'string' ? { userId, skin: skin ? readSkin(skin) : null } : null
+  },
+})
+
 /** A person's own look comes before that of their workspace, and that before the suite's. */
 function useSkinInForce() {
   const { user } = useAuth()
@@ -54,7 +64,8 @@ function useSkinInForce() {
   const { data: preferences } = useQuery(preferencesOf(user?.id))
   const { data: applied } = useQuery(appliedTheme(currentWorkspace?.id))
   const { data: suite } = useQuery(suiteLook)
-  const own = preferences?.skin
+  const waiting = useDeviceRecord(unsaved)
+  const own = waiting && waiting.userId === user?.id ? waiting.skin : preferences?.skin
   const canChoose = suite?.allowsChoice ?? true
   const house = applied ?? suite?.skin ?? defaultSkin
   const isOwn = canChoose && Boolean(own)
@@ -86,10 +97,13 @@ function show(skin: Skin): void {
 
 /** Gives the page the look that is in force, for as long as somebody is signed in. */
 export function SkinLook() {
-  const { skin, isKnown } = useSkinInForce()
+  const { skin, isKnown, userId } = useSkinInForce()
   useLayoutEffect(() => {
     if (isKnown) show(skin)
   }, [skin, isKnown])
+  useEffect(() => {
+    if (userId && unsaved.get()?.userId === userId) void send()
+  }, [userId])
   useEffect(() => () => show(defaultSkin), [])
   return null
 }
@@ -117,13 +131,21 @@ const SkinContext = createContext<SkinState | undefined>(undefined)
 let saving: ReturnType<typeof setTimeout> | undefined
 
 function keep(userId: string, skin: Skin | null): void {
-  queryClient.setQueryData(preferencesOf(userId).queryKey, (held) => ({ ...held, skin }))
+  unsaved.set({ userId, skin })
   clearTimeout(saving)
-  saving = setTimeout(() => {
-    setPreference(userId, 'skin', skin as unknown as Json).catch((error: Error) =>
-      toast.error('This look wasn’t saved', { description: error.message }),
-    )
-  }, 400)
+  saving = setTimeout(send, 400)
+}
+
+async function send(): Promise<void> {
+  const change = unsaved.get()
+  if (!change) return
+  try {
+    await setPreference(change.userId, 'skin', change.skin as unknown as Json)
+    // Another may have been made meanwhile.
+    if (unsaved.get() === change) unsaved.set(null)
+  } catch (error) {
+    toast.error('This look isn’t saved yet', { description: (error as Error).message })
+  }
 }
 
 /** Holds the current look for those who change it. */
