@@ -84,7 +84,7 @@ export function IconTab({ query, isBrand, onChoose }: IconTabProps) {
     return (
       <div className="flex flex-col gap-3">
         <div className="flex items-center gap-3">
-          <CollectionIcon name={step.icon} style={{ color }} className="size-8" />
+          {step.icon && <CollectionIcon name={step.icon} style={{ color }} className="size-8" />}
           <Button variant="ghost" size="sm" disabled={!color} onClick={() => lastColor.set('')}>
             Colour of the text
           </Button>
@@ -92,11 +92,13 @@ export function IconTab({ query, isBrand, onChoose }: IconTabProps) {
         <AdvancedColorPicker value={color} onChange={lastColor.set} className="w-full" />
         <Checkbox label="Ask every time" checked={asks} onCheckedChange={askEveryTime.set} />
         <div className="flex justify-end gap-2">
-          <Button variant="outline" onClick={() => setStep(undefined)}>
-            Back
-          </Button>
+          {step.icon && (
+            <Button variant="outline" onClick={() => setStep(undefined)}>
+              Back
+            </Button>
+          )}
           <Button onClick={() => (step.icon ? take(step.icon) : setStep(undefined))}>
-            Use this icon
+            {step.icon ? 'Use this icon' : 'Done'}
           </Button>
         </div>
       </div>

@@ -13,12 +13,10 @@ export function useReorder<Item>(
   items: readonly Item[],
   itemId: (item: Item) => string,
   onReorder: (items: Item[]) => void,
-  /** How far the pointer moves before it drags, in pixels. */
-  distance = 5,
 ) {
   const sensors = useSensors(
     // A click that trembles is no drag.
-    useSensor(PointerSensor, { activationConstraint: { distance } }),
+    useSensor(PointerSensor, { activationConstraint: { distance: 5 } }),
     useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
   )
   const onDragEnd = ({ active, over }: DragEndEvent) => {

@@ -57,7 +57,15 @@ export function useStudioShortcuts(handlers: StudioHandlers): void {
       event.preventDefault()
       latest.current[handler]()
     }
+    // The app's frame has some of these keys, too, and stands back here.
+    const followFirst = (event: KeyboardEvent) => {
+      if (event.ctrlKey || event.metaKey) follow(event)
+    }
+    window.addEventListener('keydown', followFirst, true)
     window.addEventListener('keydown', follow)
-    return () => window.removeEventListener('keydown', follow)
+    return () => {
+      window.removeEventListener('keydown', followFirst, true)
+      window.removeEventListener('keydown', follow)
+    }
   }, [])
 }

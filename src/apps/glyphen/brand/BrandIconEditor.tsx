@@ -46,12 +46,17 @@ export default function BrandIconEditor() {
           onReorder={set.reorderIcons}
           className="grid grid-cols-[repeat(auto-fill,3.5rem)] gap-2"
         >
-          {(icon) => (
-            <div
-              title={ownName(icon)}
-              className="group relative grid size-14 cursor-grab place-items-center rounded-lg border bg-card"
-            >
-              <CollectionIcon name={icon} className="size-7" />
+          {(icon, handle) => (
+            <div className="group relative size-14">
+              <button
+                {...handle}
+                type="button"
+                aria-label={ownName(icon)}
+                title={ownName(icon)}
+                className="grid size-full cursor-grab place-items-center rounded-lg border bg-card"
+              >
+                <CollectionIcon name={icon} className="size-7" />
+              </button>
               <button
                 type="button"
                 aria-label={`Remove ${ownName(icon)}`}

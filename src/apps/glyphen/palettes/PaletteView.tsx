@@ -47,8 +47,9 @@ export default function PaletteView() {
             onReorder={(from, to) => store.reorderPaletteIcons(palette.id, from, to)}
             className="grid w-fit grid-cols-6 gap-1.5 sm:grid-cols-8 lg:grid-cols-10 xl:grid-cols-12"
           >
-            {(name) => (
+            {(name, handle) => (
               <button
+                {...handle}
                 type="button"
                 aria-label={name}
                 title={name}
