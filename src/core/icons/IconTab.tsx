@@ -172,13 +172,18 @@ export function IconTab({ query, isBrand, onChoose }: IconTabProps) {
               ),
           )}
         {showsOwn && <h3 className="py-1 text-muted-foreground text-xs">Popular</h3>}
-        {grid(search.icons)}
+        {(!isBrand || brandIcons.length > 0) && grid(search.icons)}
         {search.isLoading && (
           <div className="grid h-40 place-items-center">
             <Spinner />
           </div>
         )}
         {search.error && <p className="py-8 text-center text-muted-foreground">{search.error}</p>}
+        {isBrand && brandIcons.length === 0 && (
+          <p className="py-8 text-center text-muted-foreground">
+            No brand icons yet. Glyphen keeps them.
+          </p>
+        )}
         {!search.isLoading && !search.error && search.totalCount === 0 && (
           <p className="py-8 text-center text-muted-foreground">Nothing is called so.</p>
         )}

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { localBrandLogos } from '#core/apps/providers/localBrandLogos.ts'
 import { cn } from '#core/ui/cn.ts'
 import { Checkerboard } from '../parts/Checkerboard.tsx'
 import { BrandLogoPicker } from './BrandLogoPicker.tsx'
@@ -40,7 +41,10 @@ export function BrandLogoTile({ brand, override, onSave, onRemove }: BrandLogoTi
               alt=""
               loading="lazy"
               onError={() => setFailed(url)}
-              className="max-h-12 max-w-12 object-contain"
+              className={cn(
+                'max-h-12 max-w-12 object-contain',
+                !override && localBrandLogos[brand.name]?.invertInDark && 'dark:invert',
+              )}
             />
           ) : (
             <span className="font-semibold text-muted-foreground">

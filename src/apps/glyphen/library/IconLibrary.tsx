@@ -125,7 +125,7 @@ export default function IconLibrary() {
             </p>
           )}
           <div className="grid grid-cols-[repeat(auto-fill,minmax(5.5rem,1fr))] gap-1">
-            {search.icons.map((icon) => (
+            {(names.data ? search.icons : []).map((icon) => (
               <IconGridButton
                 key={icon}
                 icon={icon}
@@ -136,7 +136,7 @@ export default function IconLibrary() {
               />
             ))}
           </div>
-          {search.hasMore && <MoreBelow onSeen={search.loadMore} />}
+          {names.data && search.hasMore && <MoreBelow onSeen={search.loadMore} />}
         </div>
       </div>
       {chosen && (

@@ -104,17 +104,17 @@ const userPresets = deviceRecord<IconPreset[]>({
     }),
 })
 
-/** Cleared until the next start, where nothing is kept; the first built-in one is active then. */
+const firstPreset = builtInPresets[0]!.id
+
+/** Empty once it was cleared, until the page starts anew. */
 const activeId = deviceRecord<string>({
   key: 'glyphen-active-preset',
   onSaveFailure: tell('Failed to save active preset:'),
-  read: (stored) => readText(stored, builtInPresets[0]!.id),
+  read: (stored) => readText(stored, firstPreset),
 })
+if (!activeId.get()) activeId.set(firstPreset)
 
-function clearActivePreset(): void {
-  activeId.set('')
-  localStorage.removeItem('glyphen-active-preset')
-}
+const clearActivePreset = () => activeId.set('')
 
 function createPreset(
   name: string,
