@@ -96,6 +96,16 @@ it('lets a workspace choose among its own logos alone, and its editors alone', a
   expect(await read(people.owner)).toHaveLength(1)
 })
 
+it('keeps the logos of brands with the workspace that chose them', async () => {
+  const store = async (who: TestUser) => {
+    const logo = new Blob(['<svg/>'], { type: 'image/svg+xml' })
+    const bucket = who.client.storage.from('brand-logos')
+    return (await bucket.upload(`${workspaceId}/acme.svg`, logo, { upsert: true })).error === null
+  }
+  expect([await store(people.owner), await store(people.viewer)]).toEqual([true, false])
+  expect(await store(people.stranger)).toBe(false)
+})
+
 it('puts icons back as they were, all or none', async () => {
   const { client } = people.owner
   const icon = (app_id: string, svg_code: string) => ({

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { dataOf, toBackendError } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
@@ -86,15 +86,22 @@ export function useBrandLogoOverrides() {
     () => new Map((query.data ?? []).map((row) => [row.brand_name, row])),
     [query.data],
   )
+  /** A run saves many, and so one message stands for the latest. */
+  const message = { id: 'logo-saved' }
   const saveOverride = (choice: LogoChoice) =>
     write({
       changes: [table],
-      failure: 'Failed to save logo',
+      failure: false,
       run: async () => {
-        if (!workspaceId || !user) throw new Error('No workspace')
-        await storeChoice(workspaceId, user.id, choice)
-        // A run saves many: one message stands for the latest.
-        toast.success('Logo saved', { id: 'logo-saved' })
+        try {
+          if (!workspaceId || !user) throw new Error('No workspace')
+          await storeChoice(workspaceId, user.id, choice)
+          toast.success('Logo saved', message)
+        } catch (error) {
+          const { message: description } = toBackendError(error)
+          toast.error('Failed to save logo', { ...message, description })
+          throw error
+        }
       },
     })
   const deleteOverride = (brandName: string) =>

@@ -1,3 +1,4 @@
+import { logoFileOf } from '#core/apps/providers/knownLogos.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -46,6 +47,18 @@ interface Run {
   cancelled: (stored: number) => string
 }
 
+/** Whether a logo that was found could also be fetched and stored. */
+const isSaved = async (
+  { saveOverride }: RunPlace,
+  { name }: BrandListEntry,
+  logo: Awaited<ReturnType<Run['find']>>,
+): Promise<boolean> =>
+  logo !== undefined &&
+  saveOverride({ brandName: name, selectedUrl: logo.url, source: logo.source }).then(
+    () => true,
+    () => false,
+  )
+
 /** One brand after the other. What counts is what was stored. */
 async function runBrands(place: RunPlace, { brands, mode, find, done, cancelled }: Run) {
   const progress: BulkLogoProgress = {
@@ -62,18 +75,14 @@ async function runBrands(place: RunPlace, { brands, mode, find, done, cancelled 
     if (wasCancelled) break
     progress.currentBrand = brand.name
     place.onProgress({ ...progress })
-    try {
-      const found = await find(brand)
-      if (!found) throw new Error('No logo')
-      await place.saveOverride({
-        brandName: brand.name,
-        selectedUrl: found.url,
-        source: found.source,
-      })
-      progress.success += 1
-    } catch {
-      progress.errors += 1
-    }
+    const found = await find(brand).catch(() => undefined)
+    const file = logoFileOf(brand.name)
+    const isStored =
+      (await isSaved(place, brand, found)) ||
+      // Without a network, the logo that comes along serves.
+      (await isSaved(place, brand, file ? { url: file, source: 'google' } : undefined))
+    if (isStored) progress.success += 1
+    else progress.errors += 1
     progress.done += 1
     place.onProgress({ ...progress })
   }
