@@ -85,6 +85,9 @@ SECRET=${randomBytes(48).toString('base64url')}
 # LOGOKIT_SERVER=https://img.logokit.com
 # SITE_ICON_SERVER=https://icons.duckduckgo.com
 
+# Icons beyond the 50,000 that come along: any service that speaks as Iconify's does.
+# ICON_SERVER=https://api.iconify.design
+
 # Files. Kept in this folder, unless an S3-compatible store is given.
 # STORAGE_URL=https://store.example.com/bucket
 # STORAGE_REGION=

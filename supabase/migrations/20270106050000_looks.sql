@@ -142,10 +142,9 @@ begin
   return new;
 end $$;
 
-create or replace function app.owns_logo_setting(p_key text, p_least text) returns boolean
+create or replace function app.my_logo_settings(p_least text) returns text[]
 language sql stable security definer set search_path = '' as $$
-  select starts_with(p_key, 'emblaro_active_brand_logo:')
-    and app.as_id(substr(p_key, 27)) = any (app.my_workspaces(p_least))
+  select coalesce(array_agg('emblaro_active_brand_logo:' || id), '{}') from unnest(app.my_workspaces(p_least)) id
 $$;
 
 create or replace function app.is_own_logo(p_key text, p_value jsonb) returns boolean
@@ -162,11 +161,11 @@ create trigger name_public_logo before insert or update on public.emblaro_logos
   for each row execute function app.name_public_logo();
 
 create policy read_logo on public.app_settings for select to authenticated
-  using (app.owns_logo_setting(key, 'viewer'));
+  using (key = any ((select app.my_logo_settings('viewer'))::text[]));
 create policy choose_logo on public.app_settings for insert to authenticated
-  with check (app.owns_logo_setting(key, 'editor') and app.is_own_logo(key, value));
+  with check (key = any ((select app.my_logo_settings('editor'))::text[]) and app.is_own_logo(key, value));
 create policy change_logo on public.app_settings for update to authenticated
-  using (app.owns_logo_setting(key, 'editor'))
-  with check (app.owns_logo_setting(key, 'editor') and app.is_own_logo(key, value));
+  using (key = any ((select app.my_logo_settings('editor'))::text[]))
+  with check (key = any ((select app.my_logo_settings('editor'))::text[]) and app.is_own_logo(key, value));
 create policy clear_logo on public.app_settings for delete to authenticated
-  using (app.owns_logo_setting(key, 'editor'));
+  using (key = any ((select app.my_logo_settings('editor'))::text[]));

@@ -9,6 +9,7 @@ import { Spinner } from '#core/ui/Spinner.tsx'
 import { readBoolean, readText } from '#lib/read.ts'
 import { CollectionIcon } from './CollectionIcon.tsx'
 import { readCollections } from './catalogue.ts'
+import { FurtherIcons, useFurtherCollections } from './FurtherIcons.tsx'
 import { moveInGrid } from './gridKeys.ts'
 import { IconDetails } from './IconDetails.tsx'
 import { IconGridButton, MoreBelow } from './iconCells.tsx'
@@ -37,6 +38,12 @@ export const styleOptions: { value: StyleFilter; label: string }[] = [
   { value: 'duotone', label: 'Duotone' },
 ]
 
+const optionOf = ({ id, name, count }: { id: string; name: string; count: number }) => ({
+  value: id,
+  label: name,
+  detail: count.toLocaleString(),
+})
+
 interface IconTabProps {
   query: string
   /** The icons of the house alone. */
@@ -47,14 +54,18 @@ interface IconTabProps {
 /** Icons of the collections, in a colour of one's own. */
 export function IconTab({ query, isBrand, onChoose }: IconTabProps) {
   const { data: collections = [] } = useCollections()
+  const further = useFurtherCollections().filter(
+    ({ id }) => !collections.some((collection) => collection.id === id),
+  )
   const { favorites, recent, settings, updateSettings, addToRecent, addToRecentColors } =
     useIconPreferences()
   const { brandIcons } = useBrandIcons()
   const asks = useDeviceRecord(askEveryTime)
   const color = useDeviceRecord(lastColor) || undefined
   const [step, setStep] = useState<{ icon: string; is: 'details' | 'color' }>()
+  const chosen = collections.find(({ id }) => id === settings.collection)
   const search = useIconSearch({
-    collection: isBrand ? undefined : settings.collection || undefined,
+    collection: isBrand ? undefined : chosen?.id,
     styleFilter: isBrand ? 'all' : settings.style,
     cachedIcons: isBrand ? brandIcons : undefined,
     debounceMs: 80,
@@ -126,6 +137,7 @@ export function IconTab({ query, isBrand, onChoose }: IconTabProps) {
       ))}
     </div>
   )
+  const isFurther = !isBrand && further.some(({ id }) => id === settings.collection)
   const showsOwn = !isSearch && !isBrand && !settings.collection && settings.style === 'all'
   return (
     <div className="flex flex-col gap-2">
@@ -138,11 +150,10 @@ export function IconTab({ query, isBrand, onChoose }: IconTabProps) {
             onValueChange={(collection) => updateSettings({ collection })}
             options={[
               { value: '', label: 'All collections' },
-              ...collections.map(({ id, name, count }) => ({
-                value: id,
-                label: name,
-                detail: count.toLocaleString(),
-              })),
+              ...collections.map(optionOf),
+              ...(further.length > 0
+                ? [{ label: 'From elsewhere', options: further.map(optionOf) }]
+                : []),
             ]}
             className="min-w-0 flex-1"
           />
@@ -156,39 +167,49 @@ export function IconTab({ query, isBrand, onChoose }: IconTabProps) {
           />
         </div>
       )}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons in it. */}
-      <div onKeyDown={moveInGrid} className="h-60 overflow-y-auto p-0.5">
-        {showsOwn &&
-          [
-            { title: 'Favourites', icons: favorites },
-            { title: 'Recent', icons: recent },
-          ].map(
-            ({ title, icons }) =>
-              icons.length > 0 && (
-                <section key={title}>
-                  <h3 className="py-1 text-muted-foreground text-xs">{title}</h3>
-                  {grid(icons)}
-                </section>
-              ),
+      {isFurther ? (
+        <FurtherIcons
+          key={settings.collection}
+          collection={settings.collection}
+          query={query}
+          color={color}
+          onChoose={onChoose}
+        />
+      ) : (
+        // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons in it.
+        <div onKeyDown={moveInGrid} className="h-60 overflow-y-auto p-0.5">
+          {showsOwn &&
+            [
+              { title: 'Favourites', icons: favorites },
+              { title: 'Recent', icons: recent },
+            ].map(
+              ({ title, icons }) =>
+                icons.length > 0 && (
+                  <section key={title}>
+                    <h3 className="py-1 text-muted-foreground text-xs">{title}</h3>
+                    {grid(icons)}
+                  </section>
+                ),
+            )}
+          {showsOwn && <h3 className="py-1 text-muted-foreground text-xs">Popular</h3>}
+          {(!isBrand || brandIcons.length > 0) && grid(search.icons)}
+          {search.isLoading && (
+            <div className="grid h-40 place-items-center">
+              <Spinner />
+            </div>
           )}
-        {showsOwn && <h3 className="py-1 text-muted-foreground text-xs">Popular</h3>}
-        {(!isBrand || brandIcons.length > 0) && grid(search.icons)}
-        {search.isLoading && (
-          <div className="grid h-40 place-items-center">
-            <Spinner />
-          </div>
-        )}
-        {search.error && <p className="py-8 text-center text-muted-foreground">{search.error}</p>}
-        {isBrand && brandIcons.length === 0 && (
-          <p className="py-8 text-center text-muted-foreground">
-            No brand icons yet. Glyphen keeps them.
-          </p>
-        )}
-        {!search.isLoading && !search.error && search.totalCount === 0 && (
-          <p className="py-8 text-center text-muted-foreground">Nothing is called so.</p>
-        )}
-        {search.hasMore && <MoreBelow onSeen={search.loadMore} />}
-      </div>
+          {search.error && <p className="py-8 text-center text-muted-foreground">{search.error}</p>}
+          {isBrand && brandIcons.length === 0 && (
+            <p className="py-8 text-center text-muted-foreground">
+              No brand icons yet. Glyphen keeps them.
+            </p>
+          )}
+          {!search.isLoading && !search.error && search.totalCount === 0 && (
+            <p className="py-8 text-center text-muted-foreground">Nothing is called so.</p>
+          )}
+          {search.hasMore && <MoreBelow onSeen={search.loadMore} />}
+        </div>
+      )}
       <div className="flex items-center gap-2 border-t pt-2 text-muted-foreground text-xs">
         <button
           type="button"

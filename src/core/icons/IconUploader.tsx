@@ -1,14 +1,11 @@
-import { drawAnew } from '#core/files/drawAnew.ts'
-import { s3Bucket } from '#core/files/s3Bucket.ts'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
+import { storeIcon } from './storeIcon.ts'
 
 const types = ['image/png', 'image/jpeg', 'image/webp', 'image/gif', 'image/svg+xml']
 const largest = 5 * 1024 * 1024
-/** Sharp at the size of a page's head on a fine screen. */
-const side = 256
 
 const faultOf = (file: File): string | undefined => {
   if (!types.includes(file.type)) return 'An icon is a PNG, JPEG, WebP, GIF or SVG picture.'
@@ -42,14 +39,7 @@ export function IconUploader({
       return
     }
     try {
-      const picture = await drawAnew(file, side)
-      // A stored file is never replaced: where it is shown by link, it would change unseen.
-      const key = `${purpose}/${owner}-${crypto.randomUUID()}.png`
-      const { data, error } = await s3Bucket('glyphen', workspaceId).upload(key, picture, {
-        contentType: 'image/png',
-      })
-      if (error) throw error
-      onUploaded(`${data.key || `${workspaceId}/glyphen/${key}`}?v=${Date.now()}`)
+      onUploaded(await storeIcon(file, { workspaceId, purpose, owner }))
       onDone?.()
       toast.success('Icon uploaded')
     } catch (error) {

@@ -9,10 +9,9 @@ begin
 end $$;
 
 -- The logo that a workspace made its own is named in the suite's settings, under a key that ends with its id.
-create or replace function app.owns_logo_setting(p_key text, p_least text) returns boolean
+create or replace function app.my_logo_settings(p_least text) returns text[]
 language sql stable security definer set search_path = '' as $$
-  select starts_with(p_key, 'emblaro_active_brand_logo:')
-    and app.as_id(substr(p_key, 27)) = any (app.my_workspaces(p_least))
+  select coalesce(array_agg('emblaro_active_brand_logo:' || id), '{}') from unnest(app.my_workspaces(p_least)) id
 $$;
 
 -- Only one of its own logos: another workspace's would be shown to people who may not see it.
