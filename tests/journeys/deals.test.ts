@@ -132,8 +132,18 @@ it('edits contacts in their table, which comes back as it was left', async () =>
   await page.getByRole('columnheader', { name: 'Value' }).getByRole('button').click()
   await page.getByRole('button', { name: 'Columns' }).click()
   await page.getByRole('menuitemcheckbox', { name: 'Email' }).click()
+  const deals = page.getByRole('columnheader', { name: 'Deals' })
+  await deals.getByRole('button').press('Control+ArrowLeft')
+  await deals.getByRole('button').press('Shift+ArrowRight')
+  const look = async () => ({
+    heads: await page.getByRole('columnheader').allInnerTexts(),
+    width: (await deals.boundingBox())?.width,
+  })
+  const left = await look()
+  expect(left.heads.indexOf('DEALS')).toBeLessThan(left.heads.indexOf('PHONE'))
   await page.reload()
   await page.getByRole('columnheader', { name: 'Value' }).waitFor()
+  await expect.poll(look).toEqual(left)
   expect(await page.getByRole('columnheader', { name: 'Email' }).count()).toBe(0)
   const value = page.getByRole('columnheader', { name: 'Value' })
   expect(await value.getAttribute('aria-sort')).toBe('descending')

@@ -8,10 +8,10 @@ import { useFinder } from '#core/ui/finders.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { matchesSearch } from '#lib/text.ts'
 import { AddContactDialog } from './parts/AddContactDialog.tsx'
 import { AddDealDialog } from './parts/AddDealDialog.tsx'
 import { type Asked, DeskContext } from './parts/desk.ts'
+import { firstMatches } from './parts/firstMatches.ts'
 import { LogActivityDialog } from './parts/LogActivityDialog.tsx'
 import { NoticePrefsDialog } from './parts/NoticePrefsDialog.tsx'
 import { OutcomeDialog } from './parts/OutcomeDialog.tsx'
@@ -31,13 +31,22 @@ const DealPanel = lazyView(() => import('./deal/DealPanel.tsx'))
 
 /** The frame around every view, with the open deal beside it and the dialogs that all of them use. */
 export function DealwrightShell() {
-  const { canEdit, isSample, userId, deals, contacts } = useCrm()
+  const { canEdit, isSample, userId, deals, contacts, activities } = useCrm()
   const navigate = useNavigate()
   const [search, setSearch] = useSearchParams()
   const [dealId, setDealId] = useState(search.get('deal') ?? undefined)
   const [asked, setAsked] = useState<Asked>()
   const close = () => setAsked(undefined)
   const desk = useMemo(() => ({ dealId, openDeal: setDealId, ask: setAsked }), [dealId])
+
+  // Each view opens at once, also the first time.
+  useEffect(() => {
+    const wait = window.requestIdleCallback ?? setTimeout
+    wait(() => {
+      for (const { screen } of allViews) screen?.preload?.()
+      DealPanel.preload()
+    })
+  }, [])
 
   // A link to a deal opens it once; after that the address belongs to the view.
   const linked = search.get('deal')
@@ -90,32 +99,40 @@ export function DealwrightShell() {
   useFinder({
     group: 'Deals',
     find: async (words) =>
-      deals
-        .filter((deal) =>
-          matchesSearch(words.join(' '), [deal.title, deal.companyName, deal.contactName]),
-        )
-        .slice(0, 8)
-        .map(({ id, title, companyName }) => ({
+      firstMatches(deals, words, (deal) => [deal.title, deal.companyName, deal.contactName]).map(
+        ({ id, title, companyName }) => ({
           id,
           label: title,
           detail: companyName,
           run: () => setDealId(id),
-        })),
+        }),
+      ),
   })
   useFinder({
     group: 'Contacts',
     find: async (words) =>
-      contacts
-        .filter(({ name, email, company }) =>
-          matchesSearch(words.join(' '), [name, email, company]),
-        )
-        .slice(0, 8)
-        .map(({ id, name, email, company }) => ({
+      firstMatches(contacts, words, ({ name, email, company }) => [name, email, company]).map(
+        ({ id, name, email, company }) => ({
           id,
           label: name || email,
           detail: company,
           run: () => navigate(`/dealwright/contacts?contact=${id}`),
-        })),
+        }),
+      ),
+  })
+  useFinder({
+    group: 'Activities',
+    find: async (words) =>
+      firstMatches(activities, words, ({ title }) => [title], 5).map((activity) => ({
+        id: activity.id,
+        label: activity.title,
+        detail: deals.find(({ id }) => id === activity.dealId)?.title,
+        run: () => {
+          if (activity.dealId) setDealId(activity.dealId)
+          else if (canEdit) setAsked({ kind: 'activity', activity })
+          else navigate('/dealwright/activities')
+        },
+      })),
   })
   const notices = useDealNotices(setDealId)
 

@@ -9,6 +9,16 @@ export function readStored(key: string): unknown {
   }
 }
 
+/** Keeps a value under a key on this device, or forgets it. Storage may be full or switched off. */
+export function writeStored(key: string, value: unknown): void {
+  try {
+    if (value === undefined) localStorage.removeItem(key)
+    else localStorage.setItem(key, JSON.stringify(value))
+  } catch {
+    // It lasts as long as the page.
+  }
+}
+
 /** A choice that this device remembers. Without storage it lasts as long as the page. */
 export function useStoredValue<T>(
   key: string,
@@ -18,11 +28,7 @@ export function useStoredValue<T>(
   const store = useCallback(
     (next: T) => {
       setValue(next)
-      try {
-        localStorage.setItem(key, JSON.stringify(next))
-      } catch {
-        // Storage may be full or switched off.
-      }
+      writeStored(key, next)
     },
     [key],
   )

@@ -139,6 +139,22 @@ it('keeps what two people write without a connection, and asks only about the sa
   there.close()
 })
 
+it('asks where a colleague wrote while somebody was still typing', async () => {
+  const [here, there] = [await openWindow(ann), await openWindow(ben)]
+  const roof = here.add('Roof')
+  await roof.stored
+  await expect.poll(there.titles).toEqual(['Roof'])
+  await there.write(roof.id, { title: 'Ben’s roof' }).stored
+  await expect.poll(here.titles).toEqual(['Ben’s roof'])
+  const typed = new Map([[roof.id, { title: 'Ann’s roof' }]])
+  await here.list.change({ changed: typed }, undefined, new Map([[roof.id, { title: 'Roof' }]]))
+    .stored
+  expect(here.list.state().disputes).toMatchObject({ changed: 1, theirs: { value: 'Ben’s roof' } })
+  expect(await stored()).toMatchObject([{ title: 'Ben’s roof' }])
+  here.close()
+  there.close()
+})
+
 it('misses nothing that is written between its first rows and the first news', async () => {
   vi.resetModules()
   const { connect } = await import('#core/data/client.ts')

@@ -288,13 +288,21 @@ export function openKeptList<Row extends KeptRow>(
     return stored
   }
 
-  /** Shows a change and stores it. */
-  function change(wanted: KeptChange<Row>, along?: AlongWays): Step {
+  /**
+   * Shows a change and stores it. `seen` is for what somebody began to type before others wrote in the same field:
+   * what stood there then.
+   */
+  function change(
+    wanted: KeptChange<Row>,
+    along?: AlongWays,
+    seen?: ReadonlyMap<string, Fields>,
+  ): Step {
     const inverse = inverseOf(wanted, rows.lastKnown, kind)
     const isAsked = (_: string, field: string) => !kind.latestWins.includes(field)
-    const seen = someFields(inverse.changed ?? new Map(), isAsked)
-    for (const row of inverse.added ?? []) seen.set(row.id, kind.fieldsOf(row))
-    return { stored: commit(wanted, seen), ...waysBack(wanted, inverse, along) }
+    const before = someFields(inverse.changed ?? new Map(), isAsked)
+    for (const [id, fields] of seen ?? []) before.set(id, { ...before.get(id), ...fields })
+    for (const row of inverse.added ?? []) before.set(row.id, kind.fieldsOf(row))
+    return { stored: commit(wanted, before), ...waysBack(wanted, inverse, along) }
   }
 
   const waysBack = (forth: KeptChange<Row>, back: KeptChange<Row>, along?: AlongWays) => ({

@@ -1,5 +1,5 @@
 import { Check, MessageSquareReply, Pencil, RotateCcw, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -7,6 +7,15 @@ import { formatEventTime } from '#lib/relativeTime.ts'
 import { CommentComposer } from './CommentComposer.tsx'
 import type { Comment } from './comments.ts'
 import type { Person } from './usePeople.ts'
+
+/** For comments that hold more than plain words. */
+export interface CommentLook {
+  renderText?: (text: string) => ReactNode
+  /** "@" and the first letters of a name bring up a colleague. */
+  hasMentions?: boolean
+  /** Under which the device keeps a new comment until it is sent. */
+  draftKey?: string
+}
 
 interface CommentItemProps {
   comment: Comment
@@ -19,6 +28,7 @@ interface CommentItemProps {
   mayDelete?: (comment: Comment) => boolean
   /** Offered for the comments that the reader may delete. */
   onEdit?: (id: string, text: string) => Promise<void>
+  look?: CommentLook
 }
 
 /** A comment with its replies below it. */
@@ -31,6 +41,7 @@ export function CommentItem({
   onDelete,
   mayDelete = () => true,
   onEdit,
+  look = {},
 }: CommentItemProps) {
   const { id, text, authorId, isResolved, createdAt, isEdited, page, quote } = comment
   const [isEditing, setEditing] = useState(false)
@@ -93,6 +104,7 @@ export function CommentItem({
               autoFocus
               defaultText={text}
               placeholder="Edit the comment"
+              hasMentions={look.hasMentions}
               onCancel={() => setEditing(false)}
               onSubmit={async (next) => {
                 if (next !== text) await onEdit?.(id, next)
@@ -100,7 +112,7 @@ export function CommentItem({
               }}
             />
           ) : (
-            <p className="whitespace-pre-wrap break-words">{text}</p>
+            <p className="whitespace-pre-wrap break-words">{look.renderText?.(text) ?? text}</p>
           )}
           {isResolved && (
             <p className="mt-1 flex items-center gap-1 text-success text-xs">
@@ -119,6 +131,7 @@ export function CommentItem({
               onDelete={onDelete}
               mayDelete={mayDelete}
               onEdit={onEdit}
+              look={look}
             />
           ))}
         </div>

@@ -8,7 +8,7 @@ import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { CommentComposer } from './CommentComposer.tsx'
-import { CommentItem } from './CommentItem.tsx'
+import { CommentItem, type CommentLook } from './CommentItem.tsx'
 import type { Comment, CommentList } from './comments.ts'
 import { usePeople } from './usePeople.ts'
 
@@ -27,6 +27,7 @@ interface DiscussionProps {
   hidesResolved?: boolean
   /** False where what is around it has the heading and the count. */
   isTitled?: boolean
+  look?: CommentLook
   className?: string
 }
 
@@ -39,6 +40,7 @@ export function Discussion({
   mayDelete,
   hidesResolved = true,
   isTitled = true,
+  look,
   className,
 }: DiscussionProps) {
   const { comments, threads, topLevel, unresolvedCount, query } = list
@@ -81,10 +83,12 @@ export function Discussion({
                     onDelete={deleteComment}
                     mayDelete={mayDelete}
                     onEdit={editComment}
+                    look={look}
                   />
                   {answered === comment.id && (
                     <CommentComposer
                       placeholder="Reply…"
+                      hasMentions={look?.hasMentions}
                       autoFocus
                       onCancel={() => setAnswered(undefined)}
                       onSubmit={async (text) => {
@@ -111,6 +115,8 @@ export function Discussion({
         key={passage?.text}
         autoFocus={passage !== undefined}
         placeholder={placeholder}
+        hasMentions={look?.hasMentions}
+        draftKey={look?.draftKey}
         onSubmit={async (text) => {
           await addComment(text, undefined, passage?.text)
           passage?.onClear()

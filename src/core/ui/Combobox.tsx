@@ -43,6 +43,9 @@ interface ComboboxProps {
   'aria-label'?: string
 }
 
+/** More than anybody scrolls through. Of ten thousand deals, all at once would take seconds to draw. */
+const mostShown = 500
+
 /** A choice from a long list, with a search over it. */
 export function Combobox({
   options,
@@ -103,6 +106,7 @@ export function Combobox({
       itemToStringValue={(option: SearchOption) => option.value}
       isItemEqualToValue={(a: SearchOption, b: SearchOption) => a.value === b.value}
       autoHighlight
+      limit={mostShown}
     >
       {trigger ? (
         <BaseCombobox.Trigger render={trigger} aria-label={label} onKeyDown={searchByTyping} />

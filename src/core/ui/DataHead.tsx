@@ -1,10 +1,14 @@
 import { Columns3 } from 'lucide-react'
+import { type KeyboardEvent, useRef } from 'react'
+import { ColumnEdge } from './ColumnEdge.tsx'
 import { cn } from './cn.ts'
 import { type Column, type RowLook, stickyEndClass, stickyFirstClass } from './DataRow.tsx'
 import { IconButton } from './IconButton.tsx'
 import { DropdownMenu, MenuCheckItem } from './Menu.tsx'
 import { SortableHeader } from './SortableHeader.tsx'
 import type { SortDirection } from './sortRows.ts'
+import type { ColumnControls } from './useColumnLook.ts'
+import { DragGhost, useDrag } from './useDrag.tsx'
 
 export interface Sort {
   column: string
@@ -17,8 +21,9 @@ interface DataHeadProps<Row> extends Look<Row> {
   sort: Sort | undefined
   onSort: (columnId: string) => void
   hideable: Column<Row>[]
-  hidden: ReadonlySet<string>
-  onHide: (hidden: ReadonlySet<string>) => void
+  controls: ColumnControls
+  /** How much larger the reader has set all text. */
+  scale: number
   rowCount: number
   selectedCount: number
   onSelectAll: (all: boolean) => void
@@ -30,6 +35,17 @@ const headClass =
 const firstClass = (selectable: boolean) =>
   cn(stickyFirstClass(selectable), 'group-data-pinned/scroller:z-20')
 
+/** Where a column can be moved to: not before the first, which names the row. */
+const placeIn = (head: HTMLElement | null, x: number, own: string) =>
+  [...(head?.querySelectorAll<HTMLElement>('[data-column-head]') ?? [])].slice(1).find((each) => {
+    const { left, right } = each.getBoundingClientRect()
+    return x >= left && x < right && each.dataset.columnHead !== own
+  })?.dataset.columnHead
+
+/**
+ * The columns' names. Dragged, a column moves, and its edge makes it wider; from the keyboard Ctrl or ⌘
+ * with an arrow moves it, and Shift with an arrow changes its width.
+ */
 export function DataHead<Row>({
   columns,
   selectable,
@@ -37,23 +53,33 @@ export function DataHead<Row>({
   sort,
   onSort,
   hideable,
-  hidden,
-  onHide,
+  controls,
+  scale,
   rowCount,
   selectedCount,
   onSelectAll,
 }: DataHeadProps<Row>) {
-  const show = (id: string, shown: boolean) => {
-    const next = new Set(hidden)
-    if (shown) next.delete(id)
-    else next.add(id)
-    onHide(next)
+  const head = useRef<HTMLTableRowElement>(null)
+  const { drag, press, ...ghost } = useDrag<Column<Row>, string>({
+    placeAt: ({ x }, { id }) => placeIn(head.current, x, id),
+    onDrop: ({ id }, target) => controls.move(id, target),
+  })
+  const followKeys = (event: KeyboardEvent, index: number) => {
+    const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+    if (!step) return
+    if (event.shiftKey) controls.widen(index, 16 * step)
+    else if (event.ctrlKey || event.metaKey) {
+      const target = columns[index + step]
+      if (index > 0 && index + step > 0 && target) controls.move(columns[index]!.id, target.id)
+    } else return
+    event.preventDefault()
+    event.stopPropagation()
   }
   const order = sort?.direction === 'asc' ? 'ascending' : 'descending'
 
   return (
     <thead>
-      <tr>
+      <tr ref={head}>
         {selectable && (
           <th className={cn(headClass, 'left-0 z-20 pr-0')}>
             <input
@@ -75,9 +101,14 @@ export function DataHead<Row>({
           return (
             <Head
               key={column.id}
+              data-column-head={column.id}
               aria-sort={sort?.column === column.id ? order : undefined}
+              onPointerDown={(event) => i > 0 && press(event, column)}
+              onKeyDown={(event) => followKeys(event, i)}
               className={cn(
                 headClass,
+                drag?.item.id === column.id && 'opacity-50',
+                drag?.place === column.id && 'bg-primary-tint',
                 column.align === 'right' && 'text-right',
                 i === 0 && firstClass(selectable),
               )}
@@ -94,6 +125,12 @@ export function DataHead<Row>({
               ) : (
                 <span className="block truncate">{column.header}</span>
               )}
+              <ColumnEdge
+                width={controls.widths[i]! * scale}
+                onPull={(width) => controls.pull(i, width / scale)}
+                onRelease={controls.release}
+                onReset={() => controls.resetWidth(i)}
+              />
             </Head>
           )
         })}
@@ -107,8 +144,8 @@ export function DataHead<Row>({
                 {hideable.map((column) => (
                   <MenuCheckItem
                     key={column.id}
-                    checked={!hidden.has(column.id)}
-                    onCheckedChange={(shown) => show(column.id, shown)}
+                    checked={controls.isShown(column.id)}
+                    onCheckedChange={(shown) => controls.show(column.id, shown)}
                   >
                     {column.header}
                   </MenuCheckItem>
@@ -118,6 +155,11 @@ export function DataHead<Row>({
           </th>
         )}
       </tr>
+      {drag && (
+        <DragGhost {...ghost} width={160}>
+          <div className="truncate px-3 py-2 font-medium">{drag.item.header}</div>
+        </DragGhost>
+      )}
     </thead>
   )
 }

@@ -1,6 +1,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { useLayoutEffect } from 'react'
+import { Fragment, useLayoutEffect } from 'react'
 import { DataRow, type RowLook } from './DataRow.tsx'
+import type { GroupHeads } from './rowGroups.ts'
 
 /** Below this all rows are drawn, which keeps the browser's own search and print useful. */
 const virtualFrom = 100
@@ -16,6 +17,7 @@ interface DataRowsProps<Row> extends RowLook<Row> {
   /** Whether the active row's menu is open. */
   menuOpen: boolean
   rowClass?: (row: Row) => string | undefined
+  heads: GroupHeads
 }
 
 /** The rows in view, between two spacers for the others. Scrolling draws nothing but this. */
@@ -29,42 +31,57 @@ export function DataRows<Row>({
   activeId,
   menuOpen,
   rowClass,
+  heads,
   ...look
 }: DataRowsProps<Row>) {
   const virtual = rows.length >= virtualFrom
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller,
-    estimateSize: () => rowHeight,
+    // A group's head belongs to its first row.
+    estimateSize: (index) => (heads.has(index) ? 2 : 1) * rowHeight,
     overscan: 12,
     enabled: virtual,
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: it asks for the height of a row only then.
-  useLayoutEffect(() => virtualizer.measure(), [virtualizer, rowHeight])
+  useLayoutEffect(() => virtualizer.measure(), [virtualizer, rowHeight, heads])
   const shown = virtualizer.getVirtualItems()
   const first = virtual ? (shown[0]?.index ?? 0) : 0
   const end = virtual ? (shown.at(-1)?.index ?? -1) + 1 : rows.length
 
   return (
     <>
-      <Spacer height={first * rowHeight} />
+      <Spacer height={virtual ? (shown[0]?.start ?? 0) : 0} />
       {rows.slice(first, end).map((row, i) => {
         const id = ids[first + i]!
+        const head = heads.get(first + i)
         return (
-          <DataRow
-            key={id}
-            {...look}
-            className={rowClass?.(row)}
-            domId={tableId + id}
-            index={first + i}
-            row={row}
-            selected={selected.has(id)}
-            active={id === activeId}
-            menuOpen={menuOpen && id === activeId}
-          />
+          <Fragment key={id}>
+            {head !== undefined && (
+              <tr className="bg-muted">
+                <th
+                  colSpan={look.columns.length + Number(look.selectable) + Number(look.hasEnd)}
+                  scope="rowgroup"
+                  className="h-9 border-b px-3 text-left font-medium"
+                >
+                  <div className="sticky left-3 w-fit max-w-full truncate">{head}</div>
+                </th>
+              </tr>
+            )}
+            <DataRow
+              {...look}
+              className={rowClass?.(row)}
+              domId={tableId + id}
+              index={first + i}
+              row={row}
+              selected={selected.has(id)}
+              active={id === activeId}
+              menuOpen={menuOpen && id === activeId}
+            />
+          </Fragment>
         )
       })}
-      <Spacer height={(rows.length - end) * rowHeight} />
+      <Spacer height={virtual ? virtualizer.getTotalSize() - (shown.at(-1)?.end ?? 0) : 0} />
     </>
   )
 }

@@ -2,7 +2,7 @@ import { type MouseEvent, type ReactNode, useEffect, useId, useMemo, useRef, use
 import { sum } from '#lib/number.ts'
 import { CommandItem } from './CommandControls.tsx'
 import { cn } from './cn.ts'
-import { columnsWithRoom, columnWidths } from './columnWidths.ts'
+import type { ColumnLook } from './columnLook.ts'
 import type { Command } from './commands.ts'
 import { DataHead, DataTotals, type Sort } from './DataHead.tsx'
 import { type Column, rowHeight, SkeletonRow } from './DataRow.tsx'
@@ -10,8 +10,10 @@ import { DataRows } from './DataRows.tsx'
 import { SecondOfferContext } from './EmptyState.tsx'
 import { MenuAt } from './Menu.tsx'
 import { LoadFailure, type QueryState } from './QueryView.tsx'
+import { countUpTo, groupHeads } from './rowGroups.ts'
 import { SelectionBar } from './SelectionBar.tsx'
-import { sortRows } from './sortRows.ts'
+import { type SortValue, sortRows } from './sortRows.ts'
+import { useColumnLook } from './useColumnLook.ts'
 import { useRowInput } from './useRowInput.ts'
 import { type RowSelection, useRowSelection } from './useRowSelection.ts'
 import { rem, useTextScale } from './useTextScale.ts'
@@ -19,6 +21,12 @@ import { useWidth } from './useWidth.ts'
 
 export type { Sort } from './DataHead.tsx'
 export type { Column } from './DataRow.tsx'
+
+export interface RowGroups<Row> {
+  by: (row: Row) => SortValue
+  /** Above the rows of a group. */
+  head: (rows: readonly Row[]) => ReactNode
+}
 
 interface DataTableProps<Row> {
   /** What the rows are, for screen readers: "Shareholders". */
@@ -36,13 +44,13 @@ interface DataTableProps<Row> {
   order?: { sort: Sort; onSort: (sort: Sort) => void }
   /** For a screen that reads a part of a longer list: which order its first rows are to be first in. */
   onSort?: (sort: Sort) => void
-  /** For a screen that remembers which columns are hidden; undefined until somebody chose. */
-  hiding?: {
-    hidden: ReadonlySet<string> | undefined
-    onHide: (hidden: ReadonlySet<string>) => void
-  }
+  /** For a screen that remembers how somebody arranged the columns, as by `useTableLook`. */
+  look?: ColumnLook
+  onLook?: (look: ColumnLook) => void
   /** For rows with an order of their own; it stays the same function. */
   sortRows?: typeof sortRows
+  /** Puts rows with the same value together, whatever they are sorted by. It stays the same object. */
+  groups?: RowGroups<Row>
   /** A press on a row, or Enter. */
   onOpen?: (row: Row) => void
   /** The menu at a row's end and under the right button. */
@@ -80,8 +88,10 @@ export function DataTable<Row>({
   defaultSort,
   order,
   onSort,
-  hiding,
+  look: givenLook,
+  onLook,
   sortRows: arrange = sortRows,
+  groups,
   onOpen,
   rowCommands,
   selectionCommands,
@@ -110,25 +120,21 @@ export function DataTable<Row>({
   const hideable = allColumns.slice(1).filter((column) => column.hideable !== false)
   const hasEnd = rowCommands !== undefined || hideable.length > 0
   const sides = 36 * Number(selectable) + 40 * Number(hasEnd)
-  const [ownChosen, setOwnChosen] = useState<ReadonlySet<string>>()
-  const chosen = hiding ? hiding.hidden : ownChosen
-  const columns = useMemo(() => {
-    if (chosen) return allColumns.filter(({ id }) => !chosen.has(id))
-    const usual = allColumns.filter((column) => !column.hidden)
-    return room ? columnsWithRoom(usual, room - sides) : usual
-  }, [allColumns, chosen, room, sides])
-  const hidden = useMemo(
-    () =>
-      chosen ?? new Set(allColumns.filter((each) => !columns.includes(each)).map(({ id }) => id)),
-    [allColumns, chosen, columns],
-  )
+  const controls = useColumnLook({
+    columns: allColumns,
+    room: Math.max(0, room - sides),
+    look: givenLook,
+    onLook,
+  })
+  const { columns, widths } = controls
   const hasTotals = columns.some((column) => column.total)
 
   const sortValue = order ? undefined : allColumns.find(({ id }) => id === sort?.column)?.sort
-  const sorted = useMemo(
-    () => (rows && sortValue && sort ? arrange(rows, sortValue, sort.direction) : (rows ?? [])),
-    [rows, sortValue, sort, arrange],
-  )
+  const sorted = useMemo(() => {
+    const own = rows && sortValue && sort ? arrange(rows, sortValue, sort.direction) : (rows ?? [])
+    return groups ? sortRows(own, groups.by, 'asc') : own
+  }, [rows, sortValue, sort, arrange, groups])
+  const heads = useMemo(() => groupHeads(sorted, groups), [sorted, groups])
   const ids = useMemo(() => sorted.map(rowId), [sorted, rowId])
   const selectedRows = useMemo(
     () => sorted.filter((_, i) => selection.selected.has(ids[i]!)),
@@ -149,6 +155,7 @@ export function DataTable<Row>({
     tableId,
     scroller,
     rowHeight: rowHeight * scale,
+    headsAbove: (index) => countUpTo(heads, index),
     hasTotals,
     selection: selectable ? selection : undefined,
     onOpen,
@@ -166,7 +173,6 @@ export function DataTable<Row>({
   useEffect(markEdges)
 
   const look = { columns, selectable, hasEnd }
-  const widths = columnWidths(columns, room - sides)
 
   return (
     <div
@@ -215,8 +221,8 @@ export function DataTable<Row>({
             sort={sort}
             onSort={sortBy}
             hideable={hideable}
-            hidden={hidden}
-            onHide={hiding?.onHide ?? setOwnChosen}
+            controls={controls}
+            scale={scale}
             rowCount={sorted.length}
             selectedCount={selectedRows.length}
             onSelectAll={(all) => selection.select(all ? ids : [])}
@@ -231,6 +237,7 @@ export function DataTable<Row>({
             <DataRows
               {...look}
               rowClass={rowClass}
+              heads={heads}
               rows={sorted}
               ids={ids}
               scroller={scroller}

@@ -1,6 +1,7 @@
 import { sum } from '#lib/number.ts'
 
 interface Track {
+  id?: string
   header?: string
   /** Any that sorts has an arrow in its heading. */
   sort?: unknown
@@ -23,9 +24,15 @@ const leastWidths = (columns: readonly Track[]) =>
   )
 
 /** The same, with whole headings as far as there is room for them. */
-function readableWidths(columns: readonly Track[], room: number): number[] {
-  const least = leastWidths(columns)
-  const missing = columns.map((column, i) => Math.max(0, headingWidth(column) - least[i]!))
+function readableWidths(
+  columns: readonly Track[],
+  room: number,
+  isSet: readonly boolean[],
+): number[] {
+  const least = leastWidths(columns).map((width, i) => (isSet[i] ? 0 : width))
+  const missing = columns.map((column, i) =>
+    isSet[i] ? 0 : Math.max(0, headingWidth(column) - least[i]!),
+  )
   const spare = Math.max(0, room - sum(least))
   const part = Math.min(1, spare / (sum(missing) || 1))
   return least.map((width, i) => width + missing[i]! * part)
@@ -48,11 +55,24 @@ export function columnsWithRoom<T extends Track & { spare?: number }>(
 /**
  * The pixels of each column in the room that there is. Those without a width of their own share the
  * rest; the first names the row, and gets twice as much. Too little room makes the table scroll, and the
- * name, which stays in view, leaves half of it to what passes beside.
+ * name, which stays in view, leaves half of it to what passes beside. What somebody set stays as it is.
  */
-export function columnWidths(columns: readonly Track[], room: number): number[] {
-  const least = readableWidths(columns, room)
-  const shares = columns.map(({ width }, i) => (width !== undefined ? 0 : i === 0 ? 2 : 1))
+export function columnWidths(
+  columns: readonly Track[],
+  room: number,
+  set: Readonly<Record<string, number>> = {},
+): number[] {
+  const isSet = columns.map(({ id = '' }) => set[id] !== undefined)
+  const taken = sum(columns.map(({ id = '' }) => set[id] ?? 0))
+  const free = freeWidths(columns, room - taken, isSet)
+  return columns.map(({ id = '' }, i) => set[id] ?? free[i]!)
+}
+
+function freeWidths(columns: readonly Track[], room: number, isSet: readonly boolean[]): number[] {
+  const least = readableWidths(columns, room, isSet)
+  const shares = columns.map(({ width }, i) =>
+    width !== undefined || isSet[i] ? 0 : i === 0 ? 2 : 1,
+  )
   const rest = room - sum(least)
   const all = sum(shares)
   if (rest <= 0) {

@@ -11,6 +11,8 @@ interface RowInputOptions<Row> {
   tableId: string
   scroller: HTMLElement | null
   rowHeight: number
+  /** Of groups, which are as high as rows. */
+  headsAbove: (index: number) => number
   /** Whether a row of totals covers the end of the view. */
   hasTotals: boolean
   /** Where rows can be selected. */
@@ -36,6 +38,7 @@ export function useRowInput<Row>({
   tableId,
   scroller,
   rowHeight,
+  headsAbove,
   hasTotals,
   selection,
   onOpen,
@@ -54,7 +57,7 @@ export function useRowInput<Row>({
     if (!scroller) return index
     // The header covers the top of the view, and the totals its bottom.
     const height = scroller.clientHeight - rowHeight * (hasTotals ? 2 : 1)
-    const top = index * rowHeight
+    const top = (index + headsAbove(index)) * rowHeight
     scroller.scrollTop = clamp(scroller.scrollTop, top + rowHeight - height, top)
     return index
   }

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
+import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
 import { BoardColumnView, columnWidth } from './BoardColumnView.tsx'
-import { DragGhost, useDrag } from './useDrag.tsx'
 
 export interface BoardColumn<Card> {
   id: string
@@ -10,6 +10,8 @@ export interface BoardColumn<Card> {
   cards: readonly Card[]
   /** Keeps its place among the columns. */
   isFixed?: boolean
+  /** False while something else, such as a sort, says in which order its cards stand. */
+  isOrdered?: boolean
 }
 
 /** Whether keys were held during a click, for views in which that selects. */
@@ -27,12 +29,12 @@ export interface BoardProps<Card> {
   renderCard: (card: Card) => ReactNode
   /** A column's name in its head. */
   renderName?: (column: BoardColumn<Card>) => ReactNode
+  /** At the other end of a column's head. */
+  renderTools?: (column: BoardColumn<Card>) => ReactNode
   onOpen: (card: Card, keys?: ClickKeys) => void
   onMenu?: (card: Card, anchor: MenuAnchor) => void
   /** The index counts the column's other cards. Without it, cards stay where they are. */
   onMoveCard?: (card: Card, columnId: string, index: number) => void
-  /** False while something else, such as a sort, says in which order cards stand. */
-  isOrdered?: boolean
   onMoveColumn?: (columnId: string, index: number) => void
   onAdd?: (columnId: string) => void
   /** What adds a card at a column's foot, where more than a press is needed. */
@@ -65,17 +67,7 @@ const directions: Record<string, [right: number, down: number]> = {
  * view are drawn, so that columns may hold thousands.
  */
 export function Board<Card>(props: BoardProps<Card>) {
-  const {
-    label,
-    columns,
-    cardId,
-    cardName,
-    renderCard,
-    onMoveCard,
-    isOrdered = true,
-    end,
-    className,
-  } = props
+  const { label, columns, cardId, cardName, renderCard, onMoveCard, end, className } = props
   const board = useRef<HTMLDivElement>(null)
   const latest = useRef(props)
   latest.current = props
@@ -97,7 +89,7 @@ export function Board<Card>(props: BoardProps<Card>) {
       const columnId = element?.dataset.column
       if (!element || columnId === undefined) return undefined
       const isOwn = columnId === held.columnId
-      if (!isOrdered) return isOwn ? undefined : { columnId, index: 0 }
+      if (columnOf(columnId).isOrdered === false) return isOwn ? undefined : { columnId, index: 0 }
       let index = 0
       for (const each of element.querySelectorAll<HTMLElement>('[data-index]')) {
         const { top, height } = each.getBoundingClientRect()
@@ -113,8 +105,9 @@ export function Board<Card>(props: BoardProps<Card>) {
       onMoveCard?.(card, columnId, own < index ? index - 1 : index)
     },
   })
+  const columnOf = (columnId: string) => columns.find((each) => each.id === columnId)!
   const indexOf = (columnId: string, id: string) =>
-    columns.find((each) => each.id === columnId)!.cards.findIndex((card) => cardId(card) === id)
+    columnOf(columnId).cards.findIndex((card) => cardId(card) === id)
 
   const heads = useDrag<BoardColumn<Card>, number>({
     placeAt: ({ x }, column) => {
@@ -147,7 +140,8 @@ export function Board<Card>(props: BoardProps<Card>) {
       const to = columns[at + right]
       const last = (to?.cards.length ?? 0) - (right ? 0 : 1)
       const next = Math.min(index + down, last)
-      if (!to || !onMoveCard || next < 0 || (down && (!isOrdered || next === index))) return
+      if (!to || !onMoveCard || next < 0 || (down && (to.isOrdered === false || next === index)))
+        return
       wanted.current = id
       setActive(id)
       onMoveCard(card, to.id, next)

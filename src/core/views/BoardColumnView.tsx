@@ -45,7 +45,8 @@ export function BoardColumnView<Card>({
 }: BoardColumnViewProps<Card>) {
   const { renderCard, tabStop, wanted, onFocus, onPressCard, onPressName } = look
   const { id, name, cards, isFixed } = column
-  const { cardId, cardName, renderName, renderAdd, onAdd, onMenu, onMoveColumn } = latest.current
+  const { cardId, cardName, renderName, renderTools, renderAdd, onAdd, onMenu, onMoveColumn } =
+    latest.current
   const [isCollapsed, setCollapsed] = useState(false)
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const virtualizer = useVirtualizer({
@@ -115,13 +116,16 @@ export function BoardColumnView<Card>({
         <span className="text-muted-foreground text-xs tabular-nums">
           {cards.length.toLocaleString()}
         </span>
-        <IconButton
-          icon={ChevronsRightLeft}
-          size="icon-sm"
-          label="Collapse column"
-          onClick={() => setCollapsed(true)}
-          className="ml-auto text-muted-foreground opacity-0 focus-visible:opacity-100 group-hover/column:opacity-100"
-        />
+        <span className="ml-auto flex shrink-0">
+          {renderTools?.(column)}
+          <IconButton
+            icon={ChevronsRightLeft}
+            size="icon-sm"
+            label="Collapse column"
+            onClick={() => setCollapsed(true)}
+            className="text-muted-foreground opacity-0 focus-visible:opacity-100 group-hover/column:opacity-100"
+          />
+        </span>
       </header>
       <div
         ref={setScroller}

@@ -19,6 +19,10 @@ interface CalendarDayCellProps {
   more: number
   onMore: (anchor: Element) => void
   onAdd?: (anchor: Element) => void
+  /** Beside the day's number. */
+  note?: ReactNode
+  isPicked: boolean
+  onPick?: () => void
   children: ReactNode[]
 }
 
@@ -33,12 +37,32 @@ export function CalendarDayCell({
   more,
   onMore,
   onAdd,
+  note,
+  isPicked,
+  onPick,
   children,
 }: CalendarDayCellProps) {
   const weekend = isWeekend(day)
+  const number = (
+    <span
+      aria-current={isToday ? 'date' : undefined}
+      className={cn(
+        'grid size-6 place-items-center rounded-full text-xs tabular-nums',
+        (weekend || isOutside) && 'text-muted-foreground',
+        isToday && 'bg-primary-fill font-semibold text-white',
+      )}
+    >
+      {Number(day.slice(8))}
+    </span>
+  )
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its number is a button with the same use.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: likewise.
     <div
       data-day={day}
+      onClick={({ target }) => {
+        if (!(target as Element).closest('button, [data-event]')) onPick?.()
+      }}
       className={cn(
         'group/day flex min-w-0 flex-col border-l p-1 first:border-l-0',
         isWeek ? 'min-h-50' : 'min-h-30',
@@ -46,25 +70,32 @@ export function CalendarDayCell({
         isCurrentWeek && 'bg-primary-tint/30',
         isOutside && 'bg-muted',
         isToday && 'bg-primary-tint',
+        isPicked && 'ring-1 ring-primary ring-inset',
         isOver && 'bg-primary-tint ring-2 ring-primary ring-inset',
       )}
     >
       <div className="mb-1 flex h-6 items-center justify-between">
-        <span
-          aria-current={isToday ? 'date' : undefined}
-          className={cn(
-            'grid size-6 place-items-center rounded-full text-xs tabular-nums',
-            (weekend || isOutside) && 'text-muted-foreground',
-            isToday && 'bg-primary-fill font-semibold text-white',
-          )}
-        >
-          {Number(day.slice(8))}
-        </span>
+        {onPick ? (
+          <button
+            type="button"
+            aria-pressed={isPicked}
+            aria-label={formatDay(day, { month: 'long', day: 'numeric' })}
+            onClick={onPick}
+            className="rounded-full"
+          >
+            {number}
+          </button>
+        ) : (
+          number
+        )}
         {isToday && (
           <span
             aria-hidden
             className="mr-auto ml-1 size-1.5 animate-shimmer rounded-full bg-primary"
           />
+        )}
+        {note && (
+          <span className="truncate pl-1 text-muted-foreground text-xs tabular-nums">{note}</span>
         )}
         {onAdd && (
           <button

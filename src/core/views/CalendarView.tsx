@@ -7,6 +7,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { popupClass } from '#core/ui/popupClass.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
 import { addDays, addMonths, type Day, daysBetween, localToday } from '#lib/day.ts'
 import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import { CalendarDayCell } from './CalendarDayCell.tsx'
@@ -17,10 +18,10 @@ import {
   isWeekend,
   layoutWeekSegments,
   type SpanPart,
+  type WeekStart,
   weekOf,
   weeksOfMonth,
 } from './spans.ts'
-import { DragGhost, useDrag } from './useDrag.tsx'
 
 interface CalendarViewProps {
   /** The day that is shown first, in place of today. */
@@ -38,6 +39,12 @@ interface CalendarViewProps {
   renderAdd?: (day: Day, close: () => void) => ReactNode
   /** What an event shows while the pointer rests on it. */
   renderPreview?: (id: string) => ReactNode
+  weekStart?: WeekStart
+  /** At a day's head, beside its number: a sum, say. */
+  renderNote?: (day: Day) => ReactNode
+  /** For a screen that shows more of one day. A press on it again gives nothing. */
+  picked?: Day
+  onPick?: (day: Day | undefined) => void
   /** Days with their hours: a single one, and the week too where events have times. */
   hours?: { render: (days: readonly Day[]) => ReactNode; isForWeeks: boolean }
 }
@@ -69,6 +76,7 @@ const steps: Record<string, number> = {
  */
 export function CalendarView(props: CalendarViewProps) {
   const { label, items, onOpen, onMenu, onMove, onResize, renderAdd, renderPreview, hours } = props
+  const { weekStart, renderNote, picked, onPick } = props
   const today = localToday()
   const [current, setCurrent] = useState(props.begin ?? today)
   const [mode, setMode] = useState<Mode>('month')
@@ -91,7 +99,7 @@ export function CalendarView(props: CalendarViewProps) {
     }
     return { byDay, long }
   }, [items, mode])
-  const weeks = mode === 'month' ? weeksOfMonth(current) : [weekOf(current)]
+  const weeks = mode === 'month' ? weeksOfMonth(current, weekStart) : [weekOf(current, weekStart)]
   const week = weeks[0]!
 
   const dayAt = (x: number, y: number): Day | undefined => {
@@ -136,7 +144,7 @@ export function CalendarView(props: CalendarViewProps) {
   }
   /** Shows the period in which an event now lies. */
   const follow = (shown: Day, day: Day) => {
-    const isIn = mode === 'month' ? weeksOfMonth(shown).flat() : weekOf(shown)
+    const isIn = mode === 'month' ? weeksOfMonth(shown, weekStart).flat() : weekOf(shown, weekStart)
     return isIn.includes(day) ? shown : day
   }
   const go = (periods: number) =>
@@ -244,6 +252,9 @@ export function CalendarView(props: CalendarViewProps) {
                     isOver={drag?.place === day}
                     topInset={lanes * laneHeight}
                     more={own.length - shown.length + hidden}
+                    note={renderNote?.(day)}
+                    isPicked={day === picked}
+                    onPick={onPick && (() => onPick(day === picked ? undefined : day))}
                     onMore={(anchor) => setOverflow({ day, anchor })}
                     onAdd={renderAdd && ((anchor) => setAdding({ day, anchor }))}
                   >

@@ -3,10 +3,10 @@ import { Ellipsis, GripVertical } from 'lucide-react'
 import { type KeyboardEvent, memo, type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
+import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
 import { useWidth } from '#core/ui/useWidth.ts'
 import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import { pointOf } from './BoardColumnView.tsx'
-import { DragGhost, useDrag } from './useDrag.tsx'
 
 interface CardGridProps<Item> {
   label: string

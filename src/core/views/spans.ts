@@ -20,20 +20,25 @@ export function shiftSpan({ start, end }: Span, part: SpanPart, days: number): S
 export const daysOf = (pixels: number, dayWidth: number): number =>
   dayWidth > 0 ? Math.round(pixels / dayWidth) + 0 : 0
 
-/** Days since Monday. */
-export const weekday = (day: Day): number => (new Date(`${day}T00:00:00Z`).getUTCDay() + 6) % 7
+/** The day with which a week begins. */
+export type WeekStart = 'monday' | 'sunday'
+
+/** Days since the week began. */
+export const weekday = (day: Day, start: WeekStart = 'monday'): number =>
+  (new Date(`${day}T00:00:00Z`).getUTCDay() + (start === 'monday' ? 6 : 0)) % 7
 
 export const isWeekend = (day: Day): boolean => weekday(day) > 4
 
 export const daysFrom = (first: Day, count: number): Day[] =>
   Array.from({ length: count }, (_, index) => addDays(first, index))
 
-export const weekOf = (day: Day): Day[] => daysFrom(addDays(day, -weekday(day)), 7)
+export const weekOf = (day: Day, start?: WeekStart): Day[] =>
+  daysFrom(addDays(day, -weekday(day, start)), 7)
 
 /** The weeks that a month touches, with the days of its neighbours. */
-export function weeksOfMonth(day: Day): Day[][] {
+export function weeksOfMonth(day: Day, weekStart?: WeekStart): Day[][] {
   const first = `${day.slice(0, 8)}01`
-  const start = addDays(first, -weekday(first))
+  const start = addDays(first, -weekday(first, weekStart))
   const weeks: Day[][] = []
   for (let week = start; weeks.length === 0 || week.slice(0, 7) === day.slice(0, 7); ) {
     weeks.push(daysFrom(week, 7))

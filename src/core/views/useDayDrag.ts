@@ -1,6 +1,6 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import { scrollNear } from '#core/ui/useDrag.tsx'
 import { daysOf, type SpanPart } from './spans.ts'
-import { scrollNear } from './useDrag.tsx'
 
 interface DayDragOptions {
   /** The width of a day in pixels, read when the drag begins. */

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { addDays, localToday } from '../day.ts'
+import { splitMarks } from '../inlineMarks.ts'
 import { filterBoardDeals, groupings, noFilters, sortStageDeals } from './board.ts'
 import { rollUpCompanies } from './companies.ts'
 import type { Activity, Contact, Deal, Stage } from './deal.ts'
@@ -11,10 +12,10 @@ import {
   normalizePhone,
 } from './duplicates.ts'
 import { computeDealEngagementScore, computeEngagementDecay } from './engagement.ts'
-import { computeDealHealth, scoreContactRelationship } from './health.ts'
+import { computeDealHealth, scoreContactRelationship, worryOf } from './health.ts'
 import { fillMergeFields } from './mergeFields.ts'
 import { computeGoalProgress, computePipelineMetrics, endOfWeek } from './metrics.ts'
-import { companyIdFromName, findContactForDeal } from './names.ts'
+import { companyIdFromName, findContactAfterEdit, findContactForDeal } from './names.ts'
 import { readRuleSteps } from './ruleSteps.ts'
 import { buildDealTimeline } from './timeline.ts'
 
@@ -213,6 +214,36 @@ it('links a deal to the contact that is meant, and to nobody where that is open'
   expect(idOf({ contactId: 'gone', contactName: 'ann lee' })).toBe('1')
   expect(idOf({ contactName: 'Bo Ek', companyName: 'Y Ltd' })).toBe('3')
   expect(idOf({ contactName: 'Bo Ek' })).toBeUndefined()
+})
+
+it.each([
+  ['a corrected name', { contactName: 'Bo Eck', contactEmail: 'bo@x.example' }, 'bo'],
+  ['a corrected address', { contactName: 'Bo Ek', contactEmail: 'new@x.example' }, 'bo'],
+  ['the address of somebody else', { contactName: 'Bo Ek', contactEmail: 'ann@x.example' }, 'ann'],
+  ['the name of somebody else', { contactName: 'Ann Lee', contactEmail: '' }, 'ann'],
+  ['nobody who is known', { contactName: 'Cy', contactEmail: 'cy@x.example' }, undefined],
+])('after %s was typed, the deal belongs to whom it means', (_, typed, owner) => {
+  const people = [
+    contact('ann', { name: 'Ann Lee', email: 'ann@x.example' }),
+    contact('bo', { name: 'Bo Ek', email: 'bo@x.example' }),
+  ]
+  expect(findContactAfterEdit(people, { contactId: 'bo', ...typed })?.id).toBe(owner)
+})
+
+it.each([
+  ['see `a*b*` and **this**', ['see ', 'code a*b*', ' and ', 'bold this']],
+  ['2 * 3 **', ['2 * 3 **']],
+  ['*a* b', ['italic a', ' b']],
+])('reads the marks of %s', (text, runs) => {
+  expect(splitMarks(text).map(({ text, mark }) => (mark ? `${mark} ${text}` : text))).toEqual(runs)
+})
+
+it('warns of no deal that was only just entered', () => {
+  const worry = (days: number) => {
+    const entered = deal({ createdAt: ago(days) })
+    return worryOf(entered, computeDealHealth([entered], stages, []).get(entered.id)!)?.key
+  }
+  expect([worry(1), worry(30)]).toEqual([undefined, 'stale_activity'])
 })
 
 it('tells a deal’s story with the days in each stage', () => {

@@ -311,16 +311,17 @@ export function findStaleDeals(
   days = 90,
   now = Date.now(),
 ) {
-  const latest = new Map<string, number>()
+  // Compared as texts, since there are very many of them.
+  const latest = new Map<string, string>()
   for (const activity of activities) {
-    const at = Date.parse(timeOf(activity))
-    if (at > (latest.get(activity.dealId) ?? Number.NEGATIVE_INFINITY))
-      latest.set(activity.dealId, at)
+    const at = timeOf(activity)
+    if (at > (latest.get(activity.dealId) ?? '')) latest.set(activity.dealId, at)
   }
   return deals
     .filter(({ outcome }) => outcome === 'open')
     .flatMap(({ id, title, companyName, value, outcome, createdAt }) => {
-      const last = latest.get(id)
+      const at = latest.get(id)
+      const last = at === undefined ? undefined : Date.parse(at)
       const idle = now - (last ?? Date.parse(createdAt))
       if (idle < days * 86_400_000) return []
       const lastActivityDate = last === undefined ? '' : new Date(last).toISOString()

@@ -73,7 +73,12 @@ function healthOf(
     add(10, 'recent_activity', 'Recent engagement', `Activity ${quiet}d ago`)
   } else if (quiet > 14) {
     const loss = Math.min(20, halfUp((quiet - 14) * 1.5))
-    add(-loss, 'stale_activity', 'Engagement gap', `No activity for ${quiet} days`)
+    add(
+      -loss,
+      'stale_activity',
+      'Engagement gap',
+      latest ? `No activity for ${quiet} days` : 'No activity yet',
+    )
   } else if (quiet > 7) {
     add(-5, 'aging_activity', 'Activity aging', `Last activity ${quiet}d ago`)
   }
@@ -109,6 +114,17 @@ function healthOf(
     level: whole < 35 ? 'critical' : whole < 55 ? 'at_risk' : 'on_track',
     factors: factors.sort((a, b) => a.impact - b.impact),
   }
+}
+
+/** What a deal's card warns of: the worst, where it is bad. For two weeks, one without any activity is new, not forgotten. */
+export function worryOf(
+  deal: Pick<Deal, 'createdAt'>,
+  { level, factors }: DealHealth,
+  now = Date.now(),
+): HealthFactor | undefined {
+  const isNew = daysFrom(deal.createdAt, now) <= 14
+  const isUntouched = factors.some(({ key }) => key === 'no_activities')
+  return level === 'critical' && !(isNew && isUntouched) ? factors[0] : undefined
 }
 
 /** How close somebody is: by deals, activities, how recent they are, and what was won. */

@@ -38,6 +38,7 @@ create or replace function app.dealwright_shown(p_share public.dealwright_deal_s
 language sql stable set search_path = '' as $$
   select jsonb_strip_nulls(jsonb_build_object(
     'title', p_share.title, 'description', p_share.description,
+    'sender', (select nullif(display_name, '') from public.profiles where user_id = p_share.created_by),
     'companyName', p_share.branding ->> 'companyName', 'logoUrl', p_share.branding ->> 'logoUrl', 'accentColor', p_share.branding ->> 'accentColor',
     'value', case when s -> 'showValue' = 'true' then p_share.deal_snapshot #> '{deal,value}' end,
     'currency', case when s -> 'showValue' = 'true' then p_share.deal_snapshot #> '{deal,currency}' end,

@@ -1,4 +1,4 @@
-import { CalendarPlus, Check, ListChecks, RotateCcw, Trash2 } from 'lucide-react'
+import { CalendarPlus, Check, ListChecks, Pencil, RotateCcw, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { Button } from '#core/ui/Button.tsx'
@@ -65,7 +65,8 @@ export default function ActivityList() {
         width: 170,
         cell: ({ scheduledAt }) =>
           `${writtenDay(dayOf(new Date(scheduledAt)))}, ${writeTime(scheduledAt)}`,
-        sort: ({ scheduledAt }) => scheduledAt,
+        // Compared as numbers, since there are very many.
+        sort: ({ scheduledAt }) => Date.parse(scheduledAt),
       },
       {
         id: 'done',
@@ -113,6 +114,8 @@ export default function ActivityList() {
         )}
       </div>
       <DataTable
+        // Of what is done, the latest comes first.
+        key={state}
         fill
         label="Activities"
         columns={columns}
@@ -128,6 +131,13 @@ export default function ActivityList() {
             icon: activity.completedAt ? RotateCcw : Check,
             available: canEdit && activity.type !== 'stage_change',
             run: () => completeActivity(activity.id, !activity.completedAt),
+          },
+          {
+            id: `activity.edit.${activity.id}`,
+            label: 'Edit',
+            icon: Pencil,
+            available: canEdit && activity.type !== 'stage_change',
+            run: () => ask({ kind: 'activity', activity }),
           },
           {
             id: `activity.delete.${activity.id}`,

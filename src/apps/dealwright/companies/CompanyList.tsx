@@ -1,6 +1,8 @@
-import { Building2, Download, Merge } from 'lucide-react'
+import { Building2, Download, LayoutGrid, Merge, Table2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
+import { useSearchParam } from '#core/frame/useSearchParam.ts'
+import { useTableLook } from '#core/frame/useTableLook.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -19,9 +21,10 @@ import { timeAgo } from '#lib/relativeTime.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
-import { MissingRates } from '../parts/MissingRates.tsx'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
+import { CompanyCards } from './CompanyCards.tsx'
+import { CompanyFigures } from './CompanyFigures.tsx'
 import { CompanyPane } from './CompanyPane.tsx'
 import { companyHealthLooks } from './companyHealthLooks.ts'
 
@@ -44,16 +47,21 @@ const belongs: Record<Segment, (company: CompanyRollup) => boolean> = {
 }
 
 const companiesOf = rememberLast(rollUpCompanies)
+const usualSort = { column: 'value', direction: 'desc' } as const
 const rowId = ({ id }: CompanyRollup) => id
 
 /** Companies as deals and contacts name them. Search and segment stand in the address. */
 export default function CompanyList() {
-  const { deals, contacts, activities, amountOf, query, activityQuery, canEdit } = useCrm()
+  const { userId, deals, contacts, activities, amountOf, query, activityQuery, canEdit } = useCrm()
+  const look = useTableLook(`dealwright-company-table-${userId}`, usualSort)
   const money = useMoney()
   const [params, setParams] = useSearchParams()
-  const search = params.get('coq') ?? ''
+  const { text: search, setText: setSearch, settled: sought } = useSearchParam('coq')
   const segment = readOneOf(params.get('coseg'), segments, 'all')
   const [openId, setOpenId] = useState<string>()
+  const toggle = (id: string) => setOpenId(id === openId ? undefined : id)
+  const isReady = query.data !== undefined && activityQuery.data !== undefined
+  const isGrid = params.get('coview') === 'grid'
   const [dialog, setDialog] = useState<'duplicates' | 'export'>()
   const setParam = (name: string, value: string) =>
     setParams(
@@ -79,20 +87,13 @@ export default function CompanyList() {
     [companies],
   )
   const shown = useMemo(() => {
-    const wanted = search.toLowerCase()
+    const wanted = sought.toLowerCase()
     return companies.filter(
       (company) =>
         belongs[segment](company) &&
-        (!search.trim() || company.name.toLowerCase().includes(wanted)),
+        (!sought.trim() || company.name.toLowerCase().includes(wanted)),
     )
-  }, [companies, segment, search])
-  const total = companies.reduce(
-    (sum, { totalPipeline, wonValue }) => ({
-      open: sum.open + totalPipeline,
-      won: sum.won + wonValue,
-    }),
-    { open: 0, won: 0 },
-  )
+  }, [companies, segment, sought])
 
   const columns = useMemo((): Column<CompanyRollup>[] => {
     const now = new Date()
@@ -116,12 +117,21 @@ export default function CompanyList() {
         sort: (company) => classifyCompanyHealth(company),
       },
       {
+        id: 'value',
+        header: 'Pipeline Value',
+        width: 130,
+        align: 'right',
+        spare: 4,
+        cell: ({ totalPipeline, wonValue }) => money(totalPipeline + wonValue),
+        sort: ({ totalPipeline, wonValue }) => totalPipeline + wonValue,
+      },
+      {
         id: 'open',
         header: 'Open Pipeline',
         width: 130,
         align: 'right',
-        cell: ({ totalPipeline }) => money(Math.round(totalPipeline)),
-        sort: ({ totalPipeline, wonValue }) => totalPipeline + wonValue,
+        cell: ({ totalPipeline }) => money(totalPipeline),
+        sort: ({ totalPipeline }) => totalPipeline,
       },
       {
         id: 'won',
@@ -129,7 +139,7 @@ export default function CompanyList() {
         width: 130,
         align: 'right',
         spare: 3,
-        cell: ({ wonValue }) => money(Math.round(wonValue)),
+        cell: ({ wonValue }) => money(wonValue),
         sort: ({ wonValue }) => wonValue,
       },
       {
@@ -164,11 +174,7 @@ export default function CompanyList() {
     <div className="flex h-full min-h-0 gap-4">
       <div className="flex min-w-0 flex-1 flex-col gap-3">
         <div className="flex flex-wrap items-center gap-2">
-          <SearchField
-            label="Search companies"
-            value={search}
-            onValueChange={(text) => setParam('coq', text)}
-          />
+          <SearchField label="Search companies" value={search} onValueChange={setSearch} />
           <SegmentedControl
             label="Segment"
             value={segment}
@@ -178,11 +184,20 @@ export default function CompanyList() {
               label: `${segmentLabels[value]}${value !== 'all' && counts.get(value) ? ` ${counts.get(value)}` : ''}`,
             }))}
           />
+          <SegmentedControl
+            label="View"
+            value={isGrid ? 'grid' : 'list'}
+            onValueChange={(view) => setParam('coview', view === 'grid' ? view : '')}
+            options={[
+              { value: 'list', name: 'List view', label: <Table2 aria-hidden /> },
+              { value: 'grid', name: 'Grid view', label: <LayoutGrid aria-hidden /> },
+            ]}
+          />
           <div className="ml-auto flex gap-2">
             {canEdit && duplicates > 0 && (
               <Button variant="outline" size="sm" onClick={() => setDialog('duplicates')}>
                 <Merge aria-hidden />
-                {duplicates} Duplicates
+                {duplicates.toLocaleString()} Duplicates
               </Button>
             )}
             <Button variant="outline" size="sm" onClick={() => setDialog('export')}>
@@ -191,27 +206,28 @@ export default function CompanyList() {
             </Button>
           </div>
         </div>
-        <p className="text-muted-foreground text-xs tabular-nums">
-          {companies.length.toLocaleString()} companies · {money(Math.round(total.open))} pipeline ·{' '}
-          {money(Math.round(total.won))} won <MissingRates />
-        </p>
-        <DataTable
-          fill
-          label="Companies"
-          columns={columns}
-          rows={query.data && activityQuery.data ? shown : undefined}
-          query={query.error ? query : activityQuery}
-          rowId={rowId}
-          defaultSort={{ column: 'open', direction: 'desc' }}
-          onOpen={({ id }) => setOpenId(id === openId ? undefined : id)}
-          empty={
-            <EmptyState
-              icon={Building2}
-              title="No companies found"
-              description="Companies are derived from your deals and contacts"
-            />
-          }
-        />
+        <CompanyFigures companies={companies} />
+        {isGrid && isReady && shown.length > 0 ? (
+          <CompanyCards companies={shown} onOpen={toggle} />
+        ) : (
+          <DataTable
+            fill
+            label="Companies"
+            columns={columns}
+            rows={isReady ? shown : undefined}
+            query={query.error ? query : activityQuery}
+            rowId={rowId}
+            {...look}
+            onOpen={({ id }) => toggle(id)}
+            empty={
+              <EmptyState
+                icon={Building2}
+                title="No companies found"
+                description="Companies are derived from your deals and contacts"
+              />
+            }
+          />
+        )}
       </div>
       {open && <CompanyPane key={open.id} company={open} onClose={() => setOpenId(undefined)} />}
       {dialog === 'duplicates' && (

@@ -1,38 +1,27 @@
-import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import type { CompanyRollup } from '#lib/deals/companies.ts'
-import { normalizeCompanyName } from '#lib/deals/names.ts'
-import { readObject, readText } from '#lib/read.ts'
 import { counted } from '#lib/text.ts'
 import { ActivityRows } from '../parts/ActivityRows.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
 import { useMoney } from '../parts/money.ts'
 import { SidePane } from '../parts/SidePane.tsx'
-import { useCrm } from '../records/crm.ts'
+import { TagField } from './TagField.tsx'
+import { useCompanyNotes } from './useCompanyNotes.ts'
 
 interface CompanyPaneProps {
   company: CompanyRollup
   onClose: () => void
 }
 
-/** Notes on this device, under every way in which the company was written: a merge or a new spelling keeps them. */
-function useCompanyNotes({ id, aliases }: CompanyRollup) {
-  const { userId } = useCrm()
-  const [all, setAll] = useStoredValue(`dealwright-company-notes-${userId}`, readObject)
-  const keys = [id, ...aliases.map((name) => normalizeCompanyName(name).replaceAll(' ', '-'))]
-  const notes = keys.map((key) => readText(readObject(all[key]).notes, '')).find(Boolean) ?? ''
-  return [notes, (text: string) => setAll({ ...all, [id]: { notes: text } })] as const
-}
-
 export function CompanyPane({ company, onClose }: CompanyPaneProps) {
   const money = useMoney()
-  const [notes, setNotes] = useCompanyNotes(company)
+  const { notes, tags, setNotes, addTag, removeTag } = useCompanyNotes(company)
   const { name, aliases, deals, contacts, activities } = company
   const figures = [
-    ['Open Pipeline', money(Math.round(company.totalPipeline))],
-    ['Weighted', money(Math.round(company.weightedPipeline))],
-    ['Won Revenue', money(Math.round(company.wonValue))],
+    ['Open Pipeline', money(company.totalPipeline)],
+    ['Weighted', money(company.weightedPipeline)],
+    ['Won Revenue', money(company.wonValue)],
     ['Win Rate', company.wonCount + company.lostCount ? `${company.winRate}%` : '—'],
   ]
   return (
@@ -72,7 +61,8 @@ export function CompanyPane({ company, onClose }: CompanyPaneProps) {
           ))}
         </ul>
       </section>
-      <Field label="Notes" help="On this device only.">
+      <TagField tags={tags} onAdd={addTag} onRemove={removeTag} />
+      <Field label="Notes" help="Notes and tags stay on this device.">
         <Textarea value={notes} onChange={({ target }) => setNotes(target.value)} />
       </Field>
       <section>

@@ -89,7 +89,7 @@ function LoadedDashboard() {
           </p>
         </div>
         {canEdit && (
-          <>
+          <div className="flex gap-2">
             <Button variant="outline" size="sm" onClick={() => ask({ kind: 'activity' })}>
               <CalendarPlus aria-hidden />
               Log Activity
@@ -98,7 +98,7 @@ function LoadedDashboard() {
               <UserPlus aria-hidden />
               Add Contact
             </Button>
-          </>
+          </div>
         )}
       </header>
 
@@ -107,8 +107,8 @@ function LoadedDashboard() {
           label="Open Pipeline"
           icon={TrendingUp}
           value={data.pipelineValue}
-          formattedValue={money(Math.round(data.pipelineValue))}
-          subtitle={`${counted(data.open.length, 'deal')} · ${money(Math.round(data.weightedValue))} weighted`}
+          formattedValue={money(data.pipelineValue)}
+          subtitle={`${counted(data.open.length, 'deal')} · ${money(data.weightedValue)} weighted`}
           sparkData={data.sparklineData.some(Boolean) ? data.sparklineData : undefined}
           emptyHint="No open deals"
         />
@@ -116,10 +116,10 @@ function LoadedDashboard() {
           label="Won This Month"
           icon={Trophy}
           value={data.wonThisMonthValue}
-          formattedValue={money(Math.round(data.wonThisMonthValue))}
+          formattedValue={money(data.wonThisMonthValue)}
           subtitle={`${counted(data.wonThisMonth.length, 'deal')} · ${data.winRate}% win rate`}
           sparkData={data.wonSparkline.some(Boolean) ? data.wonSparkline : undefined}
-          emptyHint={`${data.winRate}% win rate`}
+          emptyHint="Nothing won yet"
         />
         <KpiCard
           label="Pipeline Health"
@@ -131,9 +131,11 @@ function LoadedDashboard() {
           subtitle={
             <span className="flex flex-wrap items-center gap-1.5">
               {health}
-              {data.staleCount > 0 && <Badge tone="warning">{data.staleCount} stale</Badge>}
+              {data.staleCount > 0 && (
+                <Badge tone="warning">{data.staleCount.toLocaleString()} stale</Badge>
+              )}
               {data.overdueCount > 0 && (
-                <Badge tone="destructive">{data.overdueCount} overdue</Badge>
+                <Badge tone="destructive">{data.overdueCount.toLocaleString()} overdue</Badge>
               )}
               {data.staleCount + data.overdueCount === 0 && <Badge tone="success">All clear</Badge>}
             </span>
@@ -176,7 +178,7 @@ function LoadedDashboard() {
                     }
                   />
                   <span className="text-right text-muted-foreground text-xs tabular-nums">
-                    {counted(stage.count, 'deal')} · {money(Math.round(stage.value))}
+                    {counted(stage.count, 'deal')} · {money(stage.value)}
                   </span>
                 </li>
               ))}
@@ -264,7 +266,7 @@ function Closing({ label, deals, most, isUrgent }: ClosingProps) {
           <Clock aria-hidden className="size-3" />
           {label}
         </Badge>
-        {money(Math.round(sumOf(deals, amountOf)))} total
+        {money(sumOf(deals, amountOf))} total
       </p>
       <DealRows deals={deals.slice(0, most)} empty="" />
     </div>

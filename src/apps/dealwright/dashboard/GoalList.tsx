@@ -58,7 +58,7 @@ function GoalRow({ goal }: { goal: Goal }) {
   const mails = useQuery(mailsSince(isMail ? workspaceId : undefined, since)).data
   const value = computeGoalProgress(goal, deals, activities, mails, amountOf)
   const write = (figure: number) =>
-    goal.type === 'revenue' ? money(Math.round(figure)) : figure.toLocaleString()
+    goal.type === 'revenue' ? money(figure) : figure.toLocaleString()
   return (
     <div className="flex flex-col gap-1">
       <p className="flex justify-between gap-2">

@@ -4,7 +4,6 @@ import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
-import { cn } from '#core/ui/cn.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -13,11 +12,13 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Slider } from '#core/ui/Slider.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
-import { dealLabels } from '#lib/deals/board.ts'
-import { type Deal, priorities } from '#lib/deals/deal.ts'
+import { type Contact, type Deal, priorities } from '#lib/deals/deal.ts'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { capitalize } from '#lib/text.ts'
+import { ContactInput } from '../parts/ContactInput.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
+import { LabelChoice } from '../parts/LabelChoice.tsx'
+import { SourceField } from '../parts/SourceField.tsx'
 import { useCrm } from '../records/crm.ts'
 import { attachFile, attachments, openAttachment } from './attachments.ts'
 import { CustomFields } from './CustomFields.tsx'
@@ -27,20 +28,35 @@ type TextKey = 'contactName' | 'contactEmail' | 'companyName' | 'notes'
 
 function useDealText(deal: Deal, key: TextKey) {
   const { updateDeal } = useCrm()
-  return useDraft(deal[key], (text) =>
-    updateDeal(deal.id, { [key]: key === 'notes' ? text : text.trim() }),
+  return useDraft(deal[key], (text, seen) =>
+    updateDeal(
+      deal.id,
+      { [key]: key === 'notes' ? text : text.trim() },
+      seen === undefined ? undefined : { [key]: seen },
+    ),
   )
 }
 
 /** What a deal is about. Every change is saved by itself. */
 export function DealFacts({ deal }: { deal: Deal }) {
-  const { canEdit, deals, isSample, updateDeal } = useCrm()
+  const { canEdit, deals, contacts, isSample, updateDeal } = useCrm()
   const colleagues = useColleagues()
   const set = (change: Partial<Deal>) => updateDeal(deal.id, change)
   const contactName = useDealText(deal, 'contactName')
   const contactEmail = useDealText(deal, 'contactEmail')
   const companyName = useDealText(deal, 'companyName')
   const notes = useDealText(deal, 'notes')
+  const takeContact = (contact: Contact) => {
+    const before = contacts.find(({ id }) => id === deal.contactId)
+    const isTheirs = !deal.companyName || deal.companyName === before?.company
+    contactName.onChange({ target: { value: contact.name } })
+    set({
+      contactId: contact.id,
+      contactName: contact.name,
+      contactEmail: contact.email,
+      ...(isTheirs && { companyName: contact.company }),
+    })
+  }
   const [probability, setProbability] = useState<number>()
   const [value, setValue] = useState<string>()
   const saveValue = () => {
@@ -67,6 +83,9 @@ export function DealFacts({ deal }: { deal: Deal }) {
             value={value ?? String(deal.value)}
             onChange={setValue}
             onLeave={saveValue}
+            onKeyDown={({ key }) => {
+              if (key === 'Enter') saveValue()
+            }}
             suffix={
               <CurrencyPicker
                 variant="adornment"
@@ -78,7 +97,13 @@ export function DealFacts({ deal }: { deal: Deal }) {
           />
         </Field>
         <Field label="Contact" disabled={!canEdit}>
-          <Input {...contactName} />
+          <ContactInput
+            value={contactName.value}
+            disabled={!canEdit}
+            onValueChange={(value) => contactName.onChange({ target: { value } })}
+            onBlur={contactName.onBlur}
+            onPick={takeContact}
+          />
         </Field>
         <Field label="E-mail" disabled={!canEdit}>
           <Input type="email" {...contactEmail} />
@@ -118,6 +143,11 @@ export function DealFacts({ deal }: { deal: Deal }) {
             />
           </Field>
         )}
+        <SourceField
+          value={deal.sourceId ?? ''}
+          disabled={!canEdit}
+          onChange={(sourceId) => set({ sourceId })}
+        />
         <Field label="Probability" className="col-span-2" disabled={!canEdit}>
           <Slider
             value={probability ?? deal.probability}
@@ -132,38 +162,11 @@ export function DealFacts({ deal }: { deal: Deal }) {
           />
         </Field>
       </fieldset>
-      <fieldset aria-label="Labels" className="flex flex-wrap gap-1.5">
-        {dealLabels.map(({ key, label, color }) => {
-          const isOn = deal.labels.includes(key)
-          return (
-            <button
-              key={key}
-              type="button"
-              disabled={!canEdit}
-              aria-pressed={isOn}
-              onClick={() =>
-                set({
-                  labels: isOn ? deal.labels.filter((each) => each !== key) : [...deal.labels, key],
-                })
-              }
-              className={cn(
-                'rounded-full border px-2 py-0.5 text-xs',
-                isOn ? 'font-medium' : 'text-muted-foreground opacity-70 hover:opacity-100',
-              )}
-              style={
-                isOn
-                  ? {
-                      borderColor: color,
-                      background: `color-mix(in oklab, ${color} 16%, var(--card))`,
-                    }
-                  : undefined
-              }
-            >
-              {label}
-            </button>
-          )
-        })}
-      </fieldset>
+      <LabelChoice
+        labels={deal.labels}
+        disabled={!canEdit}
+        onChange={(labels) => set({ labels })}
+      />
       <Field label="Notes" disabled={!canEdit}>
         <Textarea {...notes} />
       </Field>

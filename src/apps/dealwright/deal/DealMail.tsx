@@ -23,6 +23,7 @@ import { timeAgo } from '#lib/relativeTime.ts'
 import { dealEngagement, dealSends } from '../parts/emailSends.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
+import { offerUndo } from '../records/undo.ts'
 import { EngagementFigures } from './EngagementFigures.tsx'
 import { MailSeriesSection } from './MailSeriesSection.tsx'
 import { suppressionOf } from './suppression.ts'
@@ -110,6 +111,9 @@ function Composer({ deal, stages }: Pick<DealMailProps, 'deal' | 'stages'>) {
             setTemplateId(id)
             if (!template) return
             setDraft({ subject: fill(template.subject), text: fill(template.body) })
+            if (text.trim()) {
+              offerUndo(`“${template.name}” took the place of your text`, () => setDraft(draft))
+            }
           }}
           options={templates.map(({ id, name }) => ({ value: id, label: name }))}
         />

@@ -43,8 +43,9 @@ function OpenDeal({ deal }: { deal: Deal }) {
   const money = useMoney()
   const [tab, setTab] = useState<Tab>('facts')
   const [isSharing, setSharing] = useState(false)
-  const title = useDraft(deal.title, (text) => {
-    if (text.trim()) updateDeal(deal.id, { title: text.trim() })
+  const title = useDraft(deal.title, (text, seen) => {
+    const before = seen === undefined ? undefined : { title: seen }
+    if (text.trim()) updateDeal(deal.id, { title: text.trim() }, before)
   })
   const stages = allStages.filter(({ pipelineId }) => pipelineId === deal.pipelineId)
   const stage = stages.find(({ id }) => id === deal.stageId)

@@ -4,6 +4,7 @@ import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import type { Deal } from '#lib/deals/deal.ts'
 import { useCrm } from '../records/crm.ts'
 import { useDealComments } from './dealComments.ts'
+import { MarkedText } from './MarkedText.tsx'
 
 /** What colleagues say about a deal, below its pinned note. */
 export function DealTalk({ deal }: { deal: Deal }) {
@@ -29,6 +30,8 @@ export function DealTalk({ deal }: { deal: Deal }) {
   )
 }
 
+const look = { hasMentions: true, renderText: (text: string) => <MarkedText text={text} /> }
+
 interface LiveTalkProps {
   dealId: string
   userId: string
@@ -40,8 +43,9 @@ function LiveTalk({ dealId, userId }: LiveTalkProps) {
     <Discussion
       list={useDealComments(dealId)}
       hint="Start a discussion about this deal"
-      placeholder="Add a comment... Type @ and a name to tell a colleague"
+      placeholder="Add a comment... Type @ to mention teammates"
       isTitled={false}
+      look={{ ...look, draftKey: `dealwright-comment-${userId}-${dealId}` }}
       mayDelete={({ authorId }) => authorId === userId}
     />
   )

@@ -5,6 +5,7 @@ import { publicLink } from '#core/data/pageSettings.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { copyLink } from '#core/outside/ShareLinkDialog.tsx'
+import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
@@ -37,7 +38,8 @@ interface ProposalDialogProps {
 
 /** A page for the customer, by link. The preview shows what they will see, and nothing else leaves the house. */
 export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
-  const { activities } = useCrm()
+  const { activities, userId } = useCrm()
+  const colleagues = useColleagues()
   const { rows } = shares.useList(deal.id)
   const { rows: files } = attachments.useList(deal.id)
   const [title, setTitle] = useState(`${deal.title} — Proposal`)
@@ -161,6 +163,7 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
               title,
               description,
               companyName,
+              sender: colleagues.find((each) => each.userId === userId)?.name,
               ...(ticked.showValue && { value: deal.value, currency: deal.currency }),
               ...(ticked.showTimeline && {
                 closeDate: deal.expectedCloseDate || undefined,

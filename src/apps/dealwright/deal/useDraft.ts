@@ -1,13 +1,23 @@
 import { useEffect, useRef, useState } from 'react'
 
-/** Typed text that saves itself after a pause, on leaving the field, and when its screen goes away. */
-export function useDraft(stored: string, save: (text: string) => void) {
+/**
+ * Typed text that saves itself after a pause, on leaving the field, and when its screen goes away. Where a colleague
+ * wrote in the same place meanwhile, `save` also hears what stood there before, so that nobody's words are lost.
+ */
+export function useDraft(stored: string, save: (text: string, seen?: string) => void) {
   const [text, setText] = useState<string>()
+  /** What its author has seen there; what they saved themselves counts as seen. */
+  const seen = useRef<string>(undefined)
+  if (text === undefined) seen.current = undefined
+  else seen.current ??= stored
   const latest = useRef({ text, stored, save })
   latest.current = { text, stored, save }
   const flush = () => {
-    const { text: typed, stored: before, save: write } = latest.current
-    if (typed !== undefined && typed !== before) write(typed)
+    const { text: typed, stored: now, save: write } = latest.current
+    if (typed === undefined || typed === now) return
+    const before = seen.current
+    seen.current = undefined
+    write(typed, before === now ? undefined : before)
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is newest counts when the time has come
   useEffect(() => {

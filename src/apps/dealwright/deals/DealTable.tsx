@@ -11,13 +11,16 @@ import {
   Upload,
 } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useTableLook } from '#core/frame/useTableLook.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
+import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { type Column, DataTable, type RowGroups } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { Select } from '#core/ui/Select.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { priorityLooks } from '#lib/deals/board.ts'
 import { type Deal, type Outcome, sumOf } from '#lib/deals/deal.ts'
@@ -44,16 +47,40 @@ const outcomes = [
   { value: 'all' as const, label: 'All' },
 ]
 
+const usualSort = { column: 'value', direction: 'desc' } as const
+
+const outcomeTones = { open: 'neutral', won: 'success', lost: 'destructive' } as const
+
+const groupings = [
+  { value: 'none', label: 'No grouping' },
+  { value: 'company', label: 'Company' },
+  { value: 'stage', label: 'Stage' },
+  { value: 'priority', label: 'Priority' },
+  { value: 'status', label: 'Status' },
+] as const
+type Grouping = (typeof groupings)[number]['value']
+
 const rowId = ({ id }: Deal) => id
 
 /** Every deal of the active pipeline, to search, sort and change together. */
 export default function DealTable() {
-  const { pipeline, pipelineDeals, stages, query, amountOf, canEdit, deleteDeals, duplicateDeal } =
-    useCrm()
+  const {
+    userId,
+    pipeline,
+    pipelineDeals,
+    stages,
+    query,
+    amountOf,
+    canEdit,
+    deleteDeals,
+    duplicateDeal,
+  } = useCrm()
   const { openDeal, ask } = useDesk()
+  const look = useTableLook(`dealwright-deal-table-${userId}`, usualSort)
   const money = useMoney()
   const [search, setSearch] = useState('')
   const [outcome, setOutcome] = useState<Outcome | 'all'>('open')
+  const [grouping, setGrouping] = useState<Grouping>('none')
   const [isEditing, setEditing] = useState(false)
   const [changed, setChanged] = useState<Deal[]>()
   const [dialog, setDialog] = useState<'duplicates' | 'import' | Deal[]>()
@@ -120,6 +147,16 @@ export default function DealTable() {
         sort: (d) => priorityLooks[d.priority].rank,
       },
       {
+        id: 'status',
+        header: 'Status',
+        width: 88,
+        spare: 1,
+        cell: (d) => (
+          <StatusBadge tone={outcomeTones[d.outcome]}>{capitalize(d.outcome)}</StatusBadge>
+        ),
+        sort: (d) => d.outcome,
+      },
+      {
         id: 'labels',
         header: 'Labels',
         width: 130,
@@ -160,6 +197,35 @@ export default function DealTable() {
     ]
   }, [stages, money, amountOf, nameOf])
 
+  const groups = useMemo((): RowGroups<Deal> | undefined => {
+    if (grouping === 'none') return undefined
+    const byId = new Map(stages.map((stage) => [stage.id, stage]))
+    const kinds = {
+      company: { by: (d: Deal) => d.companyId, nameOf: (d: Deal) => d.companyName || 'No company' },
+      stage: {
+        by: (d: Deal) => byId.get(d.stageId)?.order,
+        nameOf: (d: Deal) => byId.get(d.stageId)?.name ?? '—',
+      },
+      priority: {
+        by: (d: Deal) => priorityLooks[d.priority].rank,
+        nameOf: (d: Deal) => capitalize(d.priority),
+      },
+      status: { by: (d: Deal) => d.outcome, nameOf: (d: Deal) => capitalize(d.outcome) },
+    }
+    const { by, nameOf } = kinds[grouping]
+    return {
+      by,
+      head: (deals) => (
+        <>
+          <bdi>{nameOf(deals[0]!)}</bdi>
+          <span className="pl-2 font-normal text-muted-foreground text-xs tabular-nums">
+            {counted(deals.length, 'deal')} · {money(sumOf(deals, amountOf))}
+          </span>
+        </>
+      ),
+    }
+  }, [grouping, stages, money, amountOf])
+
   const edited = useMemo(
     () =>
       columns.map((column) => {
@@ -185,10 +251,18 @@ export default function DealTable() {
           options={outcomes}
         />
         <span className="text-muted-foreground text-xs tabular-nums">
-          {counted(shown.length, 'deal')} · {money(Math.round(sumOf(shown, amountOf)))} total ·{' '}
-          {money(Math.round(weighted))} weighted <MissingRates />
+          {counted(shown.length, 'deal')} · {money(sumOf(shown, amountOf))} total ·{' '}
+          {money(weighted)} weighted <MissingRates />
         </span>
         <div className="ml-auto flex flex-wrap gap-2">
+          <Select
+            size="sm"
+            aria-label="Group by"
+            className="w-36"
+            value={grouping}
+            onValueChange={setGrouping}
+            options={[...groupings]}
+          />
           <SavedViews
             key={pipeline?.id}
             current={{ search, outcome }}
@@ -239,7 +313,8 @@ export default function DealTable() {
         rows={query.data === undefined ? undefined : shown}
         query={query}
         rowId={rowId}
-        defaultSort={{ column: 'value', direction: 'desc' }}
+        {...look}
+        groups={groups}
         onOpen={({ id }) => openDeal(id)}
         rowCommands={(deal) => [
           {

@@ -141,8 +141,11 @@ export async function exportDealwrightData(options: Exported): Promise<string | 
   const date = localToday()
   const count = tables.reduce((sum, { rows }) => sum + rows.length - 1, 0)
   if (options.format === 'csv') {
-    for (const { kind, rows } of tables)
-      saveTextFile(`dealwright-${kind}-${date}.csv`, writeCsv(rows))
+    for (const { kind, rows } of tables) {
+      // Spreadsheets know by its mark that a file holds more than Latin letters.
+      const text = writeCsv(rows, { byteOrderMark: true, lineEnd: '\r\n' })
+      saveTextFile(`dealwright-${kind}-${date}.csv`, text)
+    }
     return `Exported ${count} records as CSV`
   }
   const file = await writeWorkbook(tables.map(sheetOf))

@@ -3,14 +3,19 @@ import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { cleanCompanyName } from '#lib/deals/names.ts'
-import { normalizeEmail } from '#lib/email.ts'
+import { isEmail, normalizeEmail } from '#lib/email.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import { counted } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
 
 const fields = [
   { key: 'name', label: 'Name', required: 'column', headers: ['Full name', 'Contact'] },
-  { key: 'email', label: 'E-mail', headers: ['Email address', 'Mail'] },
+  {
+    key: 'email',
+    label: 'E-mail',
+    headers: ['Email address', 'Mail'],
+    check: (email: string) => (isEmail(email.trim()) ? undefined : 'This is no e-mail address'),
+  },
   { key: 'phone', label: 'Phone', headers: ['Mobile', 'Telephone', 'Tel'] },
   { key: 'company', label: 'Company', headers: ['Account', 'Organisation', 'Organization'] },
   { key: 'tags', label: 'Tags', help: 'Parted by commas.' },
@@ -23,15 +28,25 @@ export function ImportContactsDialog({ onClose }: { onClose: () => void }) {
     () => new Set(contacts.map(({ email }) => normalizeEmail(email)).filter(Boolean)),
     [contacts],
   )
-  const isNew = ({ values }: { values: { name?: string; email?: string } }) =>
-    Boolean(values.name || values.email) && !known.has(normalizeEmail(values.email))
+  /** Of two rows with one address, the first counts. */
+  const newOnes = <T extends { values: { name?: string; email?: string } }>(
+    records: readonly T[],
+  ) => {
+    const taken = new Set(known)
+    return records.filter(({ values: { name, email } }) => {
+      const address = normalizeEmail(email)
+      const isNew = Boolean(name || address) && !taken.has(address)
+      if (address) taken.add(address)
+      return isNew
+    })
+  }
   return (
     <TableImportDialog
       title="Import contacts"
       noun="contact"
       fields={fields}
       plan={(records) => {
-        const added = records.filter(isNew).length
+        const added = newOnes(records).length
         return (
           <Notice>
             {counted(added, 'contact')} will be added.
@@ -41,7 +56,7 @@ export function ImportContactsDialog({ onClose }: { onClose: () => void }) {
         )
       }}
       onImport={async (records) => {
-        const added = records.filter(isNew).map(({ values }) => ({
+        const added = newOnes(records).map(({ values }) => ({
           name: values.name ?? '',
           email: (values.email ?? '').trim(),
           phone: values.phone ?? '',

@@ -1,7 +1,8 @@
 import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { normalizeCurrencyCode } from '#lib/currency.ts'
+import { findCurrency } from '#lib/currency.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import type { Outcome, Stage } from '#lib/deals/deal.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import { counted, nameKey } from '#lib/text.ts'
@@ -17,7 +18,12 @@ const fields = [
     headers: ['Amount'],
     check: (value: number) => (value < 0 ? 'A value can’t be below zero.' : undefined),
   },
-  { key: 'currency', label: 'Currency' },
+  {
+    key: 'currency',
+    label: 'Currency',
+    // Taken for the workspace's own, 100,000 kr would become $100,000.
+    check: (code: string) => (findCurrency(code.trim()) ? undefined : 'No currency code, like USD'),
+  },
   { key: 'stage', label: 'Stage' },
   { key: 'companyName', label: 'Company', headers: ['Account', 'Organisation', 'Organization'] },
   { key: 'contactName', label: 'Contact' },
@@ -29,6 +35,10 @@ const fields = [
 
 const outcomeOf = (text = ''): Outcome =>
   /won/i.test(text) ? 'won' : /lost/i.test(text) ? 'lost' : 'open'
+
+/** What was won last year isn't this month's: a closed deal was closed on its closing day. */
+const closingOf = (day: Day | null) =>
+  day && day < localToday() ? new Date(`${day}T12:00`).toISOString() : undefined
 
 /** Old deals from a file. They set off no mail and no rule. */
 export function ImportDealsDialog({ onClose }: { onClose: () => void }) {
@@ -45,11 +55,16 @@ export function ImportDealsDialog({ onClose }: { onClose: () => void }) {
           ({ values: { stage } }) =>
             stage && nameKey(stageOf(stage)?.name ?? '') !== nameKey(stage),
         )
+        const unread = records.filter(
+          ({ values: { outcome } }) => outcome && !/open|won|lost/i.test(outcome),
+        )
         return (
-          <Notice tone={unknown.length ? 'warning' : 'info'}>
+          <Notice tone={unknown.length + unread.length ? 'warning' : 'info'}>
             {counted(records.length, 'deal')} can be imported. Nobody is written to because of it.
             {unknown.length > 0 &&
               ` ${counted(unknown.length, 'deal')} with a stage that isn’t here will stand in “${stages[0]?.name}”.`}
+            {unread.length > 0 &&
+              ` ${counted(unread.length, 'deal')} with an outcome other than open, won or lost will be open.`}
           </Notice>
         )
       }}
@@ -59,14 +74,17 @@ export function ImportDealsDialog({ onClose }: { onClose: () => void }) {
           return {
             title: values.title,
             value: values.value ?? 0,
-            currency: normalizeCurrencyCode(values.currency) ?? settings.currency,
+            currency: findCurrency((values.currency ?? '').trim())?.code ?? settings.currency,
             stageId: stageOf(values.stage)?.id ?? '',
             companyName: values.companyName ?? '',
             contactName: values.contactName ?? '',
             contactEmail: values.contactEmail ?? '',
             expectedCloseDate: values.closes ?? '',
             outcome,
-            ...(outcome !== 'open' && { probability: outcome === 'won' ? 100 : 0 }),
+            ...(outcome !== 'open' && {
+              probability: outcome === 'won' ? 100 : 0,
+              closedAt: closingOf(values.closes),
+            }),
             notes: values.notes ?? '',
           }
         })

@@ -1,8 +1,9 @@
 import { Check } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
 import { dayOf } from '#lib/day.ts'
-import type { Activity } from '#lib/deals/deal.ts'
+import type { Activity, Deal } from '#lib/deals/deal.ts'
 import { writtenDay } from '#lib/deals/mergeFields.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
 import { useCrm } from '../records/crm.ts'
 import { useDesk } from './desk.ts'
 import { activityLooks, writeTime } from './looks.ts'
@@ -16,6 +17,8 @@ interface ActivityRowsProps {
   onOpen?: () => void
 }
 
+const byId = rememberLast((deals: readonly Deal[]) => new Map(deals.map((deal) => [deal.id, deal])))
+
 /** Some activities below each other. Their sign marks them as done, their deal opens. */
 export function ActivityRows({ activities, empty, hasDays = true, onOpen }: ActivityRowsProps) {
   const { deals, canEdit, completeActivity } = useCrm()
@@ -27,7 +30,7 @@ export function ActivityRows({ activities, empty, hasDays = true, onOpen }: Acti
       {activities.map((activity) => {
         const { id, type, title, description, completedAt, scheduledAt, dealId } = activity
         const { icon: Icon, color } = activityLooks[type]
-        const deal = deals.find((each) => each.id === dealId)
+        const deal = byId(deals).get(dealId)
         const isLate = !completedAt && scheduledAt < now
         return (
           <li key={id} className="flex min-h-11 items-start gap-2.5 py-1.5">

@@ -14,7 +14,10 @@ import { type Priority, priorities } from '#lib/deals/deal.ts'
 import { findContactForDeal } from '#lib/deals/names.ts'
 import { capitalize } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
+import { ContactInput } from './ContactInput.tsx'
 import { useDesk } from './desk.ts'
+import { LabelChoice } from './LabelChoice.tsx'
+import { SourceField } from './SourceField.tsx'
 
 interface AddDealDialogProps {
   stageId?: string
@@ -30,6 +33,7 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
     title: '',
     currency: settings.currency,
     stageId: stageId ?? stages[0]?.id ?? '',
+    contactId: '',
     contactName: '',
     contactEmail: '',
     companyName: '',
@@ -38,6 +42,8 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
     priority: 'medium' as Priority,
     ownerId: userId,
     notes: '',
+    labels: [] as string[],
+    sourceId: '',
   })
   const [value, setValue] = useState('')
   const set = (change: Partial<typeof draft>) => setDraft((before) => ({ ...before, ...change }))
@@ -57,14 +63,14 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
             value: value === '' ? 'Enter a value, or 0 while it is open.' : undefined,
           }
         }
-        const isOpen = addDeal({
+        const added = addDeal({
           ...draft,
           title,
           value: Number(value),
           contactName: draft.contactName.trim(),
           contactEmail: draft.contactEmail.trim(),
         })
-        if (!stageId) openDeal(isOpen)
+        if (!stageId) openDeal(added)
         return {}
       }}
     >
@@ -97,16 +103,24 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
         optional
         help={match ? `Linked to ${match.name || match.email}` : undefined}
       >
-        <Input
+        <ContactInput
           value={draft.contactName}
-          onChange={({ target }) => set({ contactName: target.value })}
+          onValueChange={(contactName) => set({ contactName, contactId: '' })}
+          onPick={({ id, name, email, company }) =>
+            set({
+              contactId: id,
+              contactName: name,
+              contactEmail: email,
+              companyName: draft.companyName || company,
+            })
+          }
         />
       </Field>
       <Field label="E-mail" optional>
         <Input
           type="email"
           value={draft.contactEmail}
-          onChange={({ target }) => set({ contactEmail: target.value })}
+          onChange={({ target }) => set({ contactEmail: target.value, contactId: '' })}
         />
       </Field>
       <Field label="Company" optional>
@@ -146,6 +160,10 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
           />
         </Field>
       )}
+      <SourceField value={draft.sourceId} onChange={(sourceId) => set({ sourceId })} />
+      <Field label="Labels" optional>
+        <LabelChoice labels={draft.labels} onChange={(labels) => set({ labels })} />
+      </Field>
       <Field label="Notes" optional className="col-span-2">
         <Textarea value={draft.notes} onChange={({ target }) => set({ notes: target.value })} />
       </Field>

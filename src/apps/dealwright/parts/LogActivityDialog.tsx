@@ -6,48 +6,67 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { type Day, localToday } from '#lib/day.ts'
-import { type ActivityType, loggedTypes } from '#lib/deals/deal.ts'
+import { changesOf } from '#lib/changes.ts'
+import { type Day, dayOf, localToday } from '#lib/day.ts'
+import { type Activity, type ActivityType, loggedTypes } from '#lib/deals/deal.ts'
 import { useCrm } from '../records/crm.ts'
 import { storedMoment } from '../records/rows.ts'
 import { activityLooks } from './looks.ts'
 import { toScheduledAt } from './scheduledAt.ts'
 
 interface LogActivityDialogProps {
+  /** The one that is changed; without it, one is added. */
+  activity?: Activity
   day?: Day
   dealId?: string
   onClose: () => void
 }
 
 /** A call that was made, or one to make. */
-export function LogActivityDialog({ day, dealId = '', onClose }: LogActivityDialogProps) {
-  const { deals, addActivities } = useCrm()
-  const [type, setType] = useState<ActivityType>('call')
-  const [title, setTitle] = useState('')
-  const [deal, setDeal] = useState(dealId)
-  const [date, setDate] = useState<Day | null>(day ?? localToday())
-  const [time, setTime] = useState('')
-  const [description, setDescription] = useState('')
-  const [isDone, setDone] = useState(false)
+export function LogActivityDialog({
+  activity,
+  day = localToday(),
+  dealId = '',
+  onClose,
+}: LogActivityDialogProps) {
+  const { deals, addActivities, updateActivity } = useCrm()
+  const [type, setType] = useState<ActivityType>(activity?.type ?? 'call')
+  const [title, setTitle] = useState(activity?.title ?? '')
+  const [deal, setDeal] = useState(activity?.dealId ?? dealId)
+  const at = activity && new Date(activity.scheduledAt)
+  const [first] = useState({
+    date: at ? dayOf(at) : day,
+    time: at ? at.toTimeString().slice(0, 5) : '',
+  })
+  const [date, setDate] = useState<Day | null>(first.date)
+  const [time, setTime] = useState(first.time)
+  const [description, setDescription] = useState(activity?.description ?? '')
+  const [isDone, setDone] = useState(Boolean(activity?.completedAt))
   return (
     <FormDialog
-      title="Log activity"
+      title={activity ? 'Edit activity' : 'Log activity'}
       submitLabel="Save"
       onClose={onClose}
       onSubmit={() => {
         if (!title.trim()) return { title: 'What is it about?' }
         if (!date) return { date: 'Choose a day.' }
-        const scheduledAt = toScheduledAt(date, time)
-        addActivities([
-          {
-            type,
-            title: title.trim(),
-            description: description.trim(),
-            dealId: deal,
-            scheduledAt,
-            completedAt: isDone ? storedMoment() : null,
-          },
-        ])
+        const wanted = {
+          type,
+          title: title.trim(),
+          description: description.trim(),
+          dealId: deal,
+          scheduledAt:
+            activity && date === first.date && time === first.time
+              ? activity.scheduledAt
+              : // What was just done wasn't done at nine.
+                isDone && !time && date === localToday()
+                ? storedMoment()
+                : toScheduledAt(date, time),
+          completedAt: isDone ? (activity?.completedAt ?? storedMoment()) : null,
+        }
+        const changed = activity && changesOf(activity, wanted)
+        if (!activity) addActivities([wanted])
+        else if (changed) updateActivity(activity.id, changed)
         return {}
       }}
     >

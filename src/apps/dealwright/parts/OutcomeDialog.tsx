@@ -20,7 +20,7 @@ export function OutcomeDialog({ dealId, outcome, onClose }: OutcomeDialogProps) 
   const money = useMoney()
   const deal = deals.find(({ id }) => id === dealId)
   const reasons = outcome === 'won' ? settings.winReasons : settings.lossReasons
-  const [reason, setReason] = useState(reasons[0] ?? other)
+  const [reason, setReason] = useState<string | null>(reasons.length ? null : other)
   const [words, setWords] = useState('')
   if (!deal) return null
   return (
@@ -31,13 +31,15 @@ export function OutcomeDialog({ dealId, outcome, onClose }: OutcomeDialogProps) 
       description={`${deal.title} · ${money(deal.value, deal.currency)}`}
       onClose={onClose}
       onSubmit={() => {
-        closeDeal(dealId, outcome, reason === other ? words.trim() : reason)
+        closeDeal(dealId, outcome, reason === other ? words.trim() : (reason ?? ''))
         return {}
       }}
     >
-      <Field label="Reason">
+      {/* One that is chosen already would be taken by everyone in a hurry, and say nothing. */}
+      <Field label="Reason" optional>
         <Select
           value={reason}
+          placeholder="Choose a reason"
           onValueChange={setReason}
           options={[
             ...reasons.map((each) => ({ value: each, label: each })),

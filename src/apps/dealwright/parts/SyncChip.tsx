@@ -15,6 +15,14 @@ function followConnection(tell: () => void) {
   }
 }
 
+/** What a colleague left in a field, as far as it can be read: an id says nothing. */
+const writeTheirs = (field: string, value: unknown) =>
+  field.endsWith('_id') || (typeof value === 'object' && value !== null)
+    ? 'something else'
+    : shorten(String(value ?? '')) || 'nothing'
+
+const shorten = (text: string) => (text.length > 120 ? `${text.slice(0, 120)}…` : text)
+
 /** Whether colleagues see what is done here, and what still waits. Opens by itself where a question came up. */
 export function SyncChip() {
   const { sync = [] } = useCrm()
@@ -65,7 +73,7 @@ export function SyncChip() {
             : 'Live sync active: colleagues see what you do at once.'}
       </p>
       {sync.map(({ field, list }) => (
-        <KeptNotices key={field} list={list} field={field} />
+        <KeptNotices key={field} list={list} field={field} textOf={writeTheirs} />
       ))}
     </Popover>
   )

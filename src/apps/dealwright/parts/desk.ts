@@ -1,13 +1,14 @@
 import { createContext } from 'react'
 import { useRequired } from '#core/ui/useRequired.ts'
 import type { Day } from '#lib/day.ts'
+import type { Activity } from '#lib/deals/deal.ts'
 
 /** A dialog that any view can open. */
 export type Asked =
   | { kind: 'deal'; stageId?: string }
   | { kind: 'contact' }
   | { kind: 'notices' }
-  | { kind: 'activity'; day?: Day; dealId?: string }
+  | { kind: 'activity'; activity?: Activity; day?: Day; dealId?: string }
   | { kind: 'outcome'; dealId: string; outcome: 'won' | 'lost' }
 
 interface Desk {

@@ -91,16 +91,18 @@ export const contactMail = (workspaceId: string | undefined, { id }: Pick<Contac
     key: ['dealwright-contact-email-engagement', id],
     tables: ['dealwright_email_sends'],
     enabled: workspaceId !== undefined,
-    read: async (signal) =>
-      summarizeSends(
+    read: async (signal) => {
+      const sends = (
         dataOf(
           await supabase
             .from('dealwright_email_sends')
-            .select('opens, clicks, replies')
+            .select()
             .eq('contact_id', id)
             .order('sent_at', { ascending: false })
             .limit(200)
             .abortSignal(signal),
-        ) ?? [],
-      ),
+        ) ?? []
+      ).map(toSend)
+      return { ...summarizeSends(sends), recent: sends.slice(0, 5) }
+    },
   })

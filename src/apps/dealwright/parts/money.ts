@@ -14,13 +14,17 @@ export function useMoney() {
   )
 }
 
-/** The same with little room: "$1.2M". */
+/** The same with little room: "$1.2M", but "$1,621", of which "$2K" would say too little. */
 export function useShortMoney() {
   const { settings } = useCrm()
   const locale = useContext(NumberLocaleContext)
   return useCallback(
     (value: number) =>
-      withoutEmptyDecimals(shortCurrencyValue(value, settings.currency, { locale })),
+      withoutEmptyDecimals(
+        value < 100_000
+          ? formatCurrencyValue(Math.round(value), settings.currency, { locale })
+          : shortCurrencyValue(value, settings.currency, { locale }),
+      ),
     [settings.currency, locale],
   )
 }

@@ -120,7 +120,7 @@ export function CompanyGroups({ contacts, figures, renderItem, onOpen }: Company
                   </span>
                   {line.total > 0 && (
                     <span className="ml-auto shrink-0 pr-3 font-medium text-xs tabular-nums">
-                      {money(Math.round(line.total))}
+                      {money(line.total)}
                     </span>
                   )}
                 </button>

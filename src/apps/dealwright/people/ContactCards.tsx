@@ -70,7 +70,7 @@ export function ContactCards({ contacts, figures, onOpen }: ContactCardsProps) {
               <span className="text-muted-foreground">{timeAgo(lastActivity, now)}</span>
             )}
             {totalValue > 0 && (
-              <span className="font-medium tabular-nums">{money(Math.round(totalValue))}</span>
+              <span className="font-medium tabular-nums">{money(totalValue)}</span>
             )}
           </span>
         </span>
@@ -116,7 +116,7 @@ export function ContactCards({ contacts, figures, onOpen }: ContactCardsProps) {
           itemHeight={130}
           itemClass="rounded-lg border bg-card hover:border-input"
           onOpen={({ id }) => onOpen(id)}
-          className="min-h-0 flex-1"
+          className="max-h-none min-h-0 flex-1"
         />
       )}
     </>

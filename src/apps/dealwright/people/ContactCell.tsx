@@ -11,8 +11,12 @@ interface ContactCellProps {
 /** What stands in a contact's cell while the table is edited. */
 export function ContactCell({ contact, field }: ContactCellProps) {
   const { updateContact } = useCrm()
-  const draft = useDraft(contact[field], (text) =>
-    updateContact(contact.id, { [field]: text.trim() }),
+  const draft = useDraft(contact[field], (text, seen) =>
+    updateContact(
+      contact.id,
+      { [field]: text.trim() },
+      seen === undefined ? undefined : { [field]: seen },
+    ),
   )
   const label = field === 'company' ? 'Company' : 'Phone'
   return (

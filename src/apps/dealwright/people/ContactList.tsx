@@ -10,11 +10,11 @@ import {
 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
+import { useSearchParam } from '#core/frame/useSearchParam.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { useSettled } from '#core/ui/useSettled.ts'
 import type { Contact } from '#lib/deals/deal.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { counted, matchesSearch } from '#lib/text.ts'
@@ -35,7 +35,7 @@ export default function ContactList() {
   const { contacts, deals, activities, amountOf, canEdit } = useCrm()
   const { ask } = useDesk()
   const [params, setParams] = useSearchParams()
-  const search = params.get('cq') ?? ''
+  const { text: search, setText: setSearch, settled: sought } = useSearchParam('cq')
   const openId = params.get('contact')
   const isCards = params.get('view') !== 'table'
   const setParam = (name: string, value: string | undefined) =>
@@ -47,11 +47,9 @@ export default function ContactList() {
       },
       { replace: true },
     )
-  const setSearch = (text: string) => setParam('cq', text)
   const setOpenId = (id: string | undefined) => setParam('contact', id)
   const [dialog, setDialog] = useState<'duplicates' | 'import' | Contact[]>()
   const [isEditing, setEditing] = useState(false)
-  const sought = useSettled(search, 200)
   const figures = figuresOf(contacts, deals, activities, amountOf)
   const doubled = useMemo(() => {
     const held = Map.groupBy(contacts, ({ email }) => email.trim().toLowerCase())

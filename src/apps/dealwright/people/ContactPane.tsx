@@ -4,15 +4,19 @@ import { useMemo, useState } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Ring } from '#core/ui/Ring.tsx'
+import { dayOf } from '#lib/day.ts'
 import { type Contact, sumOf } from '#lib/deals/deal.ts'
 import { scoreContactRelationship } from '#lib/deals/health.ts'
+import { counted } from '#lib/text.ts'
 import { ActivityRows } from '../parts/ActivityRows.tsx'
 import { AddContactDialog } from '../parts/AddContactDialog.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
 import { contactMail } from '../parts/emailSends.ts'
+import { writeShortDay } from '../parts/looks.ts'
 import { useMoney } from '../parts/money.ts'
 import { SidePane } from '../parts/SidePane.tsx'
 import { useCrm } from '../records/crm.ts'
+import { buyerOf } from './contactFigures.ts'
 
 interface ContactPaneProps {
   contact: Contact
@@ -29,10 +33,8 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
   const [isEditing, setEditing] = useState(false)
   const mail = useQuery(contactMail(workspaceId, contact)).data
   const { deals, activities } = useMemo(() => {
-    const email = contact.email.toLowerCase()
-    const deals = crm.deals.filter(({ contactId, contactEmail }) =>
-      contactId ? contactId === contact.id : email !== '' && contactEmail.toLowerCase() === email,
-    )
+    const ownerOf = buyerOf(crm.contacts)
+    const deals = crm.deals.filter((deal) => ownerOf(deal) === contact.id)
     const ids = new Set(deals.map(({ id }) => id))
     return {
       deals,
@@ -40,7 +42,7 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
         .filter(({ dealId }) => ids.has(dealId))
         .sort((a, b) => (a.scheduledAt < b.scheduledAt ? 1 : -1)),
     }
-  }, [crm.deals, crm.activities, contact])
+  }, [crm.deals, crm.activities, crm.contacts, contact])
   const { score, label } = scoreContactRelationship(deals, activities)
   const lines = [
     { icon: Mail, text: contact.email, href: `mailto:${contact.email}` },
@@ -99,7 +101,7 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
         <div>
           <p className="font-medium">{label}</p>
           <p className="text-muted-foreground">
-            {money(Math.round(sumOf(deals, amountOf)))} in {deals.length} deals
+            {money(sumOf(deals, amountOf))} in {counted(deals.length, 'deal')}
           </p>
         </div>
       </div>
@@ -121,6 +123,25 @@ export function ContactPane({ contact, onClose }: ContactPaneProps) {
               </div>
             ))}
           </dl>
+          <h4 className="mt-3 text-muted-foreground text-xs">
+            Recent Emails ({mail.recent.length})
+          </h4>
+          <ul className="flex flex-col divide-y">
+            {mail.recent.map(({ id, subject, sentAt, opens, clicks }) => (
+              <li key={id} className="flex items-baseline gap-2 py-1.5">
+                <span className="min-w-0 flex-1 truncate">{subject}</span>
+                <span className="shrink-0 text-muted-foreground text-xs">
+                  {[
+                    opens ? counted(opens, 'open') : '',
+                    clicks ? counted(clicks, 'click') : '',
+                    writeShortDay(dayOf(new Date(sentAt))),
+                  ]
+                    .filter(Boolean)
+                    .join(' · ')}
+                </span>
+              </li>
+            ))}
+          </ul>
         </section>
       )}
       <section>

@@ -1,5 +1,6 @@
 import { Copy, Download, Pin, PinOff, Trash2 } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
+import { useTableLook } from '#core/frame/useTableLook.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -12,7 +13,6 @@ import { useCrm } from '../records/crm.ts'
 import { ContactCell } from './ContactCell.tsx'
 import type { ContactFigures } from './contactFigures.ts'
 import { usePins } from './usePins.ts'
-import { useTableLook } from './useTableLook.ts'
 
 interface ContactTableProps {
   contacts: readonly Contact[]
@@ -113,10 +113,9 @@ export function ContactTable({
         header: 'Value',
         width: 120,
         align: 'right',
-        cell: ({ id }) => money(Math.round(figures.get(id)?.totalValue ?? 0)),
+        cell: ({ id }) => money(figures.get(id)?.totalValue ?? 0),
         sort: ({ id }) => figures.get(id)?.totalValue ?? 0,
-        total: (rows) =>
-          money(Math.round(sum(rows.map(({ id }) => figures.get(id)?.totalValue ?? 0)))),
+        total: (rows) => money(sum(rows.map(({ id }) => figures.get(id)?.totalValue ?? 0))),
       },
       {
         id: 'active',

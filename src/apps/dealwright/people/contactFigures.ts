@@ -1,4 +1,5 @@
 import { type Activity, type AmountOf, type Contact, type Deal, timeOf } from '#lib/deals/deal.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
 
 export interface ContactFigures {
   count: number
@@ -7,23 +8,29 @@ export interface ContactFigures {
 }
 
 /**
- * Each contact's deals and latest activity, by the contact's id. A deal that names none belongs to whoever has its
- * address; one without an address to nobody.
+ * Whose a deal is, as the contact's id: one that names nobody who is there belongs to whoever has its address, and one
+ * without an address to nobody.
  */
+export const buyerOf = rememberLast((contacts: readonly Contact[]) => {
+  const ids = new Set(contacts.map(({ id }) => id))
+  const byEmail = new Map(contacts.map(({ id, email }) => [email.toLowerCase(), id]))
+  byEmail.delete('')
+  return ({ contactId = '', contactEmail }: Deal) =>
+    ids.has(contactId) ? contactId : byEmail.get(contactEmail.toLowerCase())
+})
+
+/** Each contact's deals and latest activity, by the contact's id. */
 export function computeContactStats(
   contacts: readonly Contact[],
   deals: readonly Deal[],
   activities: readonly Activity[],
   amountOf: AmountOf,
 ): Map<string, ContactFigures> {
-  const ids = new Set(contacts.map(({ id }) => id))
-  const byEmail = new Map(contacts.map(({ id, email }) => [email.toLowerCase(), id]))
-  byEmail.delete('')
+  const ownerOf = buyerOf(contacts)
   const figures = new Map<string, ContactFigures>()
   const owners = new Map<string, ContactFigures>()
   for (const deal of deals) {
-    const { contactId = '', contactEmail } = deal
-    const id = ids.has(contactId) ? contactId : byEmail.get(contactEmail.toLowerCase())
+    const id = ownerOf(deal)
     if (!id) continue
     const own = figures.get(id) ?? { count: 0, totalValue: 0, lastActivity: null }
     own.count += 1

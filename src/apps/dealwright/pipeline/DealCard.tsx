@@ -4,9 +4,10 @@ import { cn } from '#core/ui/cn.ts'
 import type { Day } from '#lib/day.ts'
 import { priorityLooks } from '#lib/deals/board.ts'
 import { type Deal, isOverdue } from '#lib/deals/deal.ts'
-import type { DealHealth } from '#lib/deals/health.ts'
+import { type DealHealth, worryOf } from '#lib/deals/health.ts'
 import { Labels } from '../parts/Labels.tsx'
 import { writeShortDay } from '../parts/looks.ts'
+import type { CardField } from './useBoardPrefs.ts'
 import type { DealScore } from './useDealScores.ts'
 
 interface DealCardProps {
@@ -15,17 +16,20 @@ interface DealCardProps {
   health: DealHealth | undefined
   score: DealScore | undefined
   today: Day
+  /** What people want to see beside title and value. */
+  fields: readonly CardField[]
 }
 
-export function DealCard({ deal, money, health, score, today }: DealCardProps) {
+export function DealCard({ deal, money, health, score, today, fields }: DealCardProps) {
   const { title, value, currency, companyName, contactName, expectedCloseDate, labels } = deal
   const isLate = isOverdue(deal, today)
-  const worst = health?.level === 'critical' && health.factors[0]
+  const has = (field: CardField) => fields.includes(field)
+  const worry = has('warning') && health && worryOf(deal, health)
   return (
     <div className="flex flex-col gap-1 px-2.5 py-2">
       <div className="flex items-start gap-2">
         <span className="line-clamp-2 min-w-0 flex-1 break-words font-medium">{title}</span>
-        {(deal.priority === 'urgent' || deal.priority === 'high') && (
+        {has('priority') && (deal.priority === 'urgent' || deal.priority === 'high') && (
           <span
             title={`Priority: ${deal.priority}`}
             className="mt-1.5 size-2 shrink-0 rounded-full"
@@ -33,13 +37,13 @@ export function DealCard({ deal, money, health, score, today }: DealCardProps) {
           />
         )}
       </div>
-      {(companyName || contactName) && (
+      {has('company') && (companyName || contactName) && (
         <span className="flex min-w-0 items-center gap-1.5 text-muted-foreground text-xs">
           <Avatar name={companyName || contactName} className="size-4 text-[8px]" />
           <span className="truncate">{companyName || contactName}</span>
         </span>
       )}
-      {labels.length > 0 && <Labels labels={labels} />}
+      {has('labels') && labels.length > 0 && <Labels labels={labels} />}
       <div className="flex items-center gap-2 text-xs">
         <span className="font-medium tabular-nums">{money(value, currency)}</span>
         {score && (
@@ -48,20 +52,20 @@ export function DealCard({ deal, money, health, score, today }: DealCardProps) {
             {Math.round(score.score)}
           </span>
         )}
-        {worst && (
+        {worry && (
           <span
             title={health.factors
               .filter(({ impact }) => impact < 0)
               .slice(0, 3)
               .map(({ description }) => description)
               .join('\n')}
-            className="flex items-center gap-1 text-destructive"
+            className="flex min-w-0 items-center gap-1 text-destructive"
           >
-            <CircleAlert aria-hidden className="size-3" />
-            {worst.label}
+            <CircleAlert aria-hidden className="size-3 shrink-0" />
+            <span className="truncate">{worry.label}</span>
           </span>
         )}
-        {expectedCloseDate && (
+        {has('close') && expectedCloseDate && (
           <span
             className={cn(
               'ml-auto flex shrink-0 items-center gap-1 text-muted-foreground',

@@ -3,10 +3,10 @@ import { Handshake, Sparkles } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiReady } from '#core/ai/useAiReady.ts'
-import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { DropdownMenu, MenuCheckItem } from '#core/ui/Menu.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Board, type BoardColumn } from '#core/views/Board.tsx'
 import { type Day, localToday } from '#lib/day.ts'
@@ -16,11 +16,9 @@ import {
   noFilters,
   type StageSort,
   sortStageDeals,
-  stageSorts,
 } from '#lib/deals/board.ts'
 import { type Activity, type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
 import { computeDealHealth, type DealHealth } from '#lib/deals/health.ts'
-import { readOneOf } from '#lib/read.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { counted } from '#lib/text.ts'
 import { CrmView } from '../parts/CrmView.tsx'
@@ -30,12 +28,12 @@ import { useCrm } from '../records/crm.ts'
 import { BoardFilterBar } from './BoardFilterBar.tsx'
 import { DealCard } from './DealCard.tsx'
 import { PipelineSummary } from './PipelineSummary.tsx'
+import { StageTools } from './StageTools.tsx'
 import { StageTrend } from './StageTrend.tsx'
 import { trendsOf } from './trends.ts'
+import { cardFields, type Lane, lanes, useBoardPrefs } from './useBoardPrefs.ts'
 import { useDealScores } from './useDealScores.ts'
 
-const lanes = ['none', 'label', 'outcome', 'engagement'] as const
-type Lane = (typeof lanes)[number]
 const laneLabels: Record<Lane, string> = {
   none: 'No lanes',
   label: 'By label',
@@ -73,6 +71,7 @@ function LoadedBoard() {
     amountOf,
     canEdit,
     isSample,
+    userId,
     activityQuery,
     moveDeal,
   } = crm
@@ -80,10 +79,10 @@ function LoadedBoard() {
   const money = useMoney()
   const short = useShortMoney()
   const [filters, setFilters] = useState(noFilters)
-  const [sort, setSort] = useState<StageSort>('default')
-  const [lane, setLane] = useStoredValue('dealwright-lanes', (stored) =>
-    readOneOf(stored, lanes, 'none'),
-  )
+  /** Of those columns that are sorted, in each lane for itself. */
+  const [sorts, setSorts] = useState<Readonly<Record<string, StageSort>>>({})
+  const prefs = useBoardPrefs(userId)
+  const { swimlaneMode: lane, visibleCardFields: fields, wipLimits } = prefs
 
   const { data: trends = [] } = useQuery(trendsOf(pipeline?.id ?? '', isSample))
   const today = localToday()
@@ -100,16 +99,19 @@ function LoadedBoard() {
     () => (lane === 'none' ? undefined : groupings[lane](shown, amountOf)),
     [lane, shown, amountOf],
   )
-  const columnsOf = (deals: readonly Deal[]) => {
+  const sortOf = (stageId: string, lane: string) => sorts[lane + stageId] ?? 'default'
+  const columnsOf = (deals: readonly Deal[], lane: string) => {
     const held = Map.groupBy(deals, ({ stageId }) => stageId)
-    return stages.map(
-      (stage): BoardColumn<Deal> => ({
-        id: stage.id,
-        name: stage.name,
+    return stages.map(({ id, name }): BoardColumn<Deal> => {
+      const sort = sortOf(id, lane)
+      return {
+        id,
+        name,
         isFixed: true,
-        cards: sortStageDeals(held.get(stage.id) ?? [], sort, health, amountOf),
-      }),
-    )
+        isOrdered: sort === 'default',
+        cards: sortStageDeals(held.get(id) ?? [], sort, health, amountOf),
+      }
+    })
   }
 
   const isAiReady = useAiReady()
@@ -122,13 +124,14 @@ function LoadedBoard() {
         health={health.get(deal.id)}
         score={scores.get(deal.id)}
         today={today}
+        fields={fields}
       />
     ),
-    [money, health, scores, today],
+    [money, health, scores, today, fields],
   )
   const byId = new Map<string, Stage>(stages.map((stage) => [stage.id, stage]))
-  const board = (deals: readonly Deal[], label: string, className?: string) => {
-    const columns = columnsOf(deals)
+  const board = (deals: readonly Deal[], label: string, className: string, inLane = '') => {
+    const columns = columnsOf(deals, inLane)
     return (
       <Board
         label={label}
@@ -144,21 +147,32 @@ function LoadedBoard() {
               style={{ background: byId.get(id)?.color }}
             />
             <span className="truncate font-medium">{name}</span>
-            <span className="text-muted-foreground text-xs tabular-nums">
+            <span
+              title={money(sumOf(cards, amountOf))}
+              className="text-muted-foreground text-xs tabular-nums"
+            >
               {short(sumOf(cards, amountOf))}
             </span>
             {lane === 'none' && <StageTrend counts={trends.map((day) => day.get(id) ?? 0)} />}
           </span>
         )}
         onOpen={({ id }) => openDeal(id)}
-        isOrdered={sort === 'default'}
+        renderTools={({ id, name, cards }) => (
+          <StageTools
+            stage={name}
+            count={cards.length}
+            limit={wipLimits[id]}
+            onLimit={(limit) => prefs.setWipLimit(id, limit)}
+            sort={sortOf(id, inLane)}
+            onSort={(sort) => setSorts({ ...sorts, [inLane + id]: sort })}
+          />
+        )}
         onMoveCard={
           canEdit
             ? (deal, stageId, index) => {
-                const others = columns
-                  .find(({ id }) => id === stageId)!
-                  .cards.filter(({ id }) => id !== deal.id)
-                moveDeal(deal.id, stageId, sort === 'default' ? others[index]?.id : undefined)
+                const { cards, isOrdered } = columns.find(({ id }) => id === stageId)!
+                const others = cards.filter(({ id }) => id !== deal.id)
+                moveDeal(deal.id, stageId, isOrdered ? others[index]?.id : undefined)
               }
             : undefined
         }
@@ -189,28 +203,40 @@ function LoadedBoard() {
             variant="outline"
             size="sm"
             busy={isScoring}
-            onClick={() => void scoreDeals(columnsOf(shown).flatMap(({ cards }) => cards))}
+            onClick={() => void scoreDeals(columnsOf(shown, '').flatMap(({ cards }) => cards))}
           >
             <Sparkles aria-hidden />
             Score
           </Button>
         )}
-        <Select
-          size="sm"
-          aria-label="Order"
-          className="ml-auto w-36"
-          value={sort}
-          onValueChange={setSort}
-          options={[...stageSorts]}
-        />
-        <Select
-          size="sm"
-          aria-label="Lanes"
-          className="w-36"
-          value={lane}
-          onValueChange={setLane}
-          options={lanes.map((value) => ({ value, label: laneLabels[value] }))}
-        />
+        <div className="ml-auto flex gap-2">
+          <DropdownMenu
+            align="end"
+            trigger={
+              <Button variant="outline" size="sm">
+                Cards
+              </Button>
+            }
+          >
+            {cardFields.map(({ key, label }) => (
+              <MenuCheckItem
+                key={key}
+                checked={fields.includes(key)}
+                onCheckedChange={() => prefs.toggleCardField(key)}
+              >
+                {label}
+              </MenuCheckItem>
+            ))}
+          </DropdownMenu>
+          <Select
+            size="sm"
+            aria-label="Lanes"
+            className="w-36"
+            value={lane}
+            onValueChange={prefs.setSwimlaneMode}
+            options={lanes.map((value) => ({ value, label: laneLabels[value] }))}
+          />
+        </div>
       </div>
       {error && <AiNotice error={error} />}
       {groups === undefined ? (
@@ -239,7 +265,7 @@ function LoadedBoard() {
                 </span>
               }
             >
-              {board(group.deals, group.label, 'max-h-96')}
+              {board(group.deals, group.label, 'max-h-96', group.key)}
             </Collapsible>
           ))}
         </div>

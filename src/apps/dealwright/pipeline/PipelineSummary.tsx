@@ -9,7 +9,7 @@ import { useCrm } from '../records/crm.ts'
 export function PipelineSummary() {
   const { pipelineDeals, stages, amountOf } = useCrm()
   const money = useMoney()
-  const { open, total, weighted, parts } = useMemo(() => {
+  const { open, total, valued, weighted, parts } = useMemo(() => {
     const open = pipelineDeals.filter(({ outcome }) => outcome === 'open')
     const held = Map.groupBy(open, ({ stageId }) => stageId)
     const weigh = (sum: number, deal: (typeof open)[number]) =>
@@ -17,6 +17,8 @@ export function PipelineSummary() {
     return {
       open,
       total: sumOf(open, amountOf),
+      // One without a rate adds nothing to the sum, and would pull the average down.
+      valued: open.filter((deal) => amountOf(deal) !== undefined).length,
       weighted: open.reduce(weigh, 0),
       parts: stages
         .map((stage) => {
@@ -27,10 +29,10 @@ export function PipelineSummary() {
     }
   }, [pipelineDeals, stages, amountOf])
   const figures = [
-    ['Pipeline', money(Math.round(total))],
-    ['Weighted', money(Math.round(weighted))],
+    ['Pipeline', money(total)],
+    ['Weighted', money(weighted)],
     ['Open', open.length.toLocaleString()],
-    ['Avg Size', money(open.length ? Math.round(total / open.length) : 0)],
+    ['Avg Size', money(valued ? total / valued : 0)],
   ]
   return (
     <div className="flex flex-col gap-2">
@@ -43,7 +45,7 @@ export function PipelineSummary() {
             </div>
           ))}
         </dl>
-        <MissingRates />
+        <MissingRates isAlways />
       </div>
       <div className="flex h-1.5 overflow-hidden rounded-full bg-accent">
         {parts.map(({ stage, count, value }) => (

@@ -5,6 +5,8 @@ import { formatCurrencyValue } from '#lib/money.ts'
 export interface Proposal {
   title: string
   description?: string
+  /** Whose name it goes out in. */
+  sender?: string
   companyName?: string
   value?: number
   currency?: string
@@ -28,13 +30,22 @@ const writeDay = (day: string) => dayText.format(new Date(`${day.slice(0, 10)}T0
 
 /** A proposal as its customer sees it, and as its sender sees it before. */
 export function ProposalView({ proposal, onOpen }: ProposalViewProps) {
-  const { title, description, companyName, value, currency = 'USD', closeDate } = proposal
+  const { title, description, sender, companyName, value, currency = 'USD', closeDate } = proposal
   const { nextSteps = [], documents = [] } = proposal
   return (
     <div className="flex flex-col gap-6">
       <header>
-        {companyName && <p className="text-muted-foreground">For {companyName}</p>}
+        {companyName && (
+          <p className="text-muted-foreground">
+            For <bdi>{companyName}</bdi>
+          </p>
+        )}
         <h1 className="text-balance font-semibold text-2xl tracking-tight">{title}</h1>
+        {sender && (
+          <p className="text-muted-foreground">
+            From <bdi>{sender}</bdi>
+          </p>
+        )}
       </header>
       {description && <p className="whitespace-pre-wrap text-pretty">{description}</p>}
       {value !== undefined && (

@@ -71,6 +71,15 @@ export function LiveCrm({ workspace, userId, children }: LiveCrmProps) {
     settings: settings.data ?? usualSettings,
     rates: rates.data ?? noRates,
   })
+  const missing = crm.missingRates.join()
+  const { refetch } = rates
+  useEffect(() => {
+    if (!missing) return
+    // The first deal in a currency may not be stored yet, or the rates of the day still be on their way.
+    const timer = setInterval(() => void refetch(), 10_000)
+    return () => clearInterval(timer)
+  }, [missing, refetch])
+
   return (
     <CrmContext
       value={{

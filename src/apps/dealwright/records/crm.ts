@@ -1,5 +1,5 @@
 import { createContext } from 'react'
-import type { KeptChange, KeptRow } from '#core/live/keptChange.ts'
+import type { Fields, KeptChange, KeptRow } from '#core/live/keptChange.ts'
 import type { KeptState } from '#core/live/keptList.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
@@ -15,7 +15,12 @@ export interface Pipeline {
 /** Rows that can be changed, each change with its way back. */
 export interface ChangingRows<Row extends KeptRow> {
   rows: readonly Row[]
-  change: (change: KeptChange<Row>) => { undo: () => unknown }
+  change: (
+    change: KeptChange<Row>,
+    along?: undefined,
+    /** What stood there when somebody began to type, where others have written since. */
+    seen?: ReadonlyMap<string, Fields>,
+  ) => { undo: () => unknown }
 }
 
 /** What waits of a list, and the questions about it. */

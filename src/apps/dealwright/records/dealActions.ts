@@ -1,6 +1,6 @@
 import { placesAt } from '#lib/databases/sheetChange.ts'
 import type { Activity, Contact, Deal, Outcome, Stage } from '#lib/deals/deal.ts'
-import { linkDealContact } from '#lib/deals/names.ts'
+import { findContactAfterEdit, linkDealContact } from '#lib/deals/names.ts'
 import { counted } from '#lib/text.ts'
 import type { ChangingRows } from './crm.ts'
 import {
@@ -29,7 +29,8 @@ export type DealActions = ReturnType<typeof dealActions>
 
 /** Everything that people do to customers and deals. It shows at once and is stored when that is possible. */
 export function dealActions(sources: Sources) {
-  const { workspaceId, userId, currency, deals, contacts, activities, stages } = sources
+  const { workspaceId, userId, currency, deals, contacts, activities, stages, visibleContacts } =
+    sources
   const stamps = () => {
     const now = storedMoment()
     return { workspace_id: workspaceId, created_at: now, updated_at: now }
@@ -74,7 +75,7 @@ export function dealActions(sources: Sources) {
         ...(columnsOf(
           linkDealContact(
             { contactName: '', contactEmail: '', companyName: '', ...deal },
-            sources.visibleContacts,
+            visibleContacts,
           ),
         ) as Partial<DealRow>),
         pipeline_id: stage?.pipelineId ?? '',
@@ -97,7 +98,20 @@ export function dealActions(sources: Sources) {
     /** Old customers get no mail because of a file: nothing follows from these. */
     importDeals: (wanted: readonly NewDeal[]) => deals.change({ added: newDeals(wanted, true) }),
 
-    updateDeal: (id: string, changed: Partial<Deal>) => change(new Map([[id, columnsOf(changed)]])),
+    /** `seen`: what stood there when its author began to type, where a colleague has written since. */
+    updateDeal(id: string, changed: Partial<Deal>, seen?: Partial<Deal>) {
+      const row = deals.rows.find((each) => each.id === id)
+      const isOther = 'contactName' in changed || 'contactEmail' in changed
+      const contact =
+        row && isOther && !('contactId' in changed)
+          ? { contactId: findContactAfterEdit(visibleContacts, { ...toDeal(row), ...changed })?.id }
+          : {}
+      return deals.change(
+        { changed: new Map([[id, columnsOf({ ...changed, ...contact })]]) },
+        undefined,
+        seen && new Map([[id, columnsOf(seen)]]),
+      )
+    },
 
     updateDeals(ids: readonly string[], label: string, changeOf: (deal: Deal) => Partial<Deal>) {
       const wanted = new Set(ids)
@@ -194,8 +208,12 @@ export function dealActions(sources: Sources) {
       return added.map(({ id }) => id)
     },
 
-    updateContact: (id: string, changed: Partial<Contact>) =>
-      contacts.change({ changed: new Map([[id, columnsOf(changed)]]) }),
+    updateContact: (id: string, changed: Partial<Contact>, seen?: Partial<Contact>) =>
+      contacts.change(
+        { changed: new Map([[id, columnsOf(changed)]]) },
+        undefined,
+        seen && new Map([[id, columnsOf(seen)]]),
+      ),
 
     deleteContacts(ids: readonly string[]) {
       const only = ids.length === 1 && contacts.rows.find(({ id }) => id === ids[0])

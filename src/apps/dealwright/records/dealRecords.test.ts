@@ -272,6 +272,11 @@ it('corrects the copies of a contact that were equal, and merges two spellings',
     'ida@new.example',
     'ida@new.example',
   ])
+  const { data: history } = await ben.client
+    .from('dealwright_activities')
+    .select('title, description')
+    .eq('deal_id', other.id)
+  expect(history).toEqual([{ title: 'Merged contact: Ida L', description: 'i@l.example\n123' }])
   const itself = { p_primary_id: ida.id, p_duplicate_ids: [ida.id] }
   expect((await ben.client.rpc('dealwright_merge_contacts', itself)).error).toBeTruthy()
 })

@@ -2,7 +2,7 @@ import type { Row } from '#core/data/client.ts'
 import type { Fields } from '#core/live/keptChange.ts'
 import { keptTable } from '#core/live/keptTable.ts'
 import type { Activity, Contact, Deal, Stage } from '#lib/deals/deal.ts'
-import { companyIdFromName } from '#lib/deals/names.ts'
+import { cleanCompanyName, companyIdFromName } from '#lib/deals/names.ts'
 
 export type DealRow = Row<'dealwright_deals'>
 export type ContactRow = Row<'dealwright_contacts'>
@@ -173,8 +173,8 @@ export function columnsOf(change: object): Fields {
       return [column, optional.has(column) ? value || null : (value ?? null)]
     }),
   )
-  const name = fields.company_name ?? fields.company
-  return name === undefined
-    ? fields
-    : { ...fields, company_id: companyIdFromName(String(name ?? '')) ?? null }
+  const key = ['company_name', 'company'].find((column) => column in fields)
+  if (!key) return fields
+  const name = cleanCompanyName(String(fields[key] ?? ''))
+  return { ...fields, [key]: name, company_id: companyIdFromName(name) ?? null }
 }

@@ -116,3 +116,42 @@ export const ratesOf = (workspaceId: string) =>
       return Object.fromEntries((rates ?? []).map(({ currency, rate }) => [currency, Number(rate)]))
     },
   })
+
+/** Those that the workspace set itself. */
+export const ownRates = (workspaceId: string, base: string) =>
+  tableQuery<Record<string, number>>({
+    key: ['dealwright-own-rates', workspaceId, base],
+    tables: ['dealwright_exchange_rates'],
+    read: async (signal) => {
+      const rows = dataOf(
+        await supabase
+          .from('dealwright_exchange_rates')
+          .select('from_currency, rate')
+          .eq('workspace_id', workspaceId)
+          .eq('to_currency', base)
+          .abortSignal(signal),
+      )
+      return Object.fromEntries((rows ?? []).map((row) => [row.from_currency, Number(row.rate)]))
+    },
+  })
+
+/** An empty rate gives way to that of the day. */
+export const saveOwnRates = (
+  workspaceId: string,
+  base: string,
+  rates: Readonly<Record<string, string>>,
+) =>
+  write({
+    run: async () => {
+      const codes = Object.keys(rates)
+      const table = supabase.from('dealwright_exchange_rates')
+      const pair = { workspace_id: workspaceId, to_currency: base }
+      const kept = codes.filter((code) => rates[code] !== '')
+      const rows = kept.map((code) => ({ ...pair, from_currency: code, rate: Number(rates[code]) }))
+      const onConflict = 'workspace_id,from_currency,to_currency'
+      if (rows.length) dataOf(await table.upsert(rows, { onConflict }))
+      const gone = codes.filter((code) => !kept.includes(code))
+      if (gone.length) dataOf(await table.delete().match(pair).in('from_currency', gone))
+    },
+    changes: ['dealwright_exchange_rates'],
+  })

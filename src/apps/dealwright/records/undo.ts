@@ -2,6 +2,8 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { toast } from '#core/ui/toast.tsx'
 
 interface UndoEntry {
+  /** Of the message that offers it. */
+  toast: string | number
   label: string
   undo: () => unknown
   timestamp: number
@@ -14,17 +16,22 @@ let history: UndoEntry[] = []
 
 /** Tells what was done, and offers the way back for a few seconds. */
 export function offerUndo(label: string, undo: () => unknown): void {
-  const entry = { label, undo, timestamp: Date.now() }
+  const entry: UndoEntry = {
+    label,
+    undo,
+    timestamp: Date.now(),
+    toast: toast.message(label, {
+      duration: undoWindow,
+      action: { label: 'Undo', onClick: () => goBack(entry, 'Action undone') },
+    }),
+  }
   history = [entry, ...history].slice(0, mostEntries)
-  toast.message(label, {
-    duration: undoWindow,
-    action: { label: 'Undo', onClick: () => goBack(entry, 'Action undone') },
-  })
 }
 
 function goBack(entry: UndoEntry, told: string) {
   if (!history.includes(entry)) return
   history = history.filter((each) => each !== entry)
+  toast.dismiss(entry.toast)
   entry.undo()
   toast.success(told)
 }

@@ -1,9 +1,9 @@
 import { UserPlus } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { Row } from '#core/data/client.ts'
+import { SuggestInput } from '#core/ui/SuggestInput.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { contacts } from './choices.ts'
-import { SuggestInput } from './SuggestInput.tsx'
 
 export type FinanceContact = Row<'ledgra_contacts'>
 

@@ -4,6 +4,7 @@ import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { SuggestInput } from '#core/ui/SuggestInput.tsx'
 import { bookedDigits } from '#lib/currency.ts'
 import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
@@ -20,7 +21,6 @@ import {
   totalsOf,
   withEmptyLine,
 } from './editorLines.ts'
-import { SuggestInput } from './SuggestInput.tsx'
 
 // On a phone the figures stand below the item.
 const grid = 'grid grid-cols-4 items-center gap-1.5 px-2'

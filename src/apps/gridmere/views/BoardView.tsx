@@ -128,9 +128,10 @@ function Cards({ view, groupBy, shown }: CardsProps) {
         .map((column) => ({
           ...column,
           name: column.label,
+          isOrdered: !tab.sort,
           cards: column.rowIds.map((id) => byId.get(id)!),
         })),
-    [rows, byId, groupBy, orderKey, showUngrouped],
+    [rows, byId, groupBy, orderKey, showUngrouped, tab.sort],
   )
   const { isSelected } = selection
   const shownKey = shown.map(({ id }) => id).join()
@@ -188,7 +189,6 @@ function Cards({ view, groupBy, shown }: CardsProps) {
         open(row.id, keys, column?.rowIds)
       }}
       onMenu={(row, anchor) => ask(row.id, anchor)}
-      isOrdered={!tab.sort}
       {...(canEdit && {
         onMoveCard: move,
         renderAdd: (columnId: string) => (

@@ -2,11 +2,11 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
+import { SuggestInput } from '#core/ui/SuggestInput.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { documentsOf, type Listed, recordDocumentPayment } from '../../trade/documents.ts'
 import { RecordPaymentDialog } from '../../trade/RecordPaymentDialog.tsx'
-import { SuggestInput } from '../../trade/SuggestInput.tsx'
 import { useDocumentSearch } from '../../trade/useDocumentSearch.ts'
 
 /** Asks first which invoice was paid, by its number or its customer, and then how much. */

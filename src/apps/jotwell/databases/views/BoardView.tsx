@@ -43,6 +43,7 @@ function GroupedBoard(props: BoardViewProps & { groupBy: PropertyRecord }) {
   const { table, view, groupBy, canEdit, onOpenRow } = props
   const { rows, properties, allProperties, linked } = table
   const { ask, menu } = useRowActions(props)
+  const hasOrder = !isSorted(view, allProperties)
   const columns = useMemo(
     () =>
       groupRows(rows, groupBy, linked).map(
@@ -51,14 +52,14 @@ function GroupedBoard(props: BoardViewProps & { groupBy: PropertyRecord }) {
           name: key === null ? 'Uncategorized' : label,
           cards,
           isFixed: key === null,
+          isOrdered: hasOrder,
         }),
       ),
-    [rows, groupBy, linked],
+    [rows, groupBy, linked, hasOrder],
   )
   const options = selectOptions(groupBy)
   const storeOptions = (next: readonly SelectOption[]) =>
     table.changeOptions(groupBy, { options: next })
-  const hasOrder = !isSorted(view, allProperties)
 
   const shown = useMemo(
     () => properties.filter((property) => property.id !== groupBy.id),
@@ -95,7 +96,6 @@ function GroupedBoard(props: BoardViewProps & { groupBy: PropertyRecord }) {
         }}
         onOpen={({ id }) => onOpenRow(id)}
         onMenu={ask}
-        isOrdered={hasOrder}
         {...(canEdit && {
           onMoveCard: (row: RowRecord, columnId: string, index: number) => {
             const column = columns.find(({ id }) => id === columnId)!

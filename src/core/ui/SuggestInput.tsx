@@ -1,10 +1,10 @@
 import { Autocomplete } from '@base-ui/react/autocomplete'
 import type { ReactNode } from 'react'
 import { useMemo, useRef, useState } from 'react'
-import { cn } from '#core/ui/cn.ts'
-import { controlClass } from '#core/ui/controlClass.ts'
-import { optionClass, popupClass } from '#core/ui/popupClass.ts'
-import { bestFirst, findsOption } from '#core/ui/searchOptions.ts'
+import { cn } from './cn.ts'
+import { controlClass } from './controlClass.ts'
+import { optionClass, popupClass } from './popupClass.ts'
+import { bestFirst, findsOption } from './searchOptions.ts'
 
 export interface Suggestion {
   id: string
@@ -29,6 +29,10 @@ interface SuggestInputProps {
   placeholder?: string
   id?: string
   autoFocus?: boolean
+  disabled?: boolean
+  /** Where something new is as likely as something of the list: then Enter and Tab take what was typed. */
+  isOftenNew?: boolean
+  onBlur?: () => void
   className?: string
   'aria-label'?: string
 }
@@ -42,6 +46,9 @@ export function SuggestInput({
   placeholder,
   id,
   autoFocus,
+  disabled,
+  isOftenNew = false,
+  onBlur,
   className,
   'aria-label': label,
 }: SuggestInputProps) {
@@ -67,13 +74,15 @@ export function SuggestInput({
         marked.current = item
       }}
       limit={50}
-      autoHighlight
+      autoHighlight={!isOftenNew}
+      disabled={disabled}
     >
       <Autocomplete.Input
         id={id}
         autoFocus={autoFocus}
         aria-label={label}
         placeholder={placeholder}
+        onBlur={onBlur}
         onKeyDown={({ key, shiftKey }) => {
           if (key !== 'Tab' || shiftKey || !isOpen || !marked.current) return
           onPick(marked.current.id)
