@@ -39,6 +39,8 @@ export interface BoardProps<Card> {
   onAdd?: (columnId: string) => void
   /** What adds a card at a column's foot, where more than a press is needed. */
   renderAdd?: (columnId: string) => ReactNode
+  /** In a column without cards. */
+  emptyText?: string
   /** Behind the last column. */
   end?: ReactNode
   className?: string

@@ -1,5 +1,6 @@
 import type { FunctionHost } from '../host.ts'
 import { bankingHandlers } from './banking.ts'
+import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
@@ -33,4 +34,5 @@ export const dueHandlers: DueHandlers = {
   ...gridmereHandlers,
   ...heraldoHandlers,
   ...dealwrightHandlers,
+  ...crewdenHandlers,
 }
