@@ -1,5 +1,5 @@
 import { QueryCache, QueryClient, type QueryKey, queryOptions } from '@tanstack/react-query'
-import { keptAnswer } from '#core/live/keptAnswer.ts'
+import { keepAnswer, keptAnswer } from '#core/live/keptAnswer.ts'
 import { supabase, type TableName } from './client.ts'
 import { BackendError } from './errors.ts'
 
@@ -50,6 +50,12 @@ export function tableQuery<T>({ key, tables, read, enabled, staleTime, isKept }:
     // What served without a connection counts as old.
     ...(isKept && { refetchOnReconnect: 'always' as const }),
   })
+}
+
+/** The answer of a kept query, known without asking: on screen as well as on this device. */
+export function holdAnswer<T>({ queryKey }: { queryKey: QueryKey }, answer: T): void {
+  queryClient.setQueryData(queryKey, answer)
+  keepAnswer(JSON.stringify(queryKey), answer)
 }
 
 /** Reads again whatever shows rows of these tables. */

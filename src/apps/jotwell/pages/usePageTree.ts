@@ -24,7 +24,7 @@ interface NewPageOptions {
   sidebar_section?: string
 }
 
-type NewPage = Pick<NewRow<'pages'>, 'id' | 'title' | 'icon' | 'content_tiptap'>
+type NewPage = Pick<NewRow<'pages'>, 'id' | 'title' | 'icon' | 'content_tiptap' | 'parent_id'>
 
 // Without the documents, which would be all that the workspace ever wrote.
 const columns =
@@ -63,6 +63,7 @@ export const pageList = (workspaceId: string | undefined) =>
   tableQuery<Page[]>({
     key: ['pages', workspaceId ?? null],
     tables: ['pages'],
+    isKept: true,
     enabled: Boolean(workspaceId),
     read: (signal) => readPages(workspaceId, false, signal),
   })
@@ -72,6 +73,7 @@ export const rowPage = (pageId: string | undefined) =>
   tableQuery<Page | null>({
     key: ['row-page', pageId ?? null],
     tables: ['pages'],
+    isKept: true,
     enabled: Boolean(pageId),
     read: async (signal) => {
       const query = supabase
@@ -208,7 +210,7 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
     return pages.map((page, index) => ({
       ...page,
       workspace_id: workspaceId!,
-      parent_id: parentId,
+      parent_id: page.parent_id ?? parentId,
       position: last + 1 + index,
       created_by: userId,
       space,
@@ -216,7 +218,7 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
     }))
   }
 
-  /** Makes many pages at once. False where that failed, which is said. */
+  /** Makes many pages at once, some perhaps below others of them. False where that failed, which is said. */
   async function createPages(pages: readonly NewPage[], parentId: string | null): Promise<boolean> {
     if (!workspaceId || !userId) return false
     try {

@@ -9,6 +9,7 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { matchesSearch } from '#lib/text.ts'
 import { EverywhereOverlays } from '../frame/DocumentOverlays.tsx'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { panelAt } from '../frame/panels.ts'
@@ -39,13 +40,8 @@ const statusOptions = [
 const none: string[] = []
 
 /** Every word occurs in the document's name, kind or status. */
-const fits = (document: ScrivanaDocument, search: string) => {
-  const text = `${titleOf(document)} ${document.category ?? ''}`.toLowerCase()
-  return search
-    .toLowerCase()
-    .split(/\s+/)
-    .every((word) => text.includes(word))
-}
+const fits = (document: ScrivanaDocument, search: string) =>
+  search.split(/\s+/).every((word) => matchesSearch(word, [titleOf(document), document.category]))
 
 /** The documents of a workspace: all of them, those of one folder, the starred or the archived ones. */
 export default function DocumentsView() {
