@@ -19,14 +19,18 @@ const ConfirmHost = lazy(async () => ({
 const ClosedCurtain = lazy(async () => ({
   default: (await import('#core/start/ClosedCurtain.tsx')).ClosedCurtain,
 }))
+const SkinLook = lazy(async () => ({
+  default: (await import('#core/theme/SkinProvider.tsx')).SkinLook,
+}))
 
-/** Nobody is asked anything before they are signed in, so the sign-in need not carry the dialogs. */
-function Questions() {
+/** Nobody is asked anything, or has a look of their own, before they are signed in: the sign-in need not carry it. */
+function ForMembers() {
   const { user } = useAuth()
   const closed = useClosedMessage()
   return (
     <Suspense>
       {user && <ConfirmHost />}
+      {user && <SkinLook />}
       {user && closed !== undefined && <ClosedCurtain message={closed} />}
     </Suspense>
   )
@@ -44,7 +48,7 @@ export function AppProviders({ children }: { children: ReactNode }) {
                 <TooltipProvider>
                   <LiveRegionAnnouncer>
                     <Toaster />
-                    <Questions />
+                    <ForMembers />
                     <DesktopUpdateToast />
                     {children}
                   </LiveRegionAnnouncer>
