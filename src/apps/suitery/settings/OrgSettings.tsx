@@ -8,12 +8,15 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Section } from '#core/ui/Page.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { reaches } from '#core/workspaces/workspaces.ts'
 import {
   deleteOrganization,
   type Organization,
   updateOrganization,
   useOrganization,
 } from '../records/organization.ts'
+import { OrgTheme } from './OrgTheme.tsx'
 
 /** The organisation's name and look, and its end. */
 export default function OrgSettings() {
@@ -23,7 +26,10 @@ export default function OrgSettings() {
 
 function SettingsForm({ organization }: { organization: Organization }) {
   const { open } = useFrame()
+  const { workspaces } = useWorkspace()
   const { id, name, description, icon } = organization
+  const workspace = workspaces.find((each) => each.id === organization.workspace_id)
+  const mayChangeLook = reaches(workspace?.role, 'admin')
   const { values, changed, edit, settle } = useEdits('organization', {
     name,
     description: description ?? '',
@@ -81,6 +87,7 @@ function SettingsForm({ organization }: { organization: Organization }) {
           </Button>
         </Form>
       </Section>
+      {mayChangeLook && <OrgTheme workspaceId={organization.workspace_id} />}
       <Section title="Delete">
         <Card className="flex flex-wrap items-center justify-between gap-4">
           <p className="min-w-60 flex-1 text-muted-foreground">
