@@ -75,7 +75,7 @@ create table app.ai_services (
 
 drop policy read_public on public.app_settings;
 create policy read_public on public.app_settings for select to anon, authenticated
-  using (key in ('registration', 'app_order', 'learn-certificate-config', 'disabled_plugins', 'theme_settings'));
+  using (key in ('registration', 'app_order', 'learn-certificate-config', 'disabled_plugins'));
 
 -- ---------------------------------------------------------------- organisations
 
