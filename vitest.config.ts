@@ -18,6 +18,7 @@ export default defineConfig({
           setupFiles: ['tests/ground/patience.ts', 'tests/ground/fonts.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
         },
       },
       {
