@@ -22,7 +22,7 @@ import { showLook } from './keptLook.ts'
 import { skinSheet } from './skinSheet.ts'
 import { defaultSkin, readSkin, type Skin } from './skins.ts'
 import { appliedTheme, saveTheme } from './themeLibrary.ts'
-import { defaultThemeId, themePreset, themePresets } from './themePresets.ts'
+import { defaultThemeId, themePreset, themePresets, usualBrandColors } from './themePresets.ts'
 
 const settingsKey = 'theme_settings'
 
@@ -42,12 +42,20 @@ const suiteLook = tableQuery({
     )
     const held = readObject(row?.value)
     const id = readText(held.defaultThemeId, defaultThemeId)
-    const { branding, ...skin } = themePreset(id)?.skin ?? defaultSkin
-    const appName = readText(held.brandName, branding.appName)
-    const tagline = readText(held.brandTagline, branding.tagline)
+    const usual = themePreset(id)?.skin ?? defaultSkin
+    const { primary } = readObject(held.brandColors)
+    const hasOwnAccent = primary !== undefined && primary !== usualBrandColors.primary
     const offered = readList(held.enabledThemes)
     return {
-      skin: { ...skin, branding: { ...branding, appName, tagline } },
+      skin: readSkin({
+        ...usual,
+        colors: { ...usual.colors, ...(hasOwnAccent && { primary }) },
+        branding: {
+          ...usual.branding,
+          appName: readText(held.brandName, usual.branding.appName),
+          tagline: readText(held.brandTagline, usual.branding.tagline),
+        },
+      }),
       allowsChoice: readBoolean(held.allowUserChoice, true),
       presets: held.enabledThemes
         ? themePresets.filter((theme) => theme.id === id || offered.includes(theme.id))

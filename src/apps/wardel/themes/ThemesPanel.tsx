@@ -1,5 +1,10 @@
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
-import { defaultThemeId, themeCategories, themePresets } from '#core/theme/themePresets.ts'
+import {
+  defaultThemeId,
+  themeCategories,
+  themePresets,
+  usualBrandColors,
+} from '#core/theme/themePresets.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
@@ -14,16 +19,11 @@ const proposal = {
   brandName: 'Orvane',
   brandTagline: '',
   customCss: '',
-  brandColors: {
-    primary: '#6366f1',
-    accent: '#8b5cf6',
-    background: '#ffffff',
-    foreground: '#0f172a',
-  },
+  brandColors: usualBrandColors,
 }
 type ThemeSettings = typeof proposal
 
-const colors = Object.keys(proposal.brandColors) as (keyof ThemeSettings['brandColors'])[]
+const colors = ['primary', 'accent', 'background', 'foreground'] as const
 
 const check = ({ brandName }: ThemeSettings) => ({
   brandName: brandName.trim() ? undefined : 'The suite needs a name.',
@@ -96,9 +96,15 @@ export default function ThemesPanel() {
               <Field
                 key={key}
                 layout="row"
+                help={
+                  key === 'primary'
+                    ? 'Once you change it, it takes the place of the default theme’s accent.'
+                    : undefined
+                }
                 label={
                   <span className="flex items-center gap-2">
-                    {key[0]!.toUpperCase() + key.slice(1)} colour <NotInForce />
+                    {key[0]!.toUpperCase() + key.slice(1)} colour{' '}
+                    {key !== 'primary' && <NotInForce />}
                   </span>
                 }
               >
