@@ -8,13 +8,13 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
+import { useDraft } from '#core/ui/useDraft.ts'
 import { currencySymbolFor } from '#lib/currency.ts'
 import { readDay } from '#lib/day.ts'
 import { readList, readText } from '#lib/read.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
 import { useCrm } from '../records/crm.ts'
 import { customFields, customValuesOf, saveCustomValue } from './customFields.ts'
-import { useDraft } from './useDraft.ts'
 
 /** The workspace's own fields of a deal, each saved by itself. */
 export function CustomFields({ dealId }: { dealId: string }) {
@@ -24,7 +24,7 @@ export function CustomFields({ dealId }: { dealId: string }) {
   if (fields.length === 0 || !values) return null
   return (
     <section className="flex flex-col gap-3">
-      <h3 className="font-medium">Custom Fields</h3>
+      <h2 className="font-medium">Custom Fields</h2>
       <div className="grid grid-cols-2 gap-3">
         {fields.map((field) => (
           <CustomFieldInput

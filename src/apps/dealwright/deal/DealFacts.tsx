@@ -12,6 +12,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Slider } from '#core/ui/Slider.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
+import { useDraft } from '#core/ui/useDraft.ts'
 import { type Contact, type Deal, priorities } from '#lib/deals/deal.ts'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { capitalize } from '#lib/text.ts'
@@ -22,7 +23,6 @@ import { SourceField } from '../parts/SourceField.tsx'
 import { useCrm } from '../records/crm.ts'
 import { attachFile, attachments, openAttachment } from './attachments.ts'
 import { CustomFields } from './CustomFields.tsx'
-import { useDraft } from './useDraft.ts'
 
 type TextKey = 'contactName' | 'contactEmail' | 'companyName' | 'notes'
 
@@ -173,7 +173,7 @@ export function DealFacts({ deal }: { deal: Deal }) {
       {!isSample && <CustomFields dealId={deal.id} />}
       {!isSample && <Attachments dealId={deal.id} />}
       <section>
-        <h3 className="mb-1 font-medium">Related Deals ({related.length})</h3>
+        <h2 className="mb-1 font-medium">Related Deals ({related.length})</h2>
         <DealRows
           deals={related.slice(0, 20)}
           empty="Deals with the same contact or company will appear here"
@@ -191,7 +191,7 @@ function Attachments({ dealId }: { dealId: string }) {
   return (
     <section className="flex flex-col gap-1">
       <header className="flex items-center justify-between">
-        <h3 className="font-medium">Files ({rows.length})</h3>
+        <h2 className="font-medium">Files ({rows.length})</h2>
         {canEdit && (
           <Button
             variant="ghost"

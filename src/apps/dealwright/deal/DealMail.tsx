@@ -5,6 +5,7 @@ import { callFunction } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { write } from '#core/data/write.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
+import { offerUndo } from '#core/live/offerUndo.ts'
 import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -23,7 +24,6 @@ import { timeAgo } from '#lib/relativeTime.ts'
 import { dealEngagement, dealSends } from '../parts/emailSends.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
-import { offerUndo } from '../records/undo.ts'
 import { EngagementFigures } from './EngagementFigures.tsx'
 import { MailSeriesSection } from './MailSeriesSection.tsx'
 import { suppressionOf } from './suppression.ts'
@@ -160,7 +160,7 @@ function Sent({ deal, activities }: Pick<DealMailProps, 'deal' | 'activities'>) 
   const countsOpens = sends.some(({ opens }) => opens !== null)
   return (
     <section className="flex flex-col gap-2">
-      <h3 className="font-medium">Email Activity ({sends.length})</h3>
+      <h2 className="font-medium">Email Activity ({sends.length})</h2>
       <QueryView
         query={query}
         failure="The e-mails could not be loaded."

@@ -1,4 +1,5 @@
 import type { FunctionHost } from '../host.ts'
+import { assistraHandlers } from './assistra.ts'
 import { bankingHandlers } from './banking.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
@@ -13,6 +14,8 @@ import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
+import { suiteryHandlers } from './suitery.ts'
+import { workstepHandlers } from './workstep.ts'
 
 /** Does one piece of due work; when it throws, the work is tried again later. */
 type DueHandler = (payload: unknown, host: FunctionHost) => Promise<void>
@@ -34,5 +37,8 @@ export const dueHandlers: DueHandlers = {
   ...gridmereHandlers,
   ...heraldoHandlers,
   ...dealwrightHandlers,
+  ...suiteryHandlers,
+  ...assistraHandlers,
   ...crewdenHandlers,
+  ...workstepHandlers,
 }
