@@ -51,6 +51,9 @@ interface ApiKeyPanelProps {
   choices?: ReactNode
   /** What a key is good for, while there is none. */
   hint: string
+  /** What is said where the name or every permission is missing. */
+  noName?: string
+  noPermission?: string
   /** Makes a key and gives it, this once. */
   onMake: (asked: AskedKey) => Promise<string>
   /** For apps that keep a key that no longer opens anything. */
@@ -74,8 +77,10 @@ export function ApiKeyPanel(props: ApiKeyPanelProps) {
   const [days, setDays] = useState('0')
 
   const make = async () => {
-    if (!name.trim()) return { name: 'Say what the key is for.' }
-    if (allowed.length === 0) throw new Error('Choose what the key may do.')
+    if (!name.trim()) return { name: props.noName ?? 'Say what the key is for.' }
+    if (allowed.length === 0) {
+      throw new Error(props.noPermission ?? 'Choose what the key may do.')
+    }
     const expiresAt =
       days === '0' ? null : new Date(Date.now() + Number(days) * 86_400_000).toISOString()
     setMade(await onMake({ name: name.trim(), permissions: [...allowed], expiresAt }))
