@@ -435,7 +435,9 @@ create index on public.heraldo_notifications (user_id, mail_at) where mail_at is
 
 alter table public.heraldo_custom_fields add column is_required boolean not null default false;
 -- Nobody who comes with a file is welcomed, unless whoever brings them in says so.
-alter table public.heraldo_import_jobs add column starts_automations boolean not null default false;
+alter table public.heraldo_import_jobs
+  add column starts_automations boolean not null default false,
+  add column error_log jsonb not null default '[]' check (jsonb_typeof(error_log) = 'array' and jsonb_array_length(error_log) <= 100);
 
 select app.announce('public.heraldo_alert_notifications');
 
@@ -446,6 +448,8 @@ drop function app.open_webhooks(text,regclass);
 drop function test_webhook(text,uuid,uuid);
 
 drop function use_gridmere_key(text);
+
+drop function heraldo_end_import(uuid,integer,integer);
 
 create or replace function app.open_keys(p_app text, p_table regclass) returns void language sql set search_path = '' as $$
   insert into app.key_tables (app, key_table) values (p_app, p_table::text)
@@ -1043,6 +1047,36 @@ begin
   perform public.schedule_work('heraldo-send', jsonb_build_object('job_id', v_job.id), coalesce(p_at, now()), v_job.id::text);
   return v_job;
 end $$;
+
+create or replace function public.heraldo_activity_mix(p_workspace_id uuid, p_days int default 7)
+returns table (date date, sends int, opens int, clicks int) language sql stable set search_path = '' as $$
+  select (at at time zone 'UTC')::date, sum(sent)::int, sum(opens)::int, sum(clicks)::int
+  from public.heraldo_counts where workspace_id = p_workspace_id and at >= now() - p_days * interval '1 day'
+  group by 1 having sum(sent) + sum(opens) + sum(clicks) > 0 order by 1
+$$;
+
+select app.offer('public.heraldo_activity_mix(uuid,int)', 'authenticated');
+
+create or replace function public.heraldo_top_links(p_workspace_id uuid, p_most int default 8)
+returns table (url text, clicks int) language sql stable set search_path = '' as $$
+  select url, count(*)::int from public.heraldo_link_clicks where workspace_id = p_workspace_id group by url order by 2 desc, url limit least(p_most, 100)
+$$;
+
+select app.offer('public.heraldo_top_links(uuid,int)', 'authenticated');
+
+create or replace function public.heraldo_engagement_matrix(p_workspace_id uuid) returns jsonb
+language sql stable set search_path = '' as $$
+  with open as (
+    select extract(isodow from opened_at at time zone 'UTC')::int as day, extract(hour from opened_at at time zone 'UTC')::int as hour, count(*)::int as n
+    from public.heraldo_open_events where workspace_id = p_workspace_id and opened_at >= now() - interval '30 days' group by 1, 2
+  )
+  select jsonb_agg(hours order by day) from (
+    select d.day, jsonb_agg(coalesce(n, 0) order by h.hour) as hours
+    from generate_series(1, 7) d (day) cross join generate_series(0, 23) h (hour) left join open on open.day = d.day and open.hour = h.hour group by 1
+  ) matrix where (select sum(n) from open) >= 10
+$$;
+
+select app.offer('public.heraldo_engagement_matrix(uuid)', 'authenticated');
 
 create or replace function public.heraldo_revenue(p_workspace_id uuid, p_from timestamptz default null, p_to timestamptz default null)
 returns table (campaign_id uuid, currency text, amount numeric, purchases int) language sql stable set search_path = '' as $$
@@ -1700,6 +1734,16 @@ begin
 end $$;
 
 select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
+
+create or replace function public.heraldo_end_import(p_job_id uuid, p_skipped int, p_errors int, p_error_log jsonb default '[]') returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.heraldo_import_jobs set skipped = p_skipped, errors = p_errors, error_log = app.list(p_error_log),
+    status = case when p_errors > 0 then 'completed_with_errors' else 'completed' end
+  where id = p_job_id and workspace_id = any (app.my_workspaces('editor')) and status = 'processing';
+end $$;
+
+select app.offer('public.heraldo_end_import(uuid,int,int,jsonb)', 'authenticated');
 
 create or replace function public.heraldo_daily(p_workspace_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$

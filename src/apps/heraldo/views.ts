@@ -38,6 +38,7 @@ const places: readonly PlannedGroup[] = [
           { key: 'all', label: 'All' },
           { key: 'sending', label: 'Sending' },
           { key: 'reviews', label: 'Reviews' },
+          { key: 'engagement', label: 'Engagement' },
           { key: 'compare', label: 'Compare' },
           { key: 'goals', label: 'Goals' },
           { key: 'errors', label: 'Undelivered' },
