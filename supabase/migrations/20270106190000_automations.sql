@@ -1235,12 +1235,19 @@ create or replace function app.heraldo_plan_alerts(p_workspace_id uuid, p_at tim
 language sql security definer set search_path = '' as $$
   select public.schedule_work('heraldo-alerts', jsonb_build_object('workspace_id', p_workspace_id, 'lane', 'alerts ' || p_workspace_id), p_at)
   where exists (select from public.heraldo_alert_rules where workspace_id = p_workspace_id and is_enabled)
+    and exists (select from public.heraldo_counts where workspace_id = p_workspace_id and at > now() - interval '1 day')
     and not exists (select from public.due_work where kind = 'heraldo-alerts' and lane = 'alerts ' || p_workspace_id and status = 'waiting')
 $$;
 
 create or replace function app.heraldo_follow_rule() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform app.heraldo_plan_alerts(new.workspace_id, now());
+  return null;
+end $$;
+
+create or replace function app.heraldo_follow_sending() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.heraldo_plan_alerts(workspace_id, now() + interval '2 minutes') from (select distinct workspace_id from after) w;
   return null;
 end $$;
 
@@ -2413,6 +2420,8 @@ create trigger tell_programs after update on public.heraldo_sends
 
 create trigger follow_rule after insert or update of is_enabled on public.heraldo_alert_rules
   for each row when (new.is_enabled) execute function app.heraldo_follow_rule();
+create trigger follow_sending after insert on public.heraldo_counts
+  referencing new table as after for each statement execute function app.heraldo_follow_sending();
 create trigger first_rules after insert on public.heraldo_settings for each row execute function app.heraldo_first_rules();
 insert into public.heraldo_alert_rules (workspace_id, name, metric, threshold, severity, cooldown_minutes)
 select workspace_id, name, metric, threshold, 'critical', 720 from public.heraldo_settings,
