@@ -127,6 +127,8 @@ export interface Goal {
   type: 'revenue' | 'deals_closed' | 'activities_logged' | 'emails_sent'
   period: string
   target: number
+  /** Of a target in money: it stays what it was when the workspace begins to count in another currency. */
+  currency?: string
 }
 
 /** When a goal's month or quarter began. */

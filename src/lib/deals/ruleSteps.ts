@@ -1,6 +1,9 @@
 import type { RecordCondition } from '../databases/recordFilters.ts'
 import { type JsonObject, readList, readNumber, readObject, readText } from '../read.ts'
 
+/** An amount is compared in the currency in which it was written. */
+type DealCondition = RecordCondition & { currency?: string }
+
 /** A step of a rule, or of a series of mails, as the runner takes it. */
 export interface RuleStep {
   id: string
@@ -9,7 +12,7 @@ export interface RuleStep {
   no?: RuleStep[]
   do:
     | { type: 'wait'; milliseconds: number }
-    | { type: 'condition'; conditions: RecordCondition[] }
+    | { type: 'condition'; conditions: DealCondition[] }
     | { type: 'mail'; subject: string; body: string }
     | { type: string; value: string }
 }
@@ -18,13 +21,22 @@ const hour = 3_600_000
 const waitOf = ({ delayDays, delayHours }: JsonObject) =>
   (readNumber(delayDays, 0) * 24 + readNumber(delayHours, 0)) * hour
 
-const conditionOf = (value: unknown): RecordCondition => {
-  const { field, operator, value: wanted } = readObject(value)
-  return { field: readText(field, ''), operator: readText(operator, ''), value: wanted }
+const conditionOf = (value: unknown): DealCondition => {
+  const { field, operator, value: wanted, currency } = readObject(value)
+  return {
+    field: readText(field, ''),
+    operator: readText(operator, ''),
+    value: wanted,
+    ...(typeof currency === 'string' && { currency }),
+  }
 }
 
 const actionOf = (id: string, type: unknown, config: unknown): RuleStep => {
-  const { message, label, priority, stageId, title } = readObject(config)
+  const { message, label, priority, stageId, title, subject, body } = readObject(config)
+  if (type === 'send_email') {
+    const mail = { subject: readText(subject, ''), body: readText(body, '') }
+    return { id, errorHandling: 'retry', do: { type: 'mail', ...mail } }
+  }
   const value = [message, label, priority, stageId, title].find((each) => typeof each === 'string')
   return { id, do: { type: readText(type, ''), value: readText(value, '') } }
 }

@@ -141,11 +141,7 @@ begin
     join public.dealwright_stages t on t.id::text = p_stages ->> s.id::text and t.pipeline_id = p_target_id
     where s.pipeline_id = p_source_id
   loop
-    update public.dealwright_deals set stage_id = v.target, pipeline_id = p_target_id where stage_id = v.source;
-    update public.dealwright_activities set stage_id = v.target where workspace_id = v_workspace_id and stage_id = v.source;
-    update public.dealwright_stage_triggers set stage_id = v.target where stage_id = v.source;
-    update public.dealwright_settings set value = replace(value::text, v.source::text, v.target::text)::jsonb
-    where workspace_id = v_workspace_id and strpos(value::text, v.source::text) > 0;
+    perform app.dealwright_replace_stage(v_workspace_id, v.source, v.target);
   end loop;
   if exists (select from public.dealwright_deals where pipeline_id = p_source_id and deleted_at is null) then
     raise exception 'A stage that holds deals has no place in the other pipeline yet. Choose one for each.' using errcode = 'PT422';

@@ -4,8 +4,8 @@ import type { KeptState } from '#core/live/keptList.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
 import type { Activity, AmountOf, Contact, Deal, Stage } from '#lib/deals/deal.ts'
+import type { CrmSettings } from '#lib/deals/dealSettings.ts'
 import type { DealActions } from './dealActions.ts'
-import type { CrmSettings } from './settings.ts'
 
 export interface Pipeline {
   id: string

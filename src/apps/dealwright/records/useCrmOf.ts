@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import type { AmountOf, Stage } from '#lib/deals/deal.ts'
+import type { CrmSettings } from '#lib/deals/dealSettings.ts'
 import { readText } from '#lib/read.ts'
 import type { ChangingRows, Crm, Pipeline } from './crm.ts'
 import { dealActions } from './dealActions.ts'
@@ -13,7 +14,6 @@ import {
   toContact,
   toDeal,
 } from './rows.ts'
-import type { CrmSettings } from './settings.ts'
 
 interface CrmSource {
   workspaceId: string | undefined
