@@ -178,10 +178,7 @@ function stepsProblem(steps: readonly WorkflowStep[]): string | undefined {
       if (isOpen || (!condition.value && !hasNoValue(condition.operator))) {
         return 'Complete the condition.'
       }
-      const below = stepsProblem([
-        ...(branches.trueBranch ?? []),
-        ...(branches.falseBranch ?? []),
-      ])
+      const below = stepsProblem([...(branches.trueBranch ?? []), ...(branches.falseBranch ?? [])])
       if (below) return below
     }
   }

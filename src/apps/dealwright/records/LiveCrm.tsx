@@ -71,6 +71,8 @@ export function LiveCrm({ workspace, userId, children }: LiveCrmProps) {
     activities,
     settings: settings.data ?? usualSettings,
     rates: rates.data ?? noRates,
+    // A copy on this device may be older than the setting.
+    zone: workspace.timezone ?? 'UTC',
   })
   const missing = crm.missingRates.join()
   const { refetch } = rates

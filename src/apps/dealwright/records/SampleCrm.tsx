@@ -65,6 +65,7 @@ export function SampleCrm({ children }: { children: ReactNode }) {
     activities: useSampleRows(activityRows, sampleActivities),
     settings: usualSettings,
     rates: noRates,
+    zone: Intl.DateTimeFormat().resolvedOptions().timeZone,
   })
   return <CrmContext value={crm}>{children}</CrmContext>
 }

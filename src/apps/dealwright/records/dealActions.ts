@@ -27,6 +27,22 @@ interface Sources {
 export type NewDeal = Pick<Deal, 'title' | 'stageId'> & Partial<Deal>
 export type DealActions = ReturnType<typeof dealActions>
 
+type Progress = (done: number) => void
+const atOnce = 1000
+
+/** Stores many new rows, so many at once, and tells how many have arrived. */
+async function inParts<Row>(
+  rows: readonly Row[],
+  add: (part: Row[]) => { stored?: Promise<void> },
+  onProgress: Progress = () => {},
+): Promise<void> {
+  for (let start = 0; start < rows.length; start += atOnce) {
+    onProgress(start)
+    await add(rows.slice(start, start + atOnce)).stored
+  }
+  onProgress(rows.length)
+}
+
 /** Everything that people do to customers and deals. It shows at once and is stored when that is possible. */
 export function dealActions(sources: Sources) {
   const { workspaceId, userId, currency, deals, contacts, activities, stages, visibleContacts } =
@@ -67,6 +83,8 @@ export function dealActions(sources: Sources) {
         closed_at: null,
         closed_rate: null,
         closed_currency: null,
+        closed_stage_id: null,
+        stage_entered_at: null,
         source_id: null,
         deleted_at: null,
         merged_into: null,
@@ -83,6 +101,44 @@ export function dealActions(sources: Sources) {
     })
   }
 
+  const newContacts = (wanted: readonly Partial<Contact>[]) =>
+    wanted.map(
+      (contact) =>
+        ({
+          ...stamps(),
+          id: crypto.randomUUID(),
+          name: '',
+          email: '',
+          phone: '',
+          company: '',
+          company_id: null,
+          avatar_url: null,
+          tags: [],
+          deleted_at: null,
+          merged_into: null,
+          ...columnsOf(contact),
+        }) as ContactRow,
+    )
+
+  const newActivities = (wanted: readonly Partial<Activity>[]) =>
+    wanted.map(
+      (activity) =>
+        ({
+          ...stamps(),
+          id: crypto.randomUUID(),
+          deal_id: null,
+          type: 'task',
+          title: 'Untitled',
+          description: '',
+          scheduled_at: storedMoment(),
+          completed_at: null,
+          stage_id: null,
+          created_by: userId || null,
+          deleted_at: null,
+          ...columnsOf(activity),
+        }) as ActivityRow,
+    )
+
   const hide = (rows: Pick<typeof deals, 'change'>, ids: readonly string[]) => {
     const deleted_at = storedMoment()
     return rows.change({ changed: new Map(ids.map((id) => [id, { deleted_at }])) })
@@ -96,7 +152,8 @@ export function dealActions(sources: Sources) {
     },
 
     /** Old customers get no mail because of a file: nothing follows from these. */
-    importDeals: (wanted: readonly NewDeal[]) => deals.change({ added: newDeals(wanted, true) }),
+    importDeals: (wanted: readonly NewDeal[], onProgress?: Progress) =>
+      inParts(newDeals(wanted, true), (added) => deals.change({ added }), onProgress),
 
     /** `seen`: what stood there when its author began to type, where a colleague has written since. */
     updateDeal(id: string, changed: Partial<Deal>, seen?: Partial<Deal>) {
@@ -154,7 +211,15 @@ export function dealActions(sources: Sources) {
             id,
             outcome === 'open'
               ? // As likely as a new deal: what it was before is forgotten, and 100 % would fill the forecast.
-                { outcome, outcome_reason: null, closed_at: null, probability: 50 }
+                {
+                  outcome,
+                  outcome_reason: null,
+                  closed_at: null,
+                  probability: 50,
+                  ...(stages.some(({ id: each }) => each === row.closed_stage_id) && {
+                    stage_id: row.closed_stage_id,
+                  }),
+                }
               : {
                   outcome,
                   outcome_reason: reason || null,
@@ -170,8 +235,16 @@ export function dealActions(sources: Sources) {
     },
 
     duplicateDeal(deal: Deal): string {
-      const { id: _, createdAt, closedAt, closedRate, closedCurrency, position, ...copied } = deal
-      const isOpen = { outcome: 'open' as const, outcomeReason: undefined }
+      const { id: _, createdAt, position, ...copied } = deal
+      const isOpen = {
+        outcome: 'open' as const,
+        outcomeReason: undefined,
+        closedAt: undefined,
+        closedRate: undefined,
+        closedCurrency: undefined,
+        closedStageId: undefined,
+        stageEnteredAt: undefined,
+      }
       const added = newDeals([
         { ...copied, ...isOpen, title: `${deal.title} (copy)`, ownerId: userId },
       ])
@@ -187,26 +260,13 @@ export function dealActions(sources: Sources) {
     },
 
     addContacts(wanted: readonly Partial<Contact>[]) {
-      const added = wanted.map(
-        (contact) =>
-          ({
-            ...stamps(),
-            id: crypto.randomUUID(),
-            name: '',
-            email: '',
-            phone: '',
-            company: '',
-            company_id: null,
-            avatar_url: null,
-            tags: [],
-            deleted_at: null,
-            merged_into: null,
-            ...columnsOf(contact),
-          }) as ContactRow,
-      )
+      const added = newContacts(wanted)
       contacts.change({ added })
       return added.map(({ id }) => id)
     },
+
+    importContacts: (wanted: readonly Partial<Contact>[], onProgress?: Progress) =>
+      inParts(newContacts(wanted), (added) => contacts.change({ added }), onProgress),
 
     updateContact: (id: string, changed: Partial<Contact>, seen?: Partial<Contact>) =>
       contacts.change(
@@ -224,25 +284,11 @@ export function dealActions(sources: Sources) {
       )
     },
 
-    addActivities(wanted: readonly Partial<Activity>[]) {
-      const added = wanted.map(
-        (activity) =>
-          ({
-            ...stamps(),
-            id: crypto.randomUUID(),
-            deal_id: null,
-            type: 'task',
-            title: 'Untitled',
-            description: '',
-            scheduled_at: storedMoment(),
-            completed_at: null,
-            stage_id: null,
-            created_by: userId || null,
-            ...columnsOf(activity),
-          }) as ActivityRow,
-      )
-      return activities.change({ added })
-    },
+    addActivities: (wanted: readonly Partial<Activity>[]) =>
+      activities.change({ added: newActivities(wanted) }),
+
+    importActivities: (wanted: readonly Partial<Activity>[], onProgress?: Progress) =>
+      inParts(newActivities(wanted), (added) => activities.change({ added }), onProgress),
 
     updateActivity: (id: string, changed: Partial<Activity>) =>
       activities.change({ changed: new Map([[id, columnsOf(changed)]]) }),

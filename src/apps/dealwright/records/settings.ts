@@ -33,11 +33,11 @@ export const settingsOf = (workspaceId: string) =>
       ),
   })
 
-type Lists = {
-  [Key in keyof CrmSettings as CrmSettings[Key] extends readonly unknown[] ? Key : never]: CrmSettings[Key][number]
-}
-export type ListKey = keyof Lists
-export type Entry<Key extends ListKey> = Lists[Key]
+type EntryOf<List> = List extends readonly (infer Item)[] ? Item : never
+export type ListKey = {
+  [Key in keyof CrmSettings]: CrmSettings[Key] extends readonly unknown[] ? Key : never
+}[keyof CrmSettings]
+export type Entry<Key extends ListKey> = EntryOf<CrmSettings[Key]>
 
 /** What becomes of one entry: a new one has no former, a removed one no next. */
 export interface EntryChange<Key extends ListKey> {
