@@ -513,6 +513,22 @@ end $$;
 
 select app.offer('public.dealwright_merge_pipelines(uuid,uuid,jsonb)', 'authenticated');
 
+create or replace function public.dealwright_close_forgotten(p_workspace_id uuid, p_deal_ids uuid[], p_reason text) returns int
+language plpgsql security definer set search_path = '' as $$
+declare v_count int;
+begin
+  perform app.dealwright_require(p_workspace_id, 'editor');
+  perform set_config('app.is_quiet', 'on', true);
+  update public.dealwright_deals set outcome = 'lost', outcome_reason = nullif(trim(p_reason), ''), closed_at = now()
+  where workspace_id = p_workspace_id and id = any (p_deal_ids) and outcome = 'open' and deleted_at is null;
+  get diagnostics v_count = row_count;
+  update public.dealwright_runs set status = 'ended' where workspace_id = p_workspace_id and deal_id = any (p_deal_ids) and status = 'active';
+  perform set_config('app.is_quiet', '', true);
+  return v_count;
+end $$;
+
+select app.offer('public.dealwright_close_forgotten(uuid,uuid[],text)', 'authenticated');
+
 create or replace function app.dealwright_replace_stage(p_workspace_id uuid, p_source_id uuid, p_target_id uuid) returns void
 language sql security definer set search_path = '' as $$
   update public.dealwright_deals set stage_id = p_target_id, pipeline_id = (select pipeline_id from public.dealwright_stages where id = p_target_id)
@@ -841,6 +857,15 @@ begin
   new.value := app.dealwright_signed_rules(new.value, case when tg_op = 'UPDATE' then old.value end);
   return new;
 end $$;
+
+create or replace function app.dealwright_start_triggers(p_deal public.dealwright_deals) returns void
+language sql security definer set search_path = '' as $$
+  select app.dealwright_start_run(p_deal, case t.trigger_type when 'email_sequence' then 'sequence' else 'rule' end, t.id::text,
+    coalesce(t.sequence_config ->> 'name', 'Stage e-mails'), t.sequence_config, t.created_by)
+  from public.dealwright_stage_triggers t
+  where t.stage_id = p_deal.stage_id and t.workspace_id = p_deal.workspace_id and t.is_active and t.trigger_type in ('email_sequence', 'action')
+    and not exists (select from public.dealwright_runs where deal_id = p_deal.id and rule_id = t.id::text and status = 'active')
+$$;
 
 create or replace function app.dealwright_remind(p_workspace_id uuid, p_since date) returns void
 language sql security definer set search_path = '' as $$

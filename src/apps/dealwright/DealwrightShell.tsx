@@ -22,6 +22,7 @@ import { useMailNews } from './parts/useMailNews.ts'
 import { ViewKeys } from './parts/ViewKeys.tsx'
 import { useCrm } from './records/crm.ts'
 import { useUndoKey } from './records/undo.ts'
+import { settings } from './settings/settings.ts'
 import { views } from './views.ts'
 
 const allViews = views.flatMap((group) => group.views)
@@ -141,6 +142,7 @@ export function DealwrightShell() {
       <AppFrame
         app="dealwright"
         groups={views}
+        settings={isSample ? undefined : settings}
         notices={notices}
         keys={digits}
         top={

@@ -58,7 +58,6 @@ const stepsOf = (steps: unknown, prefix = ''): RuleStep[] =>
 /** What a stored rule or series does, one step after the other. */
 export function readRuleSteps(stored: unknown): RuleStep[] {
   const { workflowSteps, conditions, actions, steps } = readObject(stored)
-  if (readList(workflowSteps).length > 0) return stepsOf(workflowSteps)
   if (steps !== undefined) {
     return readList(steps).flatMap((mail, i): RuleStep[] => {
       const { subject, body, ...delay } = readObject(mail)
@@ -75,10 +74,12 @@ export function readRuleSteps(stored: unknown): RuleStep[] {
       ]
     })
   }
-  const acts = readList(actions).map((action, i) => {
-    const { type, config } = readObject(action)
-    return actionOf(`a${i + 1}`, type, config)
-  })
+  const acts = readList(workflowSteps).length
+    ? stepsOf(workflowSteps)
+    : readList(actions).map((action, i) => {
+        const { type, config } = readObject(action)
+        return actionOf(`a${i + 1}`, type, config)
+      })
   const asked = readList(conditions).map(conditionOf)
   return asked.length
     ? [{ id: 'if', do: { type: 'condition', conditions: asked }, yes: acts, no: [] }]

@@ -151,3 +151,19 @@ begin
   perform set_config('app.is_quiet', '', true);
 end $$;
 select app.offer('public.dealwright_merge_pipelines(uuid,uuid,jsonb)', 'authenticated');
+
+-- Closes forgotten deals. It is clean-up, not news: nobody is told and no rule acts.
+create or replace function public.dealwright_close_forgotten(p_workspace_id uuid, p_deal_ids uuid[], p_reason text) returns int
+language plpgsql security definer set search_path = '' as $$
+declare v_count int;
+begin
+  perform app.dealwright_require(p_workspace_id, 'editor');
+  perform set_config('app.is_quiet', 'on', true);
+  update public.dealwright_deals set outcome = 'lost', outcome_reason = nullif(trim(p_reason), ''), closed_at = now()
+  where workspace_id = p_workspace_id and id = any (p_deal_ids) and outcome = 'open' and deleted_at is null;
+  get diagnostics v_count = row_count;
+  update public.dealwright_runs set status = 'ended' where workspace_id = p_workspace_id and deal_id = any (p_deal_ids) and status = 'active';
+  perform set_config('app.is_quiet', '', true);
+  return v_count;
+end $$;
+select app.offer('public.dealwright_close_forgotten(uuid,uuid[],text)', 'authenticated');

@@ -48,10 +48,10 @@ $$;
 -- to and fro doesn't get them twice.
 create or replace function app.dealwright_start_triggers(p_deal public.dealwright_deals) returns void
 language sql security definer set search_path = '' as $$
-  select app.dealwright_start_run(p_deal, 'sequence', t.id::text, coalesce(t.sequence_config ->> 'name', 'Stage e-mails'),
-    t.sequence_config, t.created_by)
+  select app.dealwright_start_run(p_deal, case t.trigger_type when 'email_sequence' then 'sequence' else 'rule' end, t.id::text,
+    coalesce(t.sequence_config ->> 'name', 'Stage e-mails'), t.sequence_config, t.created_by)
   from public.dealwright_stage_triggers t
-  where t.stage_id = p_deal.stage_id and t.workspace_id = p_deal.workspace_id and t.is_active and t.trigger_type = 'email_sequence'
+  where t.stage_id = p_deal.stage_id and t.workspace_id = p_deal.workspace_id and t.is_active and t.trigger_type in ('email_sequence', 'action')
     and not exists (select from public.dealwright_runs where deal_id = p_deal.id and rule_id = t.id::text and status = 'active')
 $$;
 

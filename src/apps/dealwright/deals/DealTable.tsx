@@ -29,7 +29,7 @@ import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { capitalize, counted, matchesSearch } from '#lib/text.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
-import { ImportDealsDialog } from '../import/ImportDealsDialog.tsx'
+import { ImportDialog } from '../import/ImportDialog.tsx'
 import { useDesk } from '../parts/desk.ts'
 import { Labels } from '../parts/Labels.tsx'
 import { MissingRates } from '../parts/MissingRates.tsx'
@@ -388,7 +388,7 @@ export default function DealTable() {
       {dialog === 'duplicates' && (
         <DuplicateDialog kind="deals" onClose={() => setDialog(undefined)} />
       )}
-      {dialog === 'import' && <ImportDealsDialog onClose={() => setDialog(undefined)} />}
+      {dialog === 'import' && <ImportDialog entity="deals" onClose={() => setDialog(undefined)} />}
       {Array.isArray(dialog) && (
         <ExportDialog deals={dialog} first="deals" onClose={() => setDialog(undefined)} />
       )}

@@ -3,6 +3,7 @@ import type { Activity, Contact, Deal, Outcome, Stage } from '#lib/deals/deal.ts
 import { findContactAfterEdit, linkDealContact } from '#lib/deals/names.ts'
 import { counted } from '#lib/text.ts'
 import type { ChangingRows } from './crm.ts'
+import { importedIds } from './importedIds.ts'
 import {
   type ActivityRow,
   type ContactRow,
@@ -30,17 +31,10 @@ export type DealActions = ReturnType<typeof dealActions>
 type Progress = (done: number) => void
 const atOnce = 1000
 
-/** Stores many new rows, so many at once, and tells how many have arrived. */
-async function inParts<Row>(
-  rows: readonly Row[],
-  add: (part: Row[]) => { stored?: Promise<void> },
-  onProgress: Progress = () => {},
-): Promise<void> {
-  for (let start = 0; start < rows.length; start += atOnce) {
-    onProgress(start)
-    await add(rows.slice(start, start + atOnce)).stored
-  }
-  onProgress(rows.length)
+/** A row of a file, and the text by which it is known when it comes again. */
+export interface Imported<Values> {
+  key: string
+  values: Values
 }
 
 /** Everything that people do to customers and deals. It shows at once and is stored when that is possible. */
@@ -57,6 +51,26 @@ export function dealActions(sources: Sources) {
     deals.change({ changed: changed as Map<string, Record<string, unknown>> })
 
   /** New rows, with what they leave open filled in. */
+  /** Stores the rows of a file, so many at once. Those that are here already are left alone. */
+  async function bringIn<Values, Row extends ContactRow | DealRow | ActivityRow>(
+    list: ChangingRows<Row>,
+    wanted: readonly Imported<Values>[],
+    build: (values: readonly Values[]) => Row[],
+    onProgress: Progress = () => {},
+  ) {
+    const keys = wanted.map(({ key }) => key)
+    const ids = importedIds(workspaceId, keys, list.rows)
+    const fresh = wanted.flatMap(({ values }, i) => (ids[i] ? { id: ids[i], values } : []))
+    for (let start = 0; start < fresh.length; start += atOnce) {
+      onProgress(start)
+      const part = fresh.slice(start, start + atOnce)
+      const rows = build(part.map(({ values }) => values))
+      await list.change({ added: rows.map((row, i) => ({ ...row, id: part[i]!.id })) }).stored
+    }
+    onProgress(fresh.length)
+    return { added: fresh.length, known: wanted.length - fresh.length }
+  }
+
   const newDeals = (wanted: readonly NewDeal[], isImported = false) => {
     let place = deals.rows.at(-1)?.position ?? 0
     return wanted.map((deal): DealRow => {
@@ -152,8 +166,8 @@ export function dealActions(sources: Sources) {
     },
 
     /** Old customers get no mail because of a file: nothing follows from these. */
-    importDeals: (wanted: readonly NewDeal[], onProgress?: Progress) =>
-      inParts(newDeals(wanted, true), (added) => deals.change({ added }), onProgress),
+    importDeals: (wanted: readonly Imported<NewDeal>[], onProgress?: Progress) =>
+      bringIn(deals, wanted, (values) => newDeals(values, true), onProgress),
 
     /** `seen`: what stood there when its author began to type, where a colleague has written since. */
     updateDeal(id: string, changed: Partial<Deal>, seen?: Partial<Deal>) {
@@ -265,8 +279,8 @@ export function dealActions(sources: Sources) {
       return added.map(({ id }) => id)
     },
 
-    importContacts: (wanted: readonly Partial<Contact>[], onProgress?: Progress) =>
-      inParts(newContacts(wanted), (added) => contacts.change({ added }), onProgress),
+    importContacts: (wanted: readonly Imported<Partial<Contact>>[], onProgress?: Progress) =>
+      bringIn(contacts, wanted, newContacts, onProgress),
 
     updateContact: (id: string, changed: Partial<Contact>, seen?: Partial<Contact>) =>
       contacts.change(
@@ -287,8 +301,8 @@ export function dealActions(sources: Sources) {
     addActivities: (wanted: readonly Partial<Activity>[]) =>
       activities.change({ added: newActivities(wanted) }),
 
-    importActivities: (wanted: readonly Partial<Activity>[], onProgress?: Progress) =>
-      inParts(newActivities(wanted), (added) => activities.change({ added }), onProgress),
+    importActivities: (wanted: readonly Imported<Partial<Activity>>[], onProgress?: Progress) =>
+      bringIn(activities, wanted, newActivities, onProgress),
 
     updateActivity: (id: string, changed: Partial<Activity>) =>
       activities.change({ changed: new Map([[id, columnsOf(changed)]]) }),
