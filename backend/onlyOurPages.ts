@@ -1,7 +1,7 @@
 import { isIP } from 'node:net'
 import { hostname } from 'node:os'
 import type { MiddlewareHandler } from 'hono'
-import { desktopSchemes, thisMachine } from './auth/redirects.ts'
+import { desktopSchemes, thisMachine } from '#lib/ownPages.ts'
 import type { BackendContext } from './context.ts'
 
 /**

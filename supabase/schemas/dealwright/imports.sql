@@ -88,17 +88,33 @@ begin
   perform app.dealwright_require(p_workspace_id, 'admin');
   select * into v_import from public.dealwright_pipedrive where workspace_id = p_workspace_id for update;
   if v_import.workspace_id is null then raise exception 'Pipedrive isn’t connected yet.' using errcode = 'PT422'; end if;
-  if v_import.step is null or v_import.error is not null then
+  if v_import.step is null then
     delete from public.dealwright_import_log where workspace_id = p_workspace_id;
     update public.dealwright_pipedrive set step = 'setup', place = '', sync_stats = '{}', error = null, options = p_options,
       started_by = auth.uid(), started_at = now(), finished_at = null where workspace_id = p_workspace_id;
     perform app.dealwright_note(p_workspace_id, 'imported', 'pipedrive', null, v_import.company);
-  elsif v_import.updated_at > now() - interval '1 minute' then
+  elsif v_import.error is null and v_import.updated_at > now() - interval '1 minute' then
     raise exception 'The import is running already.' using errcode = 'PT409';
+  else
+    -- It goes on where it was stopped.
+    update public.dealwright_pipedrive set error = null where workspace_id = p_workspace_id;
   end if;
   perform public.schedule_work('dealwright-pipedrive', jsonb_build_object('workspace_id', p_workspace_id, 'lane', p_workspace_id));
 end $$;
 select app.offer('public.dealwright_start_pipedrive(uuid,jsonb)', 'authenticated');
+
+-- The key to the company's Pipedrive, which nobody reads again. Another company's begins anew.
+create or replace function public.dealwright_connect_pipedrive(p_workspace_id uuid, p_token text, p_company text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.dealwright_pipedrive as p (workspace_id, token, company) values (p_workspace_id, p_token, p_company)
+  on conflict (workspace_id) do update set token = excluded.token, company = excluded.company, error = null,
+    step = case when p.company = excluded.company then p.step end;
+  insert into public.dealwright_integration_connections (workspace_id, provider, status, config, last_sync_at)
+  values (p_workspace_id, 'pipedrive', 'connected', jsonb_build_object('company', p_company), null)
+  on conflict (workspace_id, provider) do update set status = excluded.status, config = excluded.config, error_message = null;
+end $$;
+select app.offer('public.dealwright_connect_pipedrive(uuid,text,text)', 'service_role');
 
 -- Writes a part of an import and where it stands next, together: what is sent again after a stop counts once.
 create or replace function public.dealwright_step_pipedrive(p_workspace_id uuid, p_stood_at text, p_kind text, p_rows jsonb, p_next jsonb) returns boolean
@@ -127,6 +143,9 @@ begin
     sync_stats = v_stats || coalesce(p_next -> 'stats', '{}'), error = null,
     finished_at = case when p_next ->> 'step' is null then now() end
   where workspace_id = p_workspace_id;
+  update public.dealwright_integration_connections set last_sync_at = now(), error_message = null,
+    status = case when p_next ->> 'step' is null then 'connected' else 'syncing' end
+  where workspace_id = p_workspace_id and provider = 'pipedrive';
   if p_next ->> 'step' is null then
     perform app.dealwright_notify(v_import.started_by, p_workspace_id, 'import', 'The import from Pipedrive is done',
       format('%s deals and %s contacts are new', coalesce(v_stats ->> 'deals_created', '0'), coalesce(v_stats ->> 'contacts_created', '0')), null);
@@ -146,3 +165,44 @@ language sql stable security definer set search_path = '' as $$
   where c.workspace_id = p_workspace_id and c.deleted_at is null and lower(c.email) = any (p_emails) order by lower(c.email), c.created_at
 $$;
 select app.offer('public.dealwright_known_people(uuid,text[])', 'service_role');
+
+-- Writes what a look into somebody's calendar changed here, each event with its activity.
+create or replace function public.dealwright_settle_outlook(p_user_id uuid, p_workspace_id uuid, p_changes jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v jsonb;
+  v_id uuid;
+begin
+  for v in select * from jsonb_array_elements(p_changes) loop
+    v_id := (v ->> 'activity_id')::uuid;
+    if v ? 'values' then
+      insert into public.dealwright_activities (id, workspace_id, deal_id, type, title, description, scheduled_at, completed_at, created_by)
+      values (v_id, p_workspace_id, (v #>> '{values,deal_id}')::uuid, 'meeting', left(v #>> '{values,title}', 1000), coalesce(v #>> '{values,description}', ''),
+        (v #>> '{values,scheduled_at}')::timestamptz, (v #>> '{values,completed_at}')::timestamptz, p_user_id)
+      on conflict (id) do update set title = excluded.title, description = excluded.description, scheduled_at = excluded.scheduled_at
+      where dealwright_activities.workspace_id = p_workspace_id;
+    end if;
+    if v -> 'is_gone' = 'true' then
+      delete from public.dealwright_outlook_events where user_id = p_user_id and workspace_id = p_workspace_id and event_id = v ->> 'event_id';
+      if v -> 'removes' = 'true' then
+        delete from public.dealwright_activities where id = v_id and workspace_id = p_workspace_id and completed_at is null;
+      end if;
+    else
+      insert into public.dealwright_outlook_events (user_id, workspace_id, event_id, activity_id, agreed)
+      values (p_user_id, p_workspace_id, v ->> 'event_id', v_id, v -> 'agreed')
+      on conflict (user_id, workspace_id, event_id) do update set agreed = excluded.agreed;
+    end if;
+  end loop;
+end $$;
+select app.offer('public.dealwright_settle_outlook(uuid,uuid,jsonb)', 'service_role');
+
+-- Somebody's own meetings that their calendar doesn't know yet.
+create or replace function public.dealwright_unsynced_meetings(p_user_id uuid, p_workspace_id uuid, p_until timestamptz) returns setof public.dealwright_activities
+language sql stable security definer set search_path = '' as $$
+  select a.* from public.dealwright_activities a
+  where a.workspace_id = p_workspace_id and a.created_by = p_user_id and a.type = 'meeting' and a.completed_at is null and a.deleted_at is null
+    and a.scheduled_at between now() and p_until
+    and not exists (select from public.dealwright_outlook_events e where e.activity_id = a.id and e.user_id = p_user_id)
+  order by a.scheduled_at limit 100
+$$;
+select app.offer('public.dealwright_unsynced_meetings(uuid,uuid,timestamp with time zone)', 'service_role');
