@@ -260,8 +260,6 @@ create index on public.dealwright_outlook_runs (user_id, workspace_id, created_a
 select app.protect_personal('public.dealwright_outlook_runs');
 select app.only_read('public.dealwright_outlook_runs');
 
-select app.announce('public.dealwright_pipedrive');
-
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function dealwright_daily(uuid);

@@ -69,6 +69,10 @@ export default openToOutsiders(async (request, host) => {
     })
     if (error) throw databaseRefusal(error)
   })
-  // The page that sent it learns nothing of the workspace.
-  return reply({ success: true })
+  // A plain form shows the answer in place of its page. It learns nothing of the workspace.
+  return request.headers.get('accept')?.includes('text/html')
+    ? new Response('Thank you. We will get back to you.', {
+        headers: { 'content-type': 'text/plain; charset=utf-8' },
+      })
+    : reply({ success: true })
 })

@@ -171,6 +171,12 @@ export async function importPipedrive(payload: unknown, host: FunctionHost): Pro
           .update({ error: reason })
           .eq('workspace_id', workspaceId),
       )
+      dataOf(
+        await db
+          .from('dealwright_integration_connections')
+          .update({ status: 'error', error_message: reason })
+          .match({ workspace_id: workspaceId, provider: 'pipedrive' }),
+      )
       // Only a person can help with a refused token; everything else is tried again by itself.
       if (error instanceof Refusal && error.code === 'token_refused') return
       throw error
