@@ -189,7 +189,7 @@ it('opens stored files to those whom their folder knows, and an unknown folder t
     )
     return answers.flat().sort()
   }
-  const shared = ['dealwright', 'editor', 'jotwell', 'sharewick']
+  const shared = ['dealwright', 'editor', 'jotwell', 'sharewick', 'workstep']
   expect(await open(owner, false)).toEqual(shared)
   expect(await open(owner, true)).toEqual(shared)
   expect(await open(members.viewer!, true)).toEqual([])

@@ -2,6 +2,8 @@ import { BellRing, CalendarPlus, Plus, UserPlus } from 'lucide-react'
 import { Suspense, useEffect, useMemo, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { useUndoKey } from '#core/live/offerUndo.ts'
+import { SyncChip } from '#core/live/SyncChip.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DayWriterContext, MonthFirstContext } from '#core/ui/dayText.ts'
@@ -18,12 +20,10 @@ import { LogActivityDialog } from './parts/LogActivityDialog.tsx'
 import { NoticePrefsDialog } from './parts/NoticePrefsDialog.tsx'
 import { OutcomeDialog } from './parts/OutcomeDialog.tsx'
 import { PipelineSwitcher } from './parts/PipelineSwitcher.tsx'
-import { SyncChip } from './parts/SyncChip.tsx'
 import { useDealNotices } from './parts/useDealNotices.ts'
 import { useMailNews } from './parts/useMailNews.ts'
 import { ViewKeys } from './parts/ViewKeys.tsx'
 import { useCrm } from './records/crm.ts'
-import { useUndoKey } from './records/undo.ts'
 import { settings as settingsPages } from './settings/settings.ts'
 import { views } from './views.ts'
 
@@ -34,7 +34,7 @@ const DealPanel = lazyView(() => import('./deal/DealPanel.tsx'))
 
 /** The frame around every view, with the open deal beside it and the dialogs that all of them use. */
 export function DealwrightShell() {
-  const { canEdit, isSample, userId, deals, contacts, activities, settings } = useCrm()
+  const { canEdit, isSample, userId, deals, contacts, activities, settings, sync } = useCrm()
   const navigate = useNavigate()
   const [search, setSearch] = useSearchParams()
   const [dealId, setDealId] = useState(search.get('deal') ?? undefined)
@@ -175,7 +175,7 @@ export function DealwrightShell() {
             buttons={
               <>
                 <ViewKeys views={viewKeys} />
-                <SyncChip />
+                <SyncChip lists={sync} />
                 {canEdit && <CommandButton command={newDeal} variant="default" size="sm" />}
               </>
             }

@@ -1,6 +1,8 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { useQuery } from '@tanstack/react-query'
+import { infiniteQueryOptions, useInfiniteQuery, useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
 import { changesOf } from '#lib/changes.ts'
+import { containingInGroup } from '#lib/searchPattern.ts'
 import { type NewRow, type Row, type RowChange, supabase, type TableName } from './client.ts'
 import { BackendError, dataOf } from './errors.ts'
 import { tableQuery } from './queries.ts'
@@ -39,6 +41,28 @@ export interface RecordList<Item> {
   /** For the faces of a table or view: loading, failed, empty, ready. */
   query: { data: Item[] | undefined; error: Error | null; refetch: () => unknown }
 }
+
+/** Which rows of a long list are wanted, and in which order. */
+export interface ListWish {
+  /** The text stands in one of these columns, or one of them holds one of the values given for it. */
+  search?: {
+    text: string
+    columns: readonly string[]
+    values?: Readonly<Record<string, readonly string[]>>
+  }
+  /** Only rows with these values. */
+  only?: Readonly<Record<string, unknown>>
+  /** In the records' own order without. */
+  sort?: { column: string; direction: 'asc' | 'desc' }
+}
+
+export interface RecordPages<Item> extends RecordList<Item> {
+  /** Reads on; missing once everything is there. */
+  readOn?: () => unknown
+}
+
+/** So many rows of a long list at a time. */
+const pageSize = 200
 
 /** One and the same empty list, so that a screen without rows does not render again and again. */
 const none: never[] = []
@@ -130,9 +154,57 @@ export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
       },
     })
 
+  const pages = (scopeId: string | null | undefined, { search, only = {}, sort }: ListWish) =>
+    infiniteQueryOptions({
+      queryKey: [options.key, scopeId ?? null, 'pages', { search, only, sort }],
+      meta: { tables: [table] },
+      enabled: Boolean(scopeId),
+      initialPageParam: 0,
+      getNextPageParam: (last: Row<T>[], all) =>
+        last.length < pageSize ? undefined : all.length * pageSize,
+      // The list stays in view while a narrower one is read.
+      placeholderData: (before) => before,
+      queryFn: async ({ pageParam: from, signal }) => {
+        let query = rows()
+          .select(read)
+          .match({ ...where, ...only, [scope]: scopeId })
+        if (search?.text.trim()) {
+          const text = containingInGroup(search.text.trim())
+          const values = Object.entries(search.values ?? {}).filter(([, ids]) => ids.length > 0)
+          const either = [
+            ...search.columns.map((column) => `${column}.ilike.${text}`),
+            ...values.map(([column, ids]) => `${column}.in.(${ids.join()})`),
+          ]
+          if (either.length > 0) query = query.or(either.join())
+        }
+        if (sort) {
+          query = query.order(sort.column, {
+            ascending: sort.direction === 'asc',
+            nullsFirst: false,
+          })
+        }
+        for (const [column, direction] of order)
+          query = query.order(column, { ascending: direction === 'asc' })
+        const page = query.order('id').range(from, from + pageSize - 1)
+        return (dataOf(await page.abortSignal(signal)) ?? []) as Row<T>[]
+      },
+    })
+
   return {
     ...options,
     list,
+
+    /** The same part by part, for a list that is too long to be read whole. */
+    usePages: (scopeId: string | null | undefined, wish: ListWish): RecordPages<Row<T>> => {
+      const query = useInfiniteQuery(pages(scopeId, wish))
+      const data = useMemo(() => query.data?.pages.flat(), [query.data])
+      return {
+        rows: data ?? none,
+        isLoading: query.isLoading,
+        query: { data, error: query.error, refetch: query.refetch },
+        readOn: query.hasNextPage ? () => query.fetchNextPage() : undefined,
+      }
+    },
 
     /** The records of one scope, such as a company's. Without a scope id nothing is asked for. */
     useList: (scopeId: string | null | undefined): RecordList<Row<T>> => {

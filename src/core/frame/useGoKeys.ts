@@ -1,9 +1,6 @@
 import { useEffect } from 'react'
 import { isEditable, isOverlayOpen } from '#core/ui/keyboardScope.ts'
 
-/** How long "g" waits for the second key, in milliseconds. */
-const prefixLife = 800
-
 /**
  * Leads to a place with two keys: "g", and within a moment that of the place. Define the places outside the
  * component, so that they stay the same.
@@ -11,6 +8,8 @@ const prefixLife = 800
 export function useGoKeys(
   places: Readonly<Record<string, string>>,
   open: (place: string) => void,
+  /** How long "g" waits for the second key, in milliseconds. */
+  prefixLife = 800,
 ): void {
   useEffect(() => {
     let pending: ReturnType<typeof setTimeout> | undefined
@@ -37,5 +36,5 @@ export function useGoKeys(
       window.removeEventListener('keydown', follow)
       end()
     }
-  }, [places, open])
+  }, [places, open, prefixLife])
 }

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { hasErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { changesOf } from '#lib/changes.ts'
-import { fromForm, isAsked, mistakesIn, toForm } from './formValues.ts'
+import { fromForm, isAsked, keepForNext, mistakesIn, toForm } from './formValues.ts'
 import { RegisterInput } from './RegisterInput.tsx'
 import type { Entry, Register } from './register.ts'
 
@@ -22,7 +22,7 @@ export function RegisterDialog<Row extends Entry>({
   entry,
   onClose,
 }: RegisterDialogProps<Row>) {
-  const { fields, noun, records } = register
+  const { fields, noun, records, refusal } = register
   const [values, setValues] = useState(() => toForm(register, entry))
 
   const save = async () => {
@@ -32,8 +32,13 @@ export function RegisterDialog<Row extends Entry>({
     if (!entry) {
       // Columns without a value keep the database's own default.
       const given = Object.entries(stored).filter(([, value]) => value !== null)
-      await records.add({ [records.scope]: scopeId, ...Object.fromEntries(given) } as never)
-      return
+      try {
+        await records.add({ [records.scope]: scopeId, ...Object.fromEntries(given) } as never)
+      } catch (error) {
+        if (refusal && error instanceof Error) error.message = `${refusal}. ${error.message}`
+        throw error
+      }
+      return keepForNext(register, values)
     }
     const opened = fromForm(register, toForm(register, entry))
     const changed = changesOf(opened, stored)
@@ -48,7 +53,7 @@ export function RegisterDialog<Row extends Entry>({
       onClose={onClose}
     >
       {fields
-        .filter((field) => isAsked(field, values))
+        .filter((field) => isAsked(field, values) && (entry || field.form !== 'change'))
         .map((field) => (
           <RegisterInput
             key={field.key}

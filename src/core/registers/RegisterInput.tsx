@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
@@ -41,7 +42,7 @@ export function RegisterInput<Row>({ field, values, onChange }: RegisterInputPro
 }
 
 function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
-  const { kind, required, choices = [], currency = '', input } = field
+  const { kind, required, choices = [], currency = '', allowNegative, input } = field
   const value = String(values[field.key] ?? '')
   if (input) return input({ value, onChange, values })
   switch (kind) {
@@ -54,11 +55,13 @@ function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
         />
       )
     case 'number':
+    case 'decimal':
     case 'money':
       return (
         <NumericInput
           required={required}
-          step={kind === 'money' ? 'any' : '1'}
+          allowNegative={allowNegative}
+          step={kind === 'number' ? '1' : 'any'}
           suffix={kind === 'money' ? String(values[currency] || currency) || undefined : undefined}
           value={value}
           onChange={onChange}
@@ -73,17 +76,15 @@ function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
         />
       )
     case 'moment':
+    case 'wallTime':
       return (
         <Input type="datetime-local" required={required} value={value} onValueChange={onChange} />
       )
+    case 'time':
+      return <Input type="time" required={required} value={value} onValueChange={onChange} />
     case 'choice':
       return choices.length > 12 ? (
-        <Combobox
-          required={required}
-          options={choices.map((choice) => ({ value: choice.value, text: choice.label }))}
-          value={value || null}
-          onValueChange={onChange}
-        />
+        <LongChoice field={field} value={value} onChange={onChange} />
       ) : (
         <Select
           required={required}
@@ -102,4 +103,29 @@ function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
         />
       )
   }
+}
+
+/** Of thousands, such as everyone who works here, the first that fit are listed. */
+function LongChoice<Row>({
+  field: { choices = [], required },
+  value,
+  onChange,
+}: {
+  field: RegisterField<Row>
+  value: string
+  onChange: (value: string) => void
+}) {
+  const options = useMemo(() => {
+    const all = choices.map(({ value, label, detail }) => ({ value, text: label, detail }))
+    return required ? all : [{ value: '', text: 'None', detail: undefined }, ...all]
+  }, [choices, required])
+  return (
+    <Combobox
+      required={required}
+      options={options}
+      most={100}
+      value={value || null}
+      onValueChange={onChange}
+    />
+  )
 }

@@ -1,9 +1,10 @@
 import { Ellipsis, Plus, SearchX } from 'lucide-react'
 import { type ReactNode, use, useMemo, useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { DataTable } from '#core/ui/DataTable.tsx'
+import { DataTable, type Sort } from '#core/ui/DataTable.tsx'
 import { DayWriterContext } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -13,10 +14,12 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { capitalize, matchesSearch } from '#lib/text.ts'
-import { entryCommands } from './entryCommands.ts'
+import { EntryDialog } from './EntryDialog.tsx'
+import { entryCommands, nextSteps } from './entryCommands.ts'
 import { RegisterDialog } from './RegisterDialog.tsx'
-import { type Entry, pluralOf, type Register, statusOf } from './register.ts'
+import { type Entry, pluralOf, type Register, statusOf, textOf } from './register.ts'
 import { EntryStatus, registerColumns } from './registerColumns.tsx'
+import { useEntries } from './useEntries.ts'
 
 interface RegisterViewProps<Row extends Entry> {
   /** Defined outside the component, or remembered, so that it stays the same. */
@@ -45,25 +48,40 @@ export function RegisterView<Row extends Entry>({
   dialog,
   onOpen,
 }: RegisterViewProps<Row>) {
-  const { id, noun, icon, hint, fields, statuses, card, records, canChange = true } = register
-  const { query } = records.useList(scopeId)
+  const {
+    id,
+    noun,
+    icon,
+    hint,
+    fields,
+    statuses,
+    card,
+    isLong,
+    isReadable,
+    canChange = true,
+  } = register
   const [search, setSearch] = useState('')
   const [status, setStatus] = useState('')
   const [edited, setEdited] = useState<Row | 'new'>()
+  const [read, setRead] = useState<Row>()
   const writeDay = use(DayWriterContext)
+  const [sort, setSort] = useState<Sort>()
   const columns = useMemo(() => registerColumns(register, writeDay), [register, writeDay])
+  const { query, readOn } = useEntries(register, scopeId, { search, status, sort })
   const all = query.data
   const rows = useMemo(
     () =>
-      all?.filter(
-        (row) =>
-          (!status || statusOf(register, row) === status) &&
-          matchesSearch(
-            search,
-            fields.map(({ key }) => String(row[key] ?? '')),
+      isLong
+        ? all
+        : all?.filter(
+            (row) =>
+              (!status || statusOf(register, row) === status) &&
+              matchesSearch(
+                search,
+                fields.map((field) => textOf(row, field)),
+              ),
           ),
-      ),
-    [all, register, fields, status, search],
+    [all, register, fields, status, search, isLong],
   )
 
   const add: Command = {
@@ -75,12 +93,16 @@ export function RegisterView<Row extends Entry>({
   }
   useCommands([add])
   const close = () => setEdited(undefined)
-  const edit = (row: Row) => (register.isOpen?.(row) ?? true) && setEdited(row)
-  const open = onOpen ?? (canEdit && canChange ? edit : undefined)
+  const mayChange = (row: Row) => canEdit && canChange && (register.isOpen?.(row) ?? true)
+  const press = (row: Row) => {
+    if (mayChange(row)) setEdited(row)
+    else if (isReadable) setRead(row)
+  }
+  const open = onOpen ?? ((canEdit && canChange) || isReadable ? press : undefined)
   const commandsOf = canEdit ? (row: Row) => entryCommands(register, row, setEdited) : undefined
 
   const empty =
-    all && all.length > 0 ? (
+    (all && all.length > 0) || search || status ? (
       <EmptyState icon={SearchX} title={`No ${pluralOf(register)} found`} />
     ) : (
       <EmptyState
@@ -123,7 +145,11 @@ export function RegisterView<Row extends Entry>({
               {shown.map((row) => (
                 <li key={row.id} className="relative">
                   <Card interactive={Boolean(open)} className="flex h-full flex-col gap-2 pr-12">
-                    {card(row, statuses && <EntryStatus register={register} row={row} />)}
+                    {card(
+                      row,
+                      statuses && <EntryStatus register={register} row={row} />,
+                      canEdit ? nextSteps(register, row) : [],
+                    )}
                     {open && (
                       <button
                         type="button"
@@ -163,12 +189,19 @@ export function RegisterView<Row extends Entry>({
           rows={rows}
           query={query}
           fill
+          order={isLong ? { sort: sort ?? unsorted, onSort: setSort } : undefined}
           rowId={idOf}
           onOpen={open}
           rowCommands={commandsOf}
           empty={empty}
         />
       )}
+      {readOn && (
+        <Button variant="outline" size="sm" className="shrink-0 self-center" onClick={readOn}>
+          Show more
+        </Button>
+      )}
+      {read && <EntryDialog register={register} entry={read} onClose={() => setRead(undefined)} />}
       {edited &&
         scopeId &&
         (dialog ? (
@@ -184,5 +217,8 @@ export function RegisterView<Row extends Entry>({
     </>
   )
 }
+
+/** In the order that the records have by themselves. */
+const unsorted: Sort = { column: '', direction: 'asc' }
 
 const idOf = (row: Entry) => row.id

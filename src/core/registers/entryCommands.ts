@@ -4,18 +4,15 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { statusChange } from './formValues.ts'
 import { type Entry, nameOf, type Register, statusOf } from './register.ts'
 
-/** What can be done with one entry: its own actions, the statuses that are open to it, edit and delete. */
-export function entryCommands<Row extends Entry>(
-  register: Register<Row>,
-  row: Row,
-  edit: (row: Row) => void,
-): Command[] {
-  const { id, records, statuses, actions, canChange = true, canRemove = true, removal } = register
-  const isOpen = register.isOpen?.(row) ?? true
+/** The statuses that are open to an entry. */
+export function nextSteps<Row extends Entry>(register: Register<Row>, row: Row): Command[] {
+  const { id, records, statuses } = register
+  if (!(register.isOpen?.(row) ?? true)) return []
   const current = statusOf(register, row)
-  const moves = Object.entries(statuses?.values ?? {}).flatMap(([status, look]): Command[] => {
-    const { verb, icon = ArrowRight, from, question, isDestructive } = look
+  return Object.entries(statuses?.values ?? {}).flatMap(([status, look]): Command[] => {
+    const { verb, icon = ArrowRight, from, when, question, isDestructive } = look
     if (!verb || status === current || (from && !from.includes(current))) return []
+    if (when && !when(row)) return []
     return [
       {
         id: `${id}.${status}.${row.id}`,
@@ -36,6 +33,16 @@ export function entryCommands<Row extends Entry>(
       },
     ]
   })
+}
+
+/** What can be done with one entry: its own actions, the statuses that are open to it, edit and delete. */
+export function entryCommands<Row extends Entry>(
+  register: Register<Row>,
+  row: Row,
+  edit: (row: Row) => void,
+): Command[] {
+  const { id, records, actions, canChange = true, canRemove = true, removal } = register
+  const isOpen = register.isOpen?.(row) ?? true
   const change: Command = {
     id: `${id}.edit.${row.id}`,
     label: 'Edit',
@@ -55,7 +62,7 @@ export function entryCommands<Row extends Entry>(
   }
   return [
     ...(actions?.(row) ?? []),
-    ...(isOpen ? moves : []),
+    ...nextSteps(register, row),
     ...(isOpen && canChange ? [change] : []),
     ...(isOpen && canRemove ? [remove] : []),
   ]

@@ -1,4 +1,5 @@
-import type { Entry, FormValues, Register, RegisterField } from './register.ts'
+import { localToday } from '#lib/day.ts'
+import type { Entry, FormValues, Register, RegisterField, Stamp } from './register.ts'
 
 const two = (part: number) => String(part).padStart(2, '0')
 
@@ -10,16 +11,29 @@ export function toLocalTime(stored: string): string {
   return `${day}T${two(moment.getHours())}:${two(moment.getMinutes())}`
 }
 
+const numeric = new Set<RegisterField<unknown>['kind']>(['number', 'decimal', 'money'])
+
 const initialOf = <Row>({ initial, kind }: RegisterField<Row>): string | boolean =>
   (typeof initial === 'function' ? initial() : initial) ?? (kind === 'flag' ? false : '')
 
+/** By register and field, for as long as the page is open. */
+const kept = new Map<string, string | boolean>()
+
+export function keepForNext<Row extends Entry>({ id, fields }: Register<Row>, values: FormValues) {
+  for (const { key, isKept } of fields) if (isKept) kept.set(`${id} ${key}`, values[key] ?? '')
+}
+
 /** What the dialog shows for an entry, or for a new one. */
-export function toForm<Row extends Entry>({ fields }: Register<Row>, row?: Row): FormValues {
+export function toForm<Row extends Entry>({ id, fields }: Register<Row>, row?: Row): FormValues {
   const values = fields.map((field) => {
     const stored = row?.[field.key]
-    if (!row) return [field.key, initialOf(field)]
+    if (!row) return [field.key, kept.get(`${id} ${field.key}`) ?? initialOf(field)]
     if (field.kind === 'flag') return [field.key, stored === true]
+    if (field.kind === 'data') return [field.key, stored ? JSON.stringify(stored) : '']
+    // Seconds, which the database adds, are no part of what was typed.
+    if (field.kind === 'time') return [field.key, String(stored ?? '').slice(0, 5)]
     if (Array.isArray(stored)) return [field.key, stored.join(', ')]
+    if (field.kind === 'wallTime') return [field.key, String(stored ?? '').slice(0, 16)]
     if (field.kind === 'moment' && stored) return [field.key, toLocalTime(String(stored))]
     return [field.key, stored === null || stored === undefined ? '' : String(stored)]
   })
@@ -45,7 +59,8 @@ export function fromForm<Row extends Entry>(
         return [field.key, [...new Set(words)].filter(Boolean)]
       }
       if (!text) return [field.key, field.blank ?? null]
-      if (field.kind === 'number' || field.kind === 'money') return [field.key, Number(text)]
+      if (field.kind === 'data') return [field.key, JSON.parse(text)]
+      if (numeric.has(field.kind)) return [field.key, Number(text)]
       return [field.key, field.kind === 'moment' ? new Date(text).toISOString() : text]
     })
   return Object.fromEntries(stored)
@@ -66,13 +81,21 @@ export function mistakesIn<Row extends Entry>(
   )
 }
 
-/** The change that brings an entry to a status, with the time in the column that it stamps. */
+/** The change that brings an entry to a status, with all that it stamps. */
 export function statusChange<Row extends Entry>(
   { statuses }: Register<Row>,
   status: string,
   now = new Date(),
-): Record<string, string> {
+): Record<string, string | number | boolean | null> {
   if (!statuses) return {}
-  const stamp = statuses.values[status]?.stamps
-  return { [statuses.column]: status, ...(stamp && { [stamp]: now.toISOString() }) }
+  const stamps = statuses.values[status]?.stamps ?? {}
+  const columns = typeof stamps === 'string' ? { [stamps]: 'now' } : stamps
+  const stamped = (stamp: Stamp) =>
+    stamp === 'now' ? now.toISOString() : stamp === 'today' ? localToday() : stamp
+  return {
+    [statuses.column]: status,
+    ...Object.fromEntries(
+      Object.entries(columns).map(([column, stamp]) => [column, stamped(stamp as Stamp)]),
+    ),
+  }
 }

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { RecordList } from '#core/data/records.ts'
+import type { ListWish, RecordList, RecordPages } from '#core/data/records.ts'
 import type { Tone } from '#core/ui/Badge.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import type { Icon } from '#core/ui/icon.ts'
@@ -15,6 +15,8 @@ export interface FieldChoice {
   value: string
   label: string
   tone?: Tone
+  /** What tells it from another of the same name. */
+  detail?: string
 }
 
 export interface RegisterField<Row> {
@@ -22,35 +24,44 @@ export interface RegisterField<Row> {
   key: keyof Row & string
   label: string
   /**
-   * A short text unless told otherwise. "moment" is a day with its time, "tags" a list of words, "money" an
-   * amount in the currency that `currency` names.
+   * A short text unless told otherwise. "number" is a whole one, "moment" a day with its time ("wallTime" as the
+   * clock on the wall shows it, in no zone), "tags" a list of
+   * words, "money" an amount in the currency that `currency` names. "data" is stored as JSON, and `input` shows it.
    */
   kind?:
     | 'text'
     | 'long'
     | 'email'
     | 'number'
+    | 'decimal'
     | 'money'
     | 'day'
+    | 'time'
     | 'moment'
+    | 'wallTime'
     | 'choice'
     | 'flag'
     | 'tags'
-  /** For a choice; a long list gets a search. */
+    | 'data'
+  /** For a choice; a long list, such as thousands of people, gets a search. It stays the same list. */
   choices?: readonly FieldChoice[]
   required?: boolean
   help?: string
   /** The currency of an amount, or the column that names it. */
   currency?: string
+  allowNegative?: boolean
   /** What a new entry begins with. */
   initial?: string | boolean | (() => string)
-  /** For a column that takes no null: what an emptied field is stored as. */
-  blank?: ''
+  /** The next new entry begins with what the last one had. */
+  isKept?: boolean
+  /** What an emptied field is stored as, where that isn't null. */
+  blank?: string | number
   /** Takes the dialog's whole width. */
   isWide?: boolean
   /** Where it shows: in the list and the dialog unless told otherwise. "more" starts as a hidden column. */
   list?: boolean | 'more'
-  form?: boolean
+  /** "change" asks for it only once the entry is there. */
+  form?: boolean | 'change'
   /** Asked for only while the other values make it matter; it is stored empty otherwise. */
   when?: (values: FormValues) => boolean
   /** A mistake in what was typed. */
@@ -66,6 +77,8 @@ export interface RegisterField<Row> {
   }) => ReactNode
 }
 
+export type Stamp = 'now' | 'today' | boolean | number | null
+
 export interface RegisterStatus<Row> {
   label: string
   tone: Tone
@@ -74,8 +87,13 @@ export interface RegisterStatus<Row> {
   icon?: Icon
   /** From which statuses; from any without it. */
   from?: readonly string[]
-  /** The column that keeps when it came here. The database writes who and when wherever it knows the column. */
-  stamps?: keyof Row & string
+  /** What else must be so before it is offered. */
+  when?: (row: Row) => boolean
+  /**
+   * The column that keeps when it came here, or several, each with what is written: this moment, today's day, or a
+   * value. The database writes who and when wherever it knows the column.
+   */
+  stamps?: (keyof Row & string) | Partial<Record<keyof Row & string, Stamp>>
   /** What is asked before. */
   question?: string
   isDestructive?: boolean
@@ -98,22 +116,31 @@ export interface Register<Row extends Entry> {
   statuses?: { column: keyof Row & string; values: Record<string, RegisterStatus<Row>> }
   /** The status today, where a date decides it and not what is stored. */
   statusOf?: (row: Row) => string
-  /** Cards in place of a table. Each shows the status that it is given where it fits. */
-  card?: (row: Row, status: ReactNode) => ReactNode
+  /** Too long to be read whole: it comes part by part, searched and sorted by the database. */
+  isLong?: boolean
+  /** Of a long list, only the entries with these values. */
+  only?: Partial<Row>
+  /** Cards in place of a table. Each shows the status, and what can be done next, where it fits. */
+  card?: (row: Row, status: ReactNode, next: Command[]) => ReactNode
   /** Further commands of a row, above those for editing and deleting. */
   actions?: (row: Row) => Command[]
   /** False for entries that are not this person's to change. */
   isOpen?: (row: Row) => boolean
+  /** Whoever may not change an entry reads all of it with a press. */
+  isReadable?: boolean
   /** False for what is only ever added to. */
   canChange?: boolean
   canRemove?: boolean
   /** What is lost with an entry. */
   removal?: string
+  /** Said before the reason when an entry could not be added. */
+  refusal?: string
 }
 
 export interface RegisterRecords<Row> {
   scope: string
   useList: (scopeId: string | null | undefined) => RecordList<Row>
+  usePages?: (scopeId: string | null | undefined, wish: ListWish) => RecordPages<Row>
   // Parameters as methods: each register's own rows are narrower than any row.
   add(row: never): Promise<unknown>
   update(change: never): Promise<unknown>
@@ -127,9 +154,23 @@ export const defineRegister = <Row extends Entry>(register: Register<Row>): Regi
 export const pluralOf = ({ noun, plural }: { noun: string; plural?: string }) =>
   plural ?? `${noun}s`
 
+const indexes = new WeakMap<readonly FieldChoice[], Map<string, FieldChoice>>()
+
+/** One of thousands, found without looking through them for every row. */
+export function choiceOf(choices: readonly FieldChoice[] | undefined, value: unknown) {
+  if (!choices) return undefined
+  const index = indexes.get(choices) ?? new Map(choices.map((one) => [one.value, one]))
+  indexes.set(choices, index)
+  return index.get(String(value))
+}
+
+/** A stored value as people read and search it. */
+export const textOf = <Row>(row: Row, { key, choices }: RegisterField<Row>): string =>
+  choiceOf(choices, row[key])?.label ?? String(row[key] ?? '')
+
 /** An entry as text, for its name in questions. */
 export const nameOf = <Row extends Entry>({ fields, noun }: Register<Row>, row: Row): string =>
-  String(row[fields[0]?.key as keyof Row] || `this ${noun}`)
+  (fields[0] && textOf(row, fields[0])) || `this ${noun}`
 
 export const statusOf = <Row extends Entry>(register: Register<Row>, row: Row): string =>
   register.statusOf?.(row) ?? (register.statuses ? String(row[register.statuses.column] ?? '') : '')

@@ -2,20 +2,23 @@ import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import type { Column } from '#core/ui/DataTable.tsx'
 import { writeDay } from '#core/ui/dayText.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
-import { type Entry, type Register, type RegisterField, statusOf } from './register.ts'
+import { choiceOf, type Entry, type Register, type RegisterField, statusOf } from './register.ts'
 
 const widths: Partial<Record<NonNullable<RegisterField<unknown>['kind']>, number>> = {
   email: 200,
   number: 110,
+  decimal: 110,
+  time: 90,
   money: 130,
   day: 120,
   moment: 170,
+  wallTime: 170,
   flag: 90,
   choice: 140,
 }
 
 /** A stored value in words. */
-function shown<Row>(
+export function shown<Row>(
   row: Row,
   { key, kind, choices, currency = '' }: RegisterField<Row>,
   writtenDay: typeof writeDay,
@@ -23,14 +26,18 @@ function shown<Row>(
   const value = row[key]
   if (value === null || value === undefined || value === '') return null
   const text = String(value)
-  const choice = choices?.find((one) => one.value === text)
+  const choice = choiceOf(choices, text)
   if (choice) return choice.tone ? <Badge tone={choice.tone}>{choice.label}</Badge> : choice.label
   switch (kind) {
     case 'day':
       return writtenDay(text.slice(0, 10))
     case 'moment':
+    case 'wallTime':
       return new Date(text).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+    case 'time':
+      return text.slice(0, 5)
     case 'number':
+    case 'decimal':
       return Number(value).toLocaleString()
     case 'money':
       return formatCurrencyValue(Number(value), String(row[currency as keyof Row] ?? currency))
@@ -53,7 +60,7 @@ function sortValue<Row>(row: Row, { key, choices }: RegisterField<Row>) {
   const value = row[key]
   if (typeof value === 'number') return value
   if (value === null || value === undefined) return null
-  return choices?.find((one) => one.value === String(value))?.label ?? String(value)
+  return choiceOf(choices, value)?.label ?? String(value)
 }
 
 /** The columns of a register's table: its fields, with the status after the first. */
@@ -61,7 +68,7 @@ export function registerColumns<Row extends Entry>(
   register: Register<Row>,
   writtenDay = writeDay,
 ): Column<Row>[] {
-  const { fields, statuses } = register
+  const { fields, statuses, isLong } = register
   const columns = fields
     .filter(({ list }) => list !== false)
     .map(
@@ -69,9 +76,12 @@ export function registerColumns<Row extends Entry>(
         id: field.key,
         header: field.label,
         width: field.width ?? widths[field.kind ?? 'text'],
-        align: field.kind === 'number' || field.kind === 'money' ? 'right' : 'left',
+        align: /number|decimal|money/.test(field.kind ?? '') ? 'right' : 'left',
         hidden: field.list === 'more',
-        sort: (row) => sortValue(row, field),
+        // The database knows an id, but not the name that it stands for.
+        ...(!(isLong && field.choices && field.choices.length > 12) && {
+          sort: (row: Row) => sortValue(row, field),
+        }),
         cell: (row) => (field.cell ? field.cell(row) : shown(row, field, writtenDay)),
       }),
     )

@@ -18,6 +18,7 @@ interface Request {
   tags: string[]
   status: string
   decided_at: string | null
+  is_settled: boolean
 }
 
 const stored: Request = {
@@ -30,6 +31,7 @@ const stored: Request = {
   tags: ['paid'],
   status: 'asked',
   decided_at: null,
+  is_settled: false,
 }
 const records = {
   scope: 'workspace_id',
@@ -78,7 +80,7 @@ const register = defineRegister<Request>({
         tone: 'success',
         verb: 'Approve',
         from: ['asked'],
-        stamps: 'decided_at',
+        stamps: { decided_at: 'now', is_settled: true, place: null },
       },
       closed: { label: 'Closed', tone: 'neutral', verb: 'Close', from: ['approved'] },
     },
@@ -127,7 +129,7 @@ it('writes only what was changed, and keeps the dialog with what is missing', as
   expect(records.update).toHaveBeenCalledExactlyOnceWith({ id: 'r1', place: 'Bergen', days: null })
 })
 
-it('offers the statuses that are open from here, and stamps the time of a step', async () => {
+it('offers the statuses that are open from here, and stamps all that a step says', async () => {
   const user = open()
   await user.click(screen.getByRole('button', { name: 'Actions' }))
   expect(screen.queryByRole('menuitem', { name: 'Close' })).toBeNull()
@@ -136,5 +138,46 @@ it('offers the statuses that are open from here, and stamps the time of a step',
     id: 'r1',
     status: 'approved',
     decided_at: expect.stringMatching(/^\d{4}-/),
+    is_settled: true,
+    place: null,
   })
+})
+
+it('finds one of thousands, and asks the database for a long list part by part', async () => {
+  const people = Array.from({ length: 5000 }, (_, i) => ({ value: `p${i}`, label: `Person ${i}` }))
+  const readOn = vi.fn()
+  const usePages = vi.fn(() => ({ ...records.useList(), readOn }))
+  const long = defineRegister<Request>({
+    ...register,
+    isLong: true,
+    records: { ...records, usePages } as never,
+    fields: [
+      { key: 'title', label: 'Title' },
+      { key: 'place', label: 'Who', kind: 'choice', choices: people, required: true },
+    ],
+  })
+  render(
+    <TooltipProvider>
+      <RegisterView register={long} scopeId="w1" canEdit />
+    </TooltipProvider>,
+  )
+  const user = userEvent.setup()
+  await user.click(screen.getByRole('button', { name: 'Show more' }))
+  expect(readOn).toHaveBeenCalledOnce()
+  await user.type(screen.getByRole('searchbox'), 'Person 4711')
+  await vi.waitFor(() =>
+    expect(usePages).toHaveBeenLastCalledWith(
+      'w1',
+      expect.objectContaining({
+        search: { text: 'Person 4711', columns: ['title'], values: { place: ['p4711'] } },
+      }),
+    ),
+  )
+
+  await user.click(screen.getByRole('button', { name: 'Add request' }))
+  await user.click(within(await screen.findByRole('dialog')).getByRole('combobox', { name: /Who/ }))
+  await user.keyboard('4711')
+  await user.click(await screen.findByRole('option', { name: 'Person 4711' }))
+  await user.click(screen.getByRole('button', { name: 'Add request' }))
+  expect(records.add).toHaveBeenCalledExactlyOnceWith({ workspace_id: 'w1', place: 'p4711' })
 })

@@ -6,6 +6,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { formatEventTime } from '#lib/relativeTime.ts'
 import { CommentComposer } from './CommentComposer.tsx'
 import type { Comment } from './comments.ts'
+import { Reactions } from './Reactions.tsx'
 import type { Person } from './usePeople.ts'
 
 /** For comments that hold more than plain words. */
@@ -28,6 +29,8 @@ interface CommentItemProps {
   mayDelete?: (comment: Comment) => boolean
   /** Offered for the comments that the reader may delete. */
   onEdit?: (id: string, text: string) => Promise<void>
+  /** Gives an emoji, or takes it back. */
+  onReact?: (id: string, emoji: string) => unknown
   look?: CommentLook
 }
 
@@ -41,16 +44,18 @@ export function CommentItem({
   onDelete,
   mayDelete = () => true,
   onEdit,
+  onReact,
   look = {},
 }: CommentItemProps) {
   const { id, text, authorId, isResolved, createdAt, isEdited, page, quote } = comment
   const [isEditing, setEditing] = useState(false)
-  const { name, avatarUrl } = nameOf(authorId)
+  const person = nameOf(authorId)
+  const name = comment.authorName ?? person.name
   const { absolute, relative } = formatEventTime(createdAt, new Date())
   return (
     <article aria-label={`Comment of ${name}`} className="flex flex-col gap-3">
       <div className={cn('group/comment flex gap-2.5', isResolved && 'opacity-60')}>
-        <Avatar name={name} src={avatarUrl} className="size-6" />
+        <Avatar name={name} src={comment.authorName ? null : person.avatarUrl} className="size-6" />
         <div className="min-w-0 flex-1">
           <header className="flex min-h-6 items-center gap-2">
             <span className="truncate font-medium">{name}</span>
@@ -114,6 +119,9 @@ export function CommentItem({
           ) : (
             <p className="whitespace-pre-wrap break-words">{look.renderText?.(text) ?? text}</p>
           )}
+          {onReact && (
+            <Reactions given={comment.reactions} onReact={(emoji) => onReact(id, emoji)} />
+          )}
           {isResolved && (
             <p className="mt-1 flex items-center gap-1 text-success text-xs">
               <Check aria-hidden className="size-3" /> Resolved
@@ -131,6 +139,7 @@ export function CommentItem({
               onDelete={onDelete}
               mayDelete={mayDelete}
               onEdit={onEdit}
+              onReact={onReact}
               look={look}
             />
           ))}

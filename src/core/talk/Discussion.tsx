@@ -23,6 +23,8 @@ interface DiscussionProps {
   passage?: { text: string; onClear: () => void }
   /** Whose comments the reader can delete; all of them unless this is given. */
   mayDelete?: (comment: Comment) => boolean
+  /** Where readers may answer with an emoji. */
+  onReact?: (id: string, emoji: string) => unknown
   /** False where resolved threads stay in view with the others. */
   hidesResolved?: boolean
   /** False where what is around it has the heading and the count. */
@@ -38,6 +40,7 @@ export function Discussion({
   placeholder,
   passage,
   mayDelete,
+  onReact,
   hidesResolved = true,
   isTitled = true,
   look,
@@ -83,6 +86,7 @@ export function Discussion({
                     onDelete={deleteComment}
                     mayDelete={mayDelete}
                     onEdit={editComment}
+                    onReact={onReact}
                     look={look}
                   />
                   {answered === comment.id && (

@@ -24,6 +24,10 @@ export interface Comment {
   parentId: string | null
   isResolved: boolean
   createdAt: string
+  /** Who wrote it where that is nobody's account, such as a rule. */
+  authorName?: string
+  /** Who gave which emoji. */
+  reactions?: Readonly<Record<string, readonly string[]>>
   /** Its author wrote it anew. */
   isEdited?: boolean
   page?: number | null

@@ -1,6 +1,7 @@
 import { Combobox as BaseCombobox } from '@base-ui/react/combobox'
 import { Check, ChevronsUpDown, Search } from 'lucide-react'
 import { type ComponentProps, type ReactElement, type ReactNode, useMemo, useState } from 'react'
+import { matchesSearch } from '#lib/text.ts'
 import { cn } from './cn.ts'
 import { controlClass } from './controlClass.ts'
 import { optionClass, optionLabelClass, popupClass } from './popupClass.ts'
@@ -32,6 +33,8 @@ interface ComboboxProps {
   placeholder?: ReactNode
   searchPlaceholder?: string
   emptyText?: string
+  /** Of thousands, no more than these are listed; a search finds the others. */
+  most?: number
   /** A button of its own in place of the usual field. */
   trigger?: ReactElement
   name?: string
@@ -54,6 +57,7 @@ export function Combobox({
   placeholder = 'Select…',
   searchPlaceholder = 'Search…',
   emptyText = 'Nothing found.',
+  most,
   trigger,
   id,
   className,
@@ -65,10 +69,16 @@ export function Combobox({
   const groups = useMemo(() => {
     const isGrouped = (all: ComboboxProps['options']): all is OptionGroup[] =>
       all[0] !== undefined && 'options' in all[0]
-    return isGrouped(options)
-      ? options.map((group) => ({ value: group.label, items: bestFirst(group.options, search) }))
-      : bestFirst(options, search)
-  }, [options, search])
+    if (isGrouped(options)) {
+      return options.map((group) => ({
+        value: group.label,
+        items: bestFirst(group.options, search),
+      }))
+    }
+    if (!most) return bestFirst(options, search)
+    const found = options.filter((option) => matchesSearch(search, [option.text, option.keywords]))
+    return bestFirst(found, search).slice(0, most)
+  }, [options, search, most])
   const chosen = useMemo(
     () =>
       options

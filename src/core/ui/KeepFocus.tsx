@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 
 /**
- * Stands in a dialog and keeps the keyboard where the user is. What had the focus may be replaced, as by a form
- * that was still loading: then the dialog takes it. In the end it returns to what opened the dialog; where that is
- * gone by then, as the buttons for chosen rows are once these are deleted, the list behind takes it. Else the
- * keyboard starts over at the top of the window.
+ * Stands in a dialog, or in a pane beside a list, and keeps the keyboard where the user is. What had the focus may be
+ * replaced, as by a form that was still loading: then the dialog takes it. In the end it returns to what opened the
+ * dialog; where that is gone by then, as the buttons for chosen rows are once these are deleted, the list behind takes
+ * it. Else the keyboard starts over at the top of the window.
  */
 export function KeepFocus() {
   const here = useRef<HTMLSpanElement>(null)

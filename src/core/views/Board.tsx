@@ -1,5 +1,6 @@
-import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
+import { isOverlayOpen } from '#core/ui/keyboardScope.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
 import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
 import { BoardColumnView, columnWidth } from './BoardColumnView.tsx'
@@ -36,9 +37,19 @@ export interface BoardProps<Card> {
   /** The index counts the column's other cards. Without it, cards stay where they are. */
   onMoveCard?: (card: Card, columnId: string, index: number) => void
   onMoveColumn?: (columnId: string, index: number) => void
+  /** Space on a card. Without it, Space opens the card as Enter does. */
+  onToggle?: (card: Card) => void
+  /** Delete or Backspace on a card. Once it is gone, the focus is on the next one. */
+  onRemove?: (card: Card) => Promise<boolean>
+  /** Escape on a card lets go of it. */
+  onEscape?: () => void
+  /** Arrows lead to the first card from anywhere on the page where nothing else has the focus. */
+  hasPageKeys?: boolean
   onAdd?: (columnId: string) => void
   /** What adds a card at a column's foot, where more than a press is needed. */
   renderAdd?: (columnId: string) => ReactNode
+  /** In a column without cards. */
+  emptyText?: string
   /** Behind the last column. */
   end?: ReactNode
   className?: string
@@ -119,6 +130,30 @@ export function Board<Card>(props: BoardProps<Card>) {
     onDrop: (column, index) => props.onMoveColumn?.(column.id, index),
   })
 
+  const goTo = (card: Card) => {
+    wanted.current = cardId(card)
+    setActive(wanted.current)
+  }
+  const removeCard = async (card: Card, next: Card | undefined) => {
+    if ((await props.onRemove?.(card)) && next) goTo(next)
+  }
+  const { hasPageKeys } = props
+  useEffect(() => {
+    if (!hasPageKeys) return
+    const follow = (event: globalThis.KeyboardEvent) => {
+      const isFree = event.target === document.body || (event.target as Element).tagName === 'MAIN'
+      if (!isFree || !['ArrowDown', 'ArrowRight'].includes(event.key) || isOverlayOpen()) return
+      const first = latest.current.columns.find(({ cards }) => cards.length > 0)?.cards[0]
+      if (!first) return
+      event.preventDefault()
+      const id = latest.current.cardId(first)
+      setActive(id)
+      board.current?.querySelector<HTMLElement>(`[data-kanban-card-id="${id}"]`)?.focus()
+    }
+    document.addEventListener('keydown', follow)
+    return () => document.removeEventListener('keydown', follow)
+  }, [hasPageKeys])
+
   const followKeys = (event: KeyboardEvent) => {
     const target = event.target as HTMLElement
     const id = target.dataset.kanbanCardId
@@ -130,7 +165,17 @@ export function Board<Card>(props: BoardProps<Card>) {
     const card = column.cards[index]!
     if (event.key === 'Enter' || event.key === ' ') {
       event.preventDefault()
-      return props.onOpen(card)
+      return event.key === ' ' && props.onToggle ? props.onToggle(card) : props.onOpen(card)
+    }
+    if (event.key === 'Escape' && props.onEscape) {
+      event.preventDefault()
+      ;(document.activeElement as HTMLElement | null)?.blur()
+      return props.onEscape()
+    }
+    const isModified = event.ctrlKey || event.metaKey
+    if ((event.key === 'Delete' || event.key === 'Backspace') && props.onRemove && !isModified) {
+      event.preventDefault()
+      return void removeCard(card, column.cards[index + 1] ?? column.cards[index - 1])
     }
     const direction = directions[event.key]
     if (!direction) return
@@ -152,9 +197,7 @@ export function Board<Card>(props: BoardProps<Card>) {
     while (right && columns[next]?.cards.length === 0) next += right
     const near = columns[next]?.cards
     const goal = near?.[Math.min(index + down, near.length - 1)]
-    if (!goal) return
-    wanted.current = cardId(goal)
-    setActive(wanted.current)
+    if (goal) goTo(goal)
   }
 
   const first = columns.find((column) => column.cards.length > 0)?.cards[0]

@@ -15,7 +15,7 @@ import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import type { Span, SpanPart } from './spans.ts'
 import { TimelineColumns } from './TimelineColumns.tsx'
 import { TimelineDateHeader } from './TimelineDateHeader.tsx'
-import { laneHeight, TimelineRow } from './TimelineRow.tsx'
+import { TimelineRow } from './TimelineRow.tsx'
 import { TimelineTip } from './TimelineTip.tsx'
 import { TimelineToolbar } from './TimelineToolbar.tsx'
 import {
@@ -52,6 +52,10 @@ export interface TimelineProps {
   canResize?: boolean
   /** From the closest to the widest; days, weeks and months where nothing is said. */
   zooms?: readonly Zoom[]
+  /** How many pixels a day takes up, where it differs from the usual. */
+  dayWidths?: Partial<Record<Zoom, number>>
+  /** Lanes and their names, in pixels, where they differ from the usual. */
+  lanes?: { height: number; names: number }
   /** One named column for each day, week, month, quarter or year, in place of months over days. */
   hasColumns?: boolean
   className?: string
@@ -61,8 +65,8 @@ const usualZooms: readonly Zoom[] = ['day', 'week', 'month']
 
 const levelOf = (zoom: Zoom) => zoomLevels.find(({ key }) => key === zoom)!
 
-/** The names of the lanes need this much; a narrow timeline leaves them to the bars. */
-const namesWidth = 168
+/** A narrow timeline leaves the names to the bars. */
+const usualLanes = { height: 48, names: 168 }
 /** The current day stands this far from the left, with a little of what was before it. */
 const leadOf = (room: number) => Math.max(48, Math.round(room / 4))
 /** Below the last lane, for the word at the foot of today's line. */
@@ -74,6 +78,8 @@ const footHeight = 20
  */
 export function Timeline(props: TimelineProps) {
   const { label, items, canResize = true, zooms = usualZooms, hasColumns, className } = props
+  const { height: laneHeight, names: namesWidth } = props.lanes ?? usualLanes
+  const widthOf = (level: Zoom) => props.dayWidths?.[level] ?? levelOf(level).dayWidth
   const today = localToday()
   const [current, setCurrent] = useState<Day>(() =>
     openingDay(
@@ -82,7 +88,8 @@ export function Timeline(props: TimelineProps) {
     ),
   )
   const [zoom, setZoom] = useState<Zoom>('week')
-  const { dayWidth, step } = levelOf(zoom)
+  const { step } = levelOf(zoom)
+  const dayWidth = widthOf(zoom)
   const [scale, setScale] = useState(() => scaleAround(current, dayWidth))
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
   const scrollerRef = useRef<HTMLDivElement>(null)
@@ -207,7 +214,7 @@ export function Timeline(props: TimelineProps) {
         zooms={zooms}
         onZoom={(next) => {
           setZoom(next)
-          show(current, levelOf(next).dayWidth)
+          show(current, widthOf(next))
         }}
         onNavigate={(to) =>
           show(to === 'today' ? today : addDays(current, to === 'next' ? step : -step))
@@ -242,6 +249,7 @@ export function Timeline(props: TimelineProps) {
                   key={item.id}
                   item={item}
                   index={index}
+                  height={laneHeight}
                   scale={scale}
                   names={names}
                   seen={item.span && seen && sideOf(item.span, seen)}

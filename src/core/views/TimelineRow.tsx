@@ -11,11 +11,10 @@ import type { TimelineItem, TimelineProps } from './Timeline.tsx'
 import { barOf, type Scale } from './timelineScale.ts'
 import { useDayDrag } from './useDayDrag.ts'
 
-export const laneHeight = 48
-
 interface TimelineRowProps {
   item: TimelineItem
   index: number
+  height: number
   scale: Scale
   names: number
   /** Where the bar lies when it is out of sight. */
@@ -33,6 +32,7 @@ interface TimelineRowProps {
 export const TimelineRow = memo(function TimelineRow({
   item,
   index,
+  height,
   scale,
   names,
   seen,
@@ -53,10 +53,7 @@ export const TimelineRow = memo(function TimelineRow({
   const Arrow = seen === 'before' ? ArrowLeft : ArrowRight
   if (item.isHeading) {
     return (
-      <div
-        style={{ top: index * laneHeight, height: laneHeight }}
-        className="absolute inset-x-0 border-b bg-muted"
-      >
+      <div style={{ top: index * height, height }} className="absolute inset-x-0 border-b bg-muted">
         <h4 className="sticky left-0 w-fit max-w-80 truncate px-3 pt-5.5 font-semibold">{title}</h4>
       </div>
     )
@@ -64,7 +61,7 @@ export const TimelineRow = memo(function TimelineRow({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu is in the bar's row as well.
     <div
-      style={{ top: index * laneHeight, height: laneHeight }}
+      style={{ top: index * height, height }}
       className={cn(
         'group/lane absolute inset-x-0 flex contain-strict',
         index % 2 === 1 && 'bg-muted/50',
@@ -119,6 +116,7 @@ export const TimelineRow = memo(function TimelineRow({
           onOpen={(keys) => !wasDragged.current && latest.current.onOpen(id, keys)}
           isSelected={item.isSelected}
           isFilled={item.isFilled}
+          laneHeight={height}
         />
       )}
     </div>
@@ -139,6 +137,7 @@ interface TimelineBarProps {
   onOpen: (keys: ClickKeys) => void
   isSelected: boolean | undefined
   isFilled: boolean | undefined
+  laneHeight: number
 }
 
 function TimelineBar({
@@ -155,6 +154,7 @@ function TimelineBar({
   onOpen,
   isSelected,
   isFilled,
+  laneHeight,
 }: TimelineBarProps) {
   const days = plural(daysBetween(span.start, span.end) + 1, 'day')
   const handle = (part: 'start' | 'end') => (
@@ -176,13 +176,14 @@ function TimelineBar({
     <div
       style={{
         left: names + bar.left,
+        top: (laneHeight - (isFilled ? 24 : 36)) / 2,
         // A day is thinner than a hair where years are shown.
         width: Math.max(bar.width, 5),
         animationDelay: delay === undefined ? undefined : `${delay}ms`,
       }}
       className={cn(
         'group/bar absolute',
-        isFilled ? 'top-3 h-6' : 'top-1.5 h-9',
+        isFilled ? 'h-6' : 'h-9',
         delay !== undefined && 'animate-rise',
         isDragged && 'z-5 drop-shadow-md',
       )}

@@ -1,4 +1,5 @@
 import { type PayFrequency, payFrequencies } from './countries.ts'
+import type { PayFactsOfHr } from './periodPay.ts'
 
 /** Where someone's pay goes and which taxes apply. The company keeps it, also for people of HR. */
 export interface PayDetails {
@@ -35,7 +36,8 @@ export interface OwnEmployee extends PayDetails {
   crewden_id: string | null
 }
 
-export interface HrEmployee {
+/** Whoever may not see pay gets none of the facts about it. */
+export interface HrEmployee extends Partial<PayFactsOfHr> {
   id: string
   first_name: string | null
   last_name: string | null
@@ -52,7 +54,7 @@ export interface HrEmployee {
   updated_at: string
 }
 
-export interface PayrollEmployee extends OwnEmployee {
+export interface PayrollEmployee extends OwnEmployee, Partial<PayFactsOfHr> {
   /** The row that holds the details: their own, or the one beside HR's. None until some are entered. */
   details_id: string | null
 }
@@ -124,6 +126,9 @@ export function mergeEmployees(
       hire_date: person.hire_date,
       termination_date: person.termination_date,
       salary: Number(person.salary) || null,
+      salaries: person.salaries,
+      unpaid: person.unpaid,
+      adjustments: person.adjustments,
       hourly_rate: null,
       pay_frequency: 'monthly',
       is_active: activeStatuses.includes(person.employment_status),

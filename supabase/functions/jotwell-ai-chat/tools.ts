@@ -16,6 +16,29 @@ export const tools: Tool[] = [
       required: ['title', 'markdown'],
     },
   },
+  {
+    name: 'add_tasks',
+    description:
+      'Proposes tasks for the team’s project, one for each thing that somebody has to do. Use it only when the person asks for tasks or action items. They see them first and decide.',
+    parameters: {
+      type: 'object',
+      properties: {
+        items: {
+          type: 'array',
+          items: {
+            type: 'object',
+            properties: {
+              title: { type: 'string' },
+              owner: { type: 'string', description: 'Who does it, where that is said' },
+              due_hint: { type: 'string', description: 'By when, in the words of the text' },
+            },
+            required: ['title'],
+          },
+        },
+      },
+      required: ['items'],
+    },
+  },
 ]
 
 /** Only where a page is open that the person can change. */

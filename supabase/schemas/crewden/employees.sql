@@ -1,14 +1,39 @@
--- Someone who joins may deserve a grant; the options of someone who leaves have a last day.
+-- Someone who joins may deserve a grant; the options of someone who leaves have a last day. Equity knows of it as soon as
+-- HR does, and vesting ends with that day by itself.
 create or replace function app.tell_equity_of_people() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   v_gone constant text[] := array['terminated', 'resigned'];
-  v_leaves boolean := new.employment_status = any (v_gone);
+  v_leaves constant boolean := new.employment_status = any (v_gone) or new.leaves_as is not null;
+  v_left constant boolean := tg_op = 'UPDATE' and (old.employment_status = any (v_gone) or old.leaves_as is not null);
+  v_last_day constant date := case when v_leaves then coalesce(new.termination_date, current_date) end;
   v_holder public.sharewick_shareholders;
   v_company uuid;
 begin
-  if tg_op = 'INSERT' and v_leaves then return new; end if;
-  if tg_op = 'UPDATE' and (not v_leaves or old.employment_status = any (v_gone)) then return new; end if;
+  if v_leaves and tg_op = 'UPDATE' and new.sharewick_shareholder_id is not null then
+    update public.sharewick_option_grants set termination_date = v_last_day
+    where shareholder_id = new.sharewick_shareholder_id and archived_at is null
+      and (termination_date is null or termination_date = old.termination_date) and termination_date is distinct from v_last_day;
+  end if;
+  if v_leaves and v_left then
+    update public.sharewick_crewden_sync_events set payload = payload || jsonb_build_object('termination_date', v_last_day)
+    where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
+    return new;
+  elsif tg_op = 'INSERT' and (v_leaves or new.hire_date < current_date - 90) then
+    -- Whoever has been here for years is no news.
+    return new;
+  elsif tg_op = 'UPDATE' and not v_leaves and not v_left then
+    return new;
+  elsif v_left then
+    -- They stay after all, or are back.
+    update public.sharewick_crewden_sync_events set status = 'dismissed', resolved_at = now()
+    where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
+    if old.employment_status <> all (v_gone) then
+      update public.sharewick_option_grants set termination_date = null
+      where shareholder_id = new.sharewick_shareholder_id and archived_at is null and termination_date = old.termination_date;
+      return new;
+    end if;
+  end if;
 
   -- A link may name any id; only holders of the same workspace are told about.
   select h.* into v_holder from public.sharewick_shareholders h
@@ -27,7 +52,7 @@ begin
       'job_title', new.job_title,
       'email', new.email,
       'hire_date', new.hire_date,
-      'termination_date', case when v_leaves then coalesce(new.termination_date, current_date) end,
+      'termination_date', v_last_day,
       'employment_status', new.employment_status,
       'shareholder_name', v_holder.name
     )
@@ -50,19 +75,182 @@ begin
   return new;
 end $$;
 
-create or replace function app.guard_pay_of_hr() returns trigger language plpgsql set search_path = '' as $$
+-- Who may write what of a person. Equity ties people to their shares, HR does the rest, but not about themselves.
+create or replace function app.guard_people() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
-  v_before constant numeric := case tg_op when 'UPDATE' then old.salary end;
-  v_is_renamed constant boolean := tg_op = 'UPDATE' and new.email is distinct from old.email;
+  v_old constant jsonb := case when tg_op = 'UPDATE' then to_jsonb(old) else '{}' end;
+  v_changed constant text[] := array(
+    select key from jsonb_each(to_jsonb(new)) n where n.value is distinct from coalesce(v_old -> n.key, 'null') and key <> 'updated_at');
+  v_pays constant boolean := new.workspace_id = any (app.my_pay_workspaces('payroll.edit'));
+  v_is_admin constant boolean := new.workspace_id = any (app.my_workspaces('admin'));
 begin
-  if new.salary is distinct from v_before and not new.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then
+  if new.workspace_id <> all (app.my_hr_workspaces()) and not v_changed <@ '{sharewick_shareholder_id,salary}' then
+    raise exception 'People are looked after by HR.' using errcode = '42501';
+  elsif 'salary' = any (v_changed) and not v_pays then
     raise exception 'Your role doesn''t allow you to change what people earn.' using errcode = '42501';
-  -- Nobody can write over what they can't read.
-  elsif tg_op = 'UPDATE' and new.notes is distinct from old.notes and not new.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then
-    raise exception 'Your role doesn''t allow you to change the notes on people.' using errcode = '42501';
+  elsif tg_op = 'UPDATE' and new.id = any (app.my_judged_people())
+    and not v_changed <@ '{phone,avatar_url,date_of_birth,gender,nationality,skills,sharewick_shareholder_id}' then
+    raise exception 'This is your own record. Somebody else in HR changes it.' using errcode = '42501';
   -- Accounts belong to addresses: under a colleague's, someone would pass for them.
-  elsif v_is_renamed and app.is_on_payroll(new.id) and not new.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then
+  elsif tg_op = 'UPDATE' and 'email' = any (v_changed) and (app.is_on_payroll(new.id) or old.salary is not null) and not v_pays then
     raise exception 'Payroll knows % by this address. Ask whoever looks after pay to change it.', new.first_name using errcode = '42501';
+  elsif 'account_id' = any (v_changed) and not v_is_admin then
+    raise exception 'Only an admin can say whose account this is.' using errcode = '42501';
+  elsif 'leaves_as' = any (v_changed) then
+    raise exception 'Use "Last day" for whoever leaves.' using errcode = '42501';
   end if;
   return new;
 end $$;
+
+-- One person, one record: payroll would know them twice. Managers and departments are those of the same workspace, and
+-- nobody is above themselves, since whoever is in such a circle would be missing from the chart.
+create or replace function app.keep_people_apart() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if trim(new.email) <> '' and (tg_op = 'INSERT' or lower(trim(new.email)) is distinct from lower(trim(old.email))) then
+    perform pg_advisory_xact_lock(hashtextextended(new.workspace_id || lower(trim(new.email)), 0));
+    if exists (select from public.crewden_employees where workspace_id = new.workspace_id and lower(trim(email)) = lower(trim(new.email)) and id <> new.id) then
+      raise exception 'Somebody with the address % is here already.', trim(new.email) using errcode = '23505';
+    end if;
+  end if;
+  if new.department_id is not null and (tg_op = 'INSERT' or new.department_id is distinct from old.department_id)
+    and not exists (select from public.crewden_departments where id = new.department_id and workspace_id = new.workspace_id) then
+    raise exception 'This department no longer exists.' using errcode = '23503';
+  end if;
+  if new.manager_id is not null and (tg_op = 'INSERT' or new.manager_id is distinct from old.manager_id) then
+    perform pg_advisory_xact_lock(hashtextextended('managers ' || new.workspace_id, 0));
+    if not exists (select from public.crewden_employees where id = new.manager_id and workspace_id = new.workspace_id) and new.manager_id <> new.id then
+      raise exception 'This manager no longer exists.' using errcode = '23503';
+    elsif exists (
+      with recursive above (id) as (
+        select new.manager_id union select e.manager_id from above a join public.crewden_employees e on e.id = a.id where e.manager_id is not null)
+      select from above where id = new.id
+    ) then
+      raise exception '% would be their own manager, by way of others.', new.first_name using errcode = '23514';
+    end if;
+  end if;
+  return new;
+end $$;
+
+-- Payroll may have known somebody before HR did. From here on it is one person, whatever becomes of their address.
+create or replace function app.tie_payroll() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.ledgra_employees e set crewden_id = known.person
+  from (
+    select distinct on (e.company_id, a.id) e.id, a.id as person
+    from added a join public.ledgra_companies c on c.workspace_id = a.workspace_id
+    join public.ledgra_employees e on e.company_id = c.id and e.crewden_id is null and lower(trim(e.email)) = lower(trim(a.email))
+    where trim(a.email) <> '' order by e.company_id, a.id, e.created_at, e.id
+  ) known where e.id = known.id;
+  perform app.plan_people_day(workspace_id) from (select distinct workspace_id from added) w;
+  return null;
+end $$;
+
+create or replace function app.require_hr(p_employee_id uuid) returns public.crewden_employees
+language plpgsql security definer set search_path = '' as $$
+declare e public.crewden_employees;
+begin
+  select * into e from public.crewden_employees where id = p_employee_id and workspace_id = any (app.my_hr_workspaces()) for update;
+  if e.id is null then raise exception 'This person is not here, or not yours to change.' using errcode = '42501'; end if;
+  if e.id = any (app.my_judged_people()) then
+    raise exception 'This is your own record. Somebody else in HR changes it.' using errcode = '42501';
+  end if;
+  return e;
+end $$;
+
+-- The last day of somebody who leaves, however it is recorded. Pay and vesting end with it; until then they work here.
+create or replace function app.let_go(p_employee_id uuid, p_last_day date, p_status text) returns void
+language sql security definer set search_path = '' as $$
+  update public.crewden_employees set termination_date = p_last_day, leaves_as = p_status,
+    employment_status = case when p_last_day < current_date then p_status else employment_status end
+  where id = p_employee_id
+$$;
+
+create or replace function public.crewden_leave(p_employee_id uuid, p_last_day date, p_status text default 'resigned') returns void
+language plpgsql security definer set search_path = '' as $$
+declare e constant public.crewden_employees := app.require_hr(p_employee_id);
+begin
+  if p_last_day is null or p_last_day < e.hire_date then
+    raise exception 'The last day comes after the first one.' using errcode = '23514';
+  elsif p_status <> all ('{resigned,terminated}') then
+    raise exception 'Somebody resigns or is terminated.' using errcode = '22023';
+  end if;
+  perform app.let_go(e.id, p_last_day, p_status);
+end $$;
+select app.offer('public.crewden_leave(uuid,date,text)', 'authenticated');
+
+-- Takes a leaving back, or has somebody return to their old record on a day.
+create or replace function public.crewden_return(p_employee_id uuid, p_first_day date default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare e constant public.crewden_employees := app.require_hr(p_employee_id);
+begin
+  if e.employment_status <> all ('{terminated,resigned}') then
+    update public.crewden_employees set termination_date = null, leaves_as = null where id = e.id;
+  elsif p_first_day is null or p_first_day <= e.termination_date then
+    raise exception 'Say on which day they return: after their last one.' using errcode = '23514';
+  else
+    -- The last day stays: one before the first day is from an earlier time here.
+    update public.crewden_employees set employment_status = 'active', leaves_as = null, hire_date = p_first_day where id = e.id;
+  end if;
+end $$;
+select app.offer('public.crewden_return(uuid,date)', 'authenticated');
+
+-- A separation with a last working date is a leaving.
+create or replace function app.follow_separation() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if new.last_working_date is not null and new.employee_id is not null
+    and (tg_op = 'INSERT' or new.last_working_date is distinct from old.last_working_date) then
+    perform app.let_go(new.employee_id, new.last_working_date,
+      case when new.separation_type = any ('{resignation,retirement,mutual}') then 'resigned' else 'terminated' end);
+  end if;
+  return null;
+end $$;
+
+-- Adds somebody. Of an applicant, the record knows where they came from, and their position is filled in the same step.
+create or replace function public.crewden_hire(p_workspace_id uuid, p_person jsonb, p_applicant_id uuid default null, p_salary numeric default null) returns uuid
+language plpgsql set search_path = '' as $$
+declare v_id uuid;
+begin
+  perform app.require_keys(p_person, '{first_name,last_name,email,phone,job_title,department_id,manager_id,employment_type,employment_status,hire_date}');
+  insert into public.crewden_employees (workspace_id, first_name, last_name, email, phone, job_title, department_id, manager_id,
+    employment_type, employment_status, hire_date)
+  select p_workspace_id, first_name, last_name, nullif(trim(email), ''), phone, job_title, department_id, manager_id,
+    coalesce(employment_type, 'full_time'), coalesce(employment_status, 'active'), hire_date
+  from jsonb_populate_record(null::public.crewden_employees, p_person) returning id into v_id;
+  if p_applicant_id is not null then
+    update public.crewden_applicants set stage = 'hired', employee_id = v_id where id = p_applicant_id and workspace_id = p_workspace_id and employee_id is null;
+    if not found then raise exception 'This applicant was hired already, or is gone.' using errcode = 'PT409'; end if;
+  end if;
+  if p_salary is not null then perform public.crewden_set_salary(v_id, p_salary, coalesce((p_person ->> 'hire_date')::date, current_date)); end if;
+  return v_id;
+end $$;
+select app.offer('public.crewden_hire(uuid,jsonb,uuid,numeric)', 'authenticated');
+
+-- Everyone here, as colleagues look them up. HR also sees who left, and when.
+create or replace function public.crewden_directory(p_workspace_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare v_is_hr constant boolean := p_workspace_id = any (app.my_hr_workspaces());
+begin
+  if p_workspace_id <> all (app.my_workspaces()) then return '[]'; end if;
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object('id', id, 'first_name', first_name, 'last_name', last_name, 'email', email, 'phone', phone,
+      'job_title', job_title, 'department_id', department_id, 'manager_id', manager_id, 'avatar_url', avatar_url, 'employment_type', employment_type)
+      || case when v_is_hr then jsonb_build_object('employment_status', employment_status, 'hire_date', hire_date,
+        'termination_date', termination_date, 'leaves_as', leaves_as) else '{}' end order by first_name, last_name, id), '[]')
+    from public.crewden_employees where workspace_id = p_workspace_id and (v_is_hr or employment_status <> all ('{terminated,resigned}')));
+end $$;
+select app.offer('public.crewden_directory(uuid)', 'authenticated');
+
+-- One person with all that HR keeps; of themselves, people read all but the notes on them.
+create or replace function public.crewden_person(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  e public.crewden_employees;
+  v_is_own constant boolean := p_id = any (app.my_people());
+  v_hidden text[] := '{}';
+begin
+  select * into e from public.crewden_employees where id = p_id;
+  if not v_is_own and coalesce(e.workspace_id <> all (app.my_hr_workspaces()), true) then return null; end if;
+  if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then v_hidden := '{notes,account_id,leaves_as}'; end if;
+  if not v_is_own and e.workspace_id <> all (app.my_pay_workspaces('payroll.view')) then v_hidden := v_hidden || '{salary}'; end if;
+  return to_jsonb(e) - v_hidden;
+end $$;
+select app.offer('public.crewden_person(uuid)', 'authenticated');

@@ -190,7 +190,10 @@ end $$;
 -- The workspaces in which the caller may see ('payroll.view') or change ('payroll.edit') the pay that HR keeps.
 create or replace function app.my_pay_workspaces(p_capability text) returns uuid[]
 language sql stable security definer set search_path = '' as $$
-  select app.my_workspaces('admin') || coalesce(array_agg(c.workspace_id), '{}')
+  select app.my_workspaces('admin') || coalesce(array_agg(c.workspace_id), '{}') || (
+    -- Whom an admin appointed to pay in HR.
+    select coalesce(array_agg(workspace_id), '{}') from public.crewden_roles
+    where user_id = auth.uid() and sees_pay and workspace_id = any (app.my_workspaces()))
   from app.my_finance_roles() mine
   join public.ledgra_members m on m.company_id = mine.company_id and m.user_id = auth.uid() and m.is_vouched
   join public.ledgra_companies c on c.id = mine.company_id

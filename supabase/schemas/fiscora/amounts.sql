@@ -1,9 +1,13 @@
--- The day after the given one; src/lib/ledger/schedules.ts shows the same days beforehand.
-create or replace function app.next_run_date(p_date date, p_frequency text, p_count int, p_anchor_day int) returns date
+-- The day after the given one; src/lib/ledger/schedules.ts shows the same days beforehand. What is due on several
+-- weekdays, counted from Sunday as 0, has them all in one week before the next one's turn comes.
+create or replace function app.next_run_date(p_date date, p_frequency text, p_count int, p_anchor_day int, p_weekdays int[] default '{}') returns date
 language sql immutable set search_path = '' as $$
   select case p_frequency
     when 'daily' then p_date + p_count
-    when 'weekly' then p_date + 7 * p_count
+    when 'weekly' then coalesce(
+      (select p_date - extract(isodow from p_date)::int + min((d + 6) % 7 + 1) from unnest(p_weekdays) d where (d + 6) % 7 + 1 > extract(isodow from p_date)),
+      (select p_date - extract(isodow from p_date)::int + 7 * p_count + min((d + 6) % 7 + 1) from unnest(p_weekdays) d),
+      p_date + 7 * p_count)
     else least(month + p_anchor_day - 1, (month + interval '1 month')::date - 1)
   end
   from (select (date_trunc('month', p_date::timestamp)

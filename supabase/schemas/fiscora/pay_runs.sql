@@ -89,6 +89,34 @@ exception
     raise exception 'The figures of % don''t add up.', p_line ->> 'employee_name' using errcode = '23514';
 end $$;
 
+-- All of them in one statement, so that thousands hold nobody up. Only where one is refused, they go one by one to say whose.
+create or replace function app.write_pay_lines(r public.ledgra_pay_runs, p_lines jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_line record;
+  v_own constant text[] := '{id,company_id,pay_run_id,position}';
+  v_columns constant text := (
+    select string_agg(quote_ident(attname), ', ' order by attnum) from pg_attribute
+    where attrelid = 'public.ledgra_pay_run_lines'::regclass and attnum > 0 and not attisdropped
+      and attname <> all (v_own) and p_lines -> 0 ? attname::text);
+begin
+  if v_columns is null then return; end if;
+  begin
+    -- Lines that don't all say the same of their people are written as each of them says.
+    if exists (select from jsonb_array_elements(p_lines) line where line - v_own - string_to_array(v_columns, ', ') <> '{}') then
+      raise integrity_constraint_violation;
+    end if;
+    -- New rows always: an id could be that of another company's line.
+    execute format('insert into public.ledgra_pay_run_lines (company_id, pay_run_id, position, %1$s)
+      select $1, $2, ordinality, %1$s from rows from (jsonb_populate_recordset(null::public.ledgra_pay_run_lines, $3)) with ordinality', v_columns)
+    using r.company_id, r.id, p_lines;
+  exception when integrity_constraint_violation then
+    for v_line in select line, n from jsonb_array_elements(p_lines) with ordinality l (line, n) loop
+      perform app.write_pay_line(r, v_line.line - 'id', v_line.n::int);
+    end loop;
+  end;
+end $$;
+
 -- One line of a draft. Columns that aren't given stay as they are.
 create or replace function public.ledgra_save_pay_run_line(p_line jsonb) returns jsonb
 language plpgsql security definer set search_path = '' as $$
@@ -234,9 +262,7 @@ select app.offer('public.ledgra_move_pay_run(uuid,text,jsonb)', 'authenticated')
 -- Saves a draft, as long as it is the one that its writer has seen. The lines that are given take the place of all it had.
 create or replace function public.ledgra_save_pay_run(p_company_id uuid, p_run jsonb, p_lines jsonb default null) returns jsonb
 language plpgsql security definer set search_path = '' as $$
-declare
-  v public.ledgra_pay_runs;
-  v_line record;
+declare v public.ledgra_pay_runs;
 begin
   perform app.require_finance(p_company_id, 'payroll.edit');
   perform app.require_keys(p_run, '{id,seen,country,currency,exchange_rate,pay_frequency,pay_period_start,pay_period_end,payment_date}');
@@ -261,10 +287,7 @@ begin
   select * into v from public.ledgra_pay_runs where id = v.id;
   if p_lines is not null then
     delete from public.ledgra_pay_run_lines where pay_run_id = v.id;
-    for v_line in select line, n from jsonb_array_elements(p_lines) with ordinality l (line, n) loop
-      -- New rows always: an id could be that of another company's line.
-      perform app.write_pay_line(v, v_line.line - 'id', v_line.n::int);
-    end loop;
+    perform app.write_pay_lines(v, p_lines);
   end if;
   perform app.refuse_double_pay(v);
   return to_jsonb(app.sum_pay_run(v.id));

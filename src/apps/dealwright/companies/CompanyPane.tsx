@@ -1,3 +1,4 @@
+import { SidePane } from '#core/frame/SidePane.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import type { CompanyRollup } from '#lib/deals/companies.ts'
@@ -5,7 +6,6 @@ import { counted } from '#lib/text.ts'
 import { ActivityRows } from '../parts/ActivityRows.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
 import { useMoney } from '../parts/money.ts'
-import { SidePane } from '../parts/SidePane.tsx'
 import { TagField } from './TagField.tsx'
 import { useCompanyNotes } from './useCompanyNotes.ts'
 

@@ -8,13 +8,13 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
+import { useDraft } from '#core/ui/useDraft.ts'
 import { currencySymbolFor } from '#lib/currency.ts'
 import { readDay } from '#lib/day.ts'
 import { readList, readText } from '#lib/read.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
 import { useCrm } from '../records/crm.ts'
 import { customFields, customValuesOf, saveCustomValue } from './customFields.ts'
-import { useDraft } from './useDraft.ts'
 
 /** The workspace's own fields of a deal, each saved by itself. */
 export function CustomFields({ dealId }: { dealId: string }) {

@@ -3,9 +3,9 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { useDraft } from '#core/ui/useDraft.ts'
 import { type Deal, priorities } from '#lib/deals/deal.ts'
 import { capitalize } from '#lib/text.ts'
-import { useDraft } from '../deal/useDraft.ts'
 import { useCrm } from '../records/crm.ts'
 
 interface CellProps {

@@ -1,6 +1,6 @@
 import { Input } from '#core/ui/Input.tsx'
+import { useDraft } from '#core/ui/useDraft.ts'
 import type { Contact } from '#lib/deals/deal.ts'
-import { useDraft } from '../deal/useDraft.ts'
 import { useCrm } from '../records/crm.ts'
 
 interface ContactCellProps {

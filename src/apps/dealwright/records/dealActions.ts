@@ -1,3 +1,4 @@
+import { offerUndo } from '#core/live/offerUndo.ts'
 import { placesAt } from '#lib/databases/sheetChange.ts'
 import type { Activity, Contact, Deal, Outcome, Stage } from '#lib/deals/deal.ts'
 import { findContactAfterEdit, linkDealContact } from '#lib/deals/names.ts'
@@ -12,7 +13,6 @@ import {
   storedMoment,
   toDeal,
 } from './rows.ts'
-import { offerUndo } from './undo.ts'
 
 interface Sources {
   workspaceId: string

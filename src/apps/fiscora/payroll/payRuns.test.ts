@@ -306,26 +306,20 @@ it('keeps what HR pays from editors, also in a company that they set up themselv
   const person = { workspace_id, first_name: 'Eve', last_name: 'Moss' }
   const people = ({ client }: TestUser) => client.from('crewden_employees')
   const { data: eve } = await people(c.owner)
-    .insert({ ...person, salary: 4000, notes: 'Wants more' })
+    .insert({ ...person, job_title: 'Cook', salary: 4000, notes: 'Wants more' })
     .select('id')
     .single()
 
   expect((await people(clerk).select('salary')).error?.code).toBe('42501')
   expect((await people(clerk).select('id').gt('salary', 3999)).error?.code).toBe('42501')
-  expect((await people(clerk).update({ salary: 9000 }).eq('id', eve!.id)).error?.code).toBe('42501')
-  expect((await people(clerk).update({ notes: 'Gone' }).eq('id', eve!.id)).error?.code).toBe(
-    '42501',
-  )
   expect((await people(clerk).insert({ ...person, salary: 1 })).error?.code).toBe('42501')
-  // Nor whom payroll takes someone for.
-  const rename = async (email: string) =>
-    (await people(clerk).update({ email }).eq('id', eve!.id)).error?.code
-  expect(await rename('eve@x.com')).toBeUndefined()
-  await c.add('ledgra_employees', { name: 'Eve', crewden_id: eve!.id, is_active: false })
-  expect(await rename(clerk.email)).toBe('42501')
-  expect((await people(clerk).delete().eq('id', eve!.id)).error?.code).toBe('42501')
-  // Their other particulars are an editor's to keep.
-  expect((await people(clerk).update({ job_title: 'Cook' }).eq('id', eve!.id)).error).toBeNull()
+  // People are HR's: nobody else finds them to change, nor whom payroll takes someone for.
+  for (const change of [{ salary: 9000 }, { notes: 'Gone' }, { email: clerk.email }]) {
+    const { data } = await people(clerk).update(change).eq('id', eve!.id).select('id')
+    expect(data).toEqual([])
+  }
+  expect((await people(clerk).delete().eq('id', eve!.id).select('id')).data).toEqual([])
+  expect((await people(c.owner).select('id').eq('id', eve!.id)).data).toHaveLength(1)
 
   const paid = async (who: TestUser, p_company_id: string) => {
     const { data } = await who.client.rpc('ledgra_hr_people', { p_company_id })

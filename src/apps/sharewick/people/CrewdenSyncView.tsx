@@ -1,15 +1,17 @@
 import { CircleCheck, Users } from 'lucide-react'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyHint, EmptyState } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { readDay } from '#lib/day.ts'
 import { liveGrantsOf } from '#lib/grants/leaving.ts'
 import { readObject } from '#lib/read.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { LeaveDialog } from '../grants/LeaveDialog.tsx'
 import { NewGrantDialog } from '../grants/NewGrantDialog.tsx'
@@ -41,6 +43,14 @@ export default function CrewdenSyncView() {
   const { grants, today, query: grantsQuery } = useGrantBook()
   const [hired, setHired] = useState<PeopleSyncEvent>()
   const [leaver, setLeaver] = useState<PeopleSyncEvent>()
+  const [search, setSearch] = useState('')
+  const shown = useMemo(
+    () =>
+      staff.query.data?.filter((employee) =>
+        matchesSearch(search, [fullName(employee), employee.email, employee.job_title]),
+      ),
+    [staff.query.data, search],
+  )
   const holder = shareholders.find(({ id }) => id === hired?.shareholder_id)
   const optionHolders = optionHoldersOf(grants, shareholders)
   const holders = [
@@ -104,6 +114,7 @@ export default function CrewdenSyncView() {
       cell: (employee) => (
         <Combobox
           options={holders}
+          most={100}
           value={employee.sharewick_shareholder_id ?? ''}
           disabled={!canEdit}
           onValueChange={(id) => link(employee, id)}
@@ -148,19 +159,24 @@ export default function CrewdenSyncView() {
       <Section
         title="Staff"
         description="Link an employee to their shares or options, so that nothing vests once they left."
+        actions={<SearchField label="Search staff" value={search} onValueChange={setSearch} />}
       >
         <DataTable
           label="Staff"
           columns={columns}
-          rows={staff.query.data}
+          rows={shown}
           query={staff.query}
           rowId={(employee) => employee.id}
           empty={
-            <EmptyState
-              icon={Users}
-              title="No staff yet"
-              description="The people of your HR records appear here."
-            />
+            search ? (
+              <EmptyState icon={Users} title="Nobody found" />
+            ) : (
+              <EmptyState
+                icon={Users}
+                title="No staff yet"
+                description="The people of your HR records appear here."
+              />
+            )
           }
         />
       </Section>

@@ -24,7 +24,6 @@ export const employeeRecords = defineRecords({
   scope: 'workspace_id',
   order: [['first_name', 'asc']],
   columns,
-  atMost: 500,
   messages: { updated: 'Employee linked' },
 })
 

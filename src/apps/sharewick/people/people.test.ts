@@ -138,7 +138,9 @@ it('links someone who holds only options, and ends all their grants with the not
       .single()
     return { code: error?.code, days: grants!.map((row) => row.termination_date), ...event }
   }
-  const untouched = { code: '42501', days: [null, null], status: 'pending' }
+  // Vesting ended with the last day that HR knows, until equity says otherwise.
+  const { termination_date: lastDay } = notice!.payload as { termination_date: string }
+  const untouched = { code: '42501', days: [lastDay, lastDay], status: 'pending' }
   expect(await end(ann, [...grantIds, companyId])).toEqual(untouched)
   expect(await end(viewer, grantIds)).toEqual(untouched)
   expect(await end(ann, grantIds)).toEqual({

@@ -1,5 +1,6 @@
 import type { FunctionHost } from '../host.ts'
 import { bankingHandlers } from './banking.ts'
+import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
@@ -12,6 +13,7 @@ import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
+import { workstepHandlers } from './workstep.ts'
 
 /** Does one piece of due work; when it throws, the work is tried again later. */
 type DueHandler = (payload: unknown, host: FunctionHost) => Promise<void>
@@ -33,4 +35,6 @@ export const dueHandlers: DueHandlers = {
   ...gridmereHandlers,
   ...heraldoHandlers,
   ...dealwrightHandlers,
+  ...crewdenHandlers,
+  ...workstepHandlers,
 }

@@ -4,9 +4,10 @@ import {
   type PayrollCountryCode,
   payrollCountries,
 } from '#lib/payroll/countries.ts'
-import { daysWithoutPay, type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
+import { type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
 import { type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { frequencyOf, isOfHr, type PayrollEmployee } from '#lib/payroll/people.ts'
+import { periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { countryOf } from '../people/payDetails.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
@@ -74,19 +75,22 @@ export function planPayRun(circumstances: Circumstances) {
     const from = person.hire_date && person.hire_date > start ? person.hire_date : undefined
     const until = last && last < end ? last : undefined
     if (from || until) partly.push({ name: person.name, from, until })
+    const { currency } = payrollCountries[period.country]
+    const { adjustment_ids, ...agreed } = periodAdjustments(person, currency, end)
     const facts = {
-      base_salary: person.salary ?? 0,
       // Whoever is paid by the hour isn't paid for others in the first place.
-      unpaid_days: person.salary ? daysWithoutPay(person, leave, start, end) : 0,
-      bonus: 0,
+      ...(person.salary
+        ? periodPay(person, leave, start, end)
+        : { base_salary: 0, unpaid_days: 0 }),
+      ...agreed,
       overtime_pay: 0,
-      other_deductions: 0,
       state_code: person.state_code,
     }
     lines.push({
       employee_id: person.id,
       employee_name: person.name,
       department: person.department,
+      adjustment_ids,
       ...workOutLine(facts, period, tables, taxFactsOf(person.id, person, period.country, earlier)),
     })
   }

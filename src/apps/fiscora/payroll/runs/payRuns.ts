@@ -117,6 +117,8 @@ export interface LineToSave extends PayLineFigures {
   employee_id: string
   employee_name: string
   department: string | null
+  /** What was agreed on top and is in here. */
+  adjustment_ids: string[]
 }
 
 export interface RunToSave extends PayPeriod {
@@ -127,7 +129,18 @@ export interface RunToSave extends PayPeriod {
   seen?: string
 }
 
-/** What isn't given stays, the lines too. */
+/** What the database fills in by itself, since nobody in the pay run has anything there. */
+function withoutEmptyColumns(lines: readonly object[]): object[] {
+  const given = new Set(['gross_pay', 'net_pay'])
+  const isEmpty = (value: unknown) => !value || (Array.isArray(value) && value.length === 0)
+  for (const line of lines)
+    for (const [key, value] of Object.entries(line)) if (!isEmpty(value)) given.add(key)
+  return lines.map((line) =>
+    Object.fromEntries(Object.entries(line).filter(([key]) => given.has(key))),
+  )
+}
+
+/** What isn't given stays, the lines too. For thousands of people, every column that isn't sent is time saved. */
 export const savePayRun = (
   companyId: string,
   run: RunToSave | Pick<RunToSave, 'id' | 'exchange_rate'>,
@@ -139,7 +152,7 @@ export const savePayRun = (
       (await callDatabase('ledgra_save_pay_run', {
         p_company_id: companyId,
         p_run: run as unknown as Json,
-        p_lines: lines as unknown as Json,
+        p_lines: (lines && withoutEmptyColumns(lines)) as unknown as Json,
       })) as unknown as PayRun,
     changes: changed,
     success,

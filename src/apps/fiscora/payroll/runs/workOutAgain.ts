@@ -4,9 +4,10 @@ import {
   employerShares,
 } from '#lib/payroll/computePayrollDeductions.ts'
 import type { PayFrequency } from '#lib/payroll/countries.ts'
-import { daysWithoutPay, type LeaveDays } from '#lib/payroll/leave.ts'
+import type { LeaveDays } from '#lib/payroll/leave.ts'
 import { workOutLine } from '#lib/payroll/payLine.ts'
 import { type PayrollEmployee, peopleById } from '#lib/payroll/people.ts'
+import { periodPay } from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
 import { type PayRunLine, savePayRun, type WholePayRun } from './payRuns.ts'
@@ -38,17 +39,17 @@ function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Kno
     const fixed = employeeDeductions
       .filter((key) => byHand.has(key))
       .map((key): [EmployeeDeduction, number] => [key, line[key]])
+    const pay = employee && periodPay(employee, leave, run.pay_period_start, run.pay_period_end)
     const facts = {
-      base_salary: byHand.has('base_salary')
-        ? line.base_salary
-        : (employee?.salary ?? line.base_salary),
+      base_salary:
+        byHand.has('base_salary') || !employee?.salary ? line.base_salary : pay!.base_salary,
       unpaid_days:
-        byHand.has('unpaid_days') || !employee
+        byHand.has('unpaid_days') || !employee || !pay
           ? line.unpaid_days
           : // A salary from HR shows to few; what was paid of it stands in the line.
             !employee.salary && employee.hourly_rate
             ? 0
-            : daysWithoutPay(employee, leave, run.pay_period_start, run.pay_period_end),
+            : pay.unpaid_days,
       bonus: line.bonus,
       overtime_pay: line.overtime_pay,
       other_deductions: line.other_deductions,
@@ -61,6 +62,7 @@ function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Kno
       benefits: line.benefits,
       hours_worked: line.hours_worked,
       set_by_hand: line.set_by_hand,
+      adjustment_ids: line.adjustment_ids,
       ...workOutLine(
         facts,
         period,

@@ -1,6 +1,8 @@
 import type { Editor } from '@tiptap/core'
 import { useMemo } from 'react'
+import { useTargetProject } from '#apps/workstep/public.ts'
 import { toast } from '#core/ui/toast.tsx'
+import { addAiTasksToWorkstep } from '../changes/addAiTasksToWorkstep.ts'
 import { createPageFromAi } from '../changes/createPageFromAi.ts'
 import { replaceText } from '../changes/replaceText.ts'
 import type { ToolHandlers } from './ToolCallCard.tsx'
@@ -15,6 +17,7 @@ interface ToolPlace {
 
 /** What the assistant's proposals can do where its reader is. */
 export function useToolHandlers({ workspaceId, pageId, editor, canEdit }: ToolPlace): ToolHandlers {
+  const project = useTargetProject(canEdit ? workspaceId : undefined)
   return useMemo<ToolHandlers>(
     () => ({
       onCreatePage: canEdit
@@ -25,6 +28,12 @@ export function useToolHandlers({ workspaceId, pageId, editor, canEdit }: ToolPl
               parentId: isBelowOpenPage ? pageId : null,
             })
         : undefined,
+      taskProject: project?.name,
+      // Not before it is known where they would go.
+      onAddTasks:
+        canEdit && project !== undefined
+          ? (items) => addAiTasksToWorkstep(workspaceId, project, items)
+          : undefined,
       onChangeText:
         editor &&
         ((original, proposed) => {
@@ -33,6 +42,6 @@ export function useToolHandlers({ workspaceId, pageId, editor, canEdit }: ToolPl
           return isDone
         }),
     }),
-    [canEdit, editor, pageId, workspaceId],
+    [canEdit, editor, pageId, project, workspaceId],
   )
 }

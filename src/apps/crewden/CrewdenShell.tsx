@@ -1,0 +1,62 @@
+import { useQuery } from '@tanstack/react-query'
+import { useNavigate } from 'react-router'
+import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { useFinder } from '#core/ui/finders.ts'
+import { matchesSearch } from '#lib/text.ts'
+import { useCrewNotices } from './parts/useCrewNotices.ts'
+import { mayOpen } from './records/asRegister.ts'
+import type { Right } from './records/module.ts'
+import { departments, hasLeft, nameOf } from './records/people.ts'
+import { useCrew } from './records/useCrew.ts'
+import { views } from './views.ts'
+
+/** The HR app: everyone finds colleagues and what is theirs, HR all the rest. */
+export default function CrewdenShell() {
+  const { workspaceId, people, me, meQuery } = useCrew()
+  const departmentCount = useQuery(departments.list(workspaceId)).data?.length ?? 0
+  const navigate = useNavigate()
+  const working = people.filter((person) => !hasLeft(person))
+
+  const may = (right: string): boolean | undefined => {
+    if (!meQuery.data) return meQuery.isLoading ? undefined : false
+    if (right === 'person') return me.person_ids.length > 0
+    if (right === 'pay.all') return me.sees_pay
+    return mayOpen(right as Right, me)
+  }
+  useFinder({
+    group: 'People',
+    find: async (words) =>
+      working
+        .filter((person) =>
+          matchesSearch(words.join(' '), [nameOf(person), person.email, person.job_title]),
+        )
+        .slice(0, 8)
+        .map((person) => ({
+          id: person.id,
+          label: nameOf(person),
+          detail: person.job_title ?? undefined,
+          run: () => navigate(`/crewden/person/${person.id}`),
+        })),
+  })
+  return (
+    <AppFrame
+      app="crewden"
+      groups={views}
+      may={may}
+      notices={useCrewNotices()}
+      top={
+        <dl className="mx-2 mb-2 grid grid-cols-2 gap-2 text-center group-data-collapsed/sidebar:hidden">
+          <Count label="People" count={working.length} />
+          <Count label="Depts" count={departmentCount} />
+        </dl>
+      }
+    />
+  )
+}
+
+const Count = ({ label, count }: { label: string; count: number }) => (
+  <div className="flex flex-col-reverse rounded-md border bg-card py-1.5">
+    <dt className="text-muted-foreground text-xs">{label}</dt>
+    <dd className="font-semibold tabular-nums">{count.toLocaleString()}</dd>
+  </div>
+)

@@ -1,0 +1,48 @@
+import { CalendarCheck } from 'lucide-react'
+import {
+  choice,
+  day,
+  defineModule,
+  flag,
+  long,
+  person,
+  text,
+  time,
+  whole,
+} from '../records/module.ts'
+
+export default defineModule({
+  table: 'crewden_amenity_bookings',
+  noun: 'amenity booking',
+  icon: CalendarCheck,
+  hint: 'When an amenity is taken. Meeting rooms are booked under Rooms.',
+  right: 'booked',
+  people: ['employee_id'],
+  messages: { added: 'Booking created', refused: 'Failed to create booking' },
+  fields: [
+    text('amenity_name', { required: true }),
+    person('employee_id', { label: 'Booked by', required: true }),
+    day('booking_date', { required: true }),
+    time('start_time', { required: true }),
+    time('end_time', { required: true }),
+    choice('amenity_type', 'meeting_room gym game_room kitchen terrace studio'),
+    choice('purpose_category', 'meeting event training personal'),
+    text('purpose'),
+    whole('attendee_count'),
+    text('amenity_location'),
+    text('building'),
+    text('floor'),
+    flag('catering_required', { label: 'Catering' }),
+    flag('av_equipment', { label: 'Screen and sound' }),
+    flag('video_conference'),
+    flag('setup_required', { label: 'Needs setting up' }),
+    long('notes'),
+  ],
+  statuses: {
+    confirmed: {},
+    checked_in: { verb: 'Check in', from: ['confirmed'], stamps: { check_in_time: 'now' } },
+    completed: { verb: 'Check out', from: ['checked_in'], stamps: { check_out_time: 'now' } },
+    no_show: { verb: 'No show', from: ['confirmed'], stamps: { no_show: true } },
+    cancelled: { verb: 'Cancel', from: ['confirmed'] },
+  },
+})

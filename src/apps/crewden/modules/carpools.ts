@@ -1,0 +1,42 @@
+import { Car } from 'lucide-react'
+import {
+  choice,
+  defineModule,
+  flag,
+  long,
+  money,
+  person,
+  text,
+  time,
+  whole,
+} from '../records/module.ts'
+
+export default defineModule({
+  table: 'crewden_carpools',
+  noun: 'carpool',
+  icon: Car,
+  hint: 'Who drives with whom.',
+  right: 'booked',
+  people: ['employee_id'],
+  messages: { added: 'Carpool created', refused: 'Failed to create' },
+  fields: [
+    text('carpool_name', { required: true }),
+    person('employee_id', { label: 'Driver', required: true }),
+    choice('carpool_type', 'daily_commute weekly event'),
+    choice('vehicle_type', 'sedan suv van'),
+    choice('vehicle_fuel_type', 'gasoline diesel hybrid electric'),
+    whole('total_seats', { initial: '4', blank: 4 }),
+    whole('available_seats', { label: 'Free seats', initial: '3', blank: 3 }),
+    money('cost_per_person'),
+    time('departure_time'),
+    time('return_time'),
+    text('origin_address'),
+    text('origin_city'),
+    text('destination_address'),
+    text('destination_city'),
+    flag('cost_sharing_enabled', { label: 'Costs are shared', initial: true }),
+    flag('pet_friendly', { label: 'Pets may come' }),
+    flag('ac_available', { label: 'Air conditioning', initial: true }),
+    long('notes'),
+  ],
+})

@@ -1,0 +1,41 @@
+import { CalendarHeart } from 'lucide-react'
+import {
+  choice,
+  defineModule,
+  flag,
+  long,
+  moment,
+  money,
+  person,
+  text,
+  whole,
+} from '../records/module.ts'
+
+export default defineModule({
+  table: 'crewden_company_events',
+  noun: 'event',
+  icon: CalendarHeart,
+  hint: 'What happens in the company, and when.',
+  right: 'shared',
+  people: [],
+  messages: { added: 'Event created', refused: 'Failed to create event' },
+  fields: [
+    text('title', { required: true }),
+    moment('start_date', { label: 'Begins', required: true }),
+    moment('end_date', { label: 'Ends' }),
+    choice('event_type', 'team_building all_hands training party conference workshop'),
+    choice('target_audience', 'all department management new_hires'),
+    choice('catering', 'none snacks lunch dinner'),
+    text('location'),
+    text('meeting_link'),
+    person('organizer_id', { label: 'Organiser' }),
+    whole('max_attendees'),
+    money('budget', { blank: 0 }),
+    text('dress_code'),
+    flag('is_virtual', { label: 'Online' }),
+    flag('all_day'),
+    flag('is_mandatory', { label: 'Mandatory' }),
+    long('description'),
+    long('notes'),
+  ],
+})

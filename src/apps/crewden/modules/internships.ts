@@ -1,0 +1,48 @@
+import { School } from 'lucide-react'
+import {
+  choice,
+  day,
+  defineModule,
+  email,
+  long,
+  money,
+  person,
+  text,
+  whole,
+} from '../records/module.ts'
+
+export default defineModule({
+  table: 'crewden_internships',
+  noun: 'internship',
+  icon: School,
+  hint: 'Students who work here for a while.',
+  right: 'pay',
+  people: ['employee_id'],
+  messages: { added: 'Internship created', refused: 'Failed to create internship' },
+  fields: [
+    text('intern_name', { required: true }),
+    person('employee_id', { label: 'Their record' }),
+    choice('internship_type', 'summer semester year_round thesis'),
+    choice('compensation_type', 'paid unpaid credit'),
+    money('hourly_rate'),
+    whole('duration_weeks', { label: 'Weeks' }),
+    day('planned_start_date', { label: 'Planned start' }),
+    day('planned_end_date', { label: 'Planned end' }),
+    email('intern_email'),
+    text('university'),
+    text('degree_program'),
+    text('major'),
+    whole('graduation_year'),
+    text('department'),
+    text('assigned_manager'),
+    text('assigned_mentor'),
+    text('project_title'),
+    long('notes'),
+  ],
+  statuses: {
+    planned: {},
+    active: { verb: 'Start', from: ['planned'], stamps: { actual_start_date: 'today' } },
+    completed: { verb: 'Complete', from: ['active'], stamps: { actual_end_date: 'today' } },
+    converted: { verb: 'Hired', from: ['active'], stamps: { actual_end_date: 'today' } },
+  },
+})

@@ -1,0 +1,46 @@
+import { Wrench } from 'lucide-react'
+import {
+  choice,
+  decimal,
+  defineModule,
+  flag,
+  long,
+  money,
+  person,
+  text,
+} from '../records/module.ts'
+
+export default defineModule({
+  table: 'crewden_maintenance_requests',
+  noun: 'maintenance request',
+  icon: Wrench,
+  hint: 'Something is broken. What the workshop makes of it is a work order.',
+  right: 'asked',
+  people: ['employee_id'],
+  messages: { added: 'Maintenance request created', refused: 'Failed to create request' },
+  fields: [
+    text('title', { required: true }),
+    text('request_number', { label: 'Number', form: false }),
+    person('employee_id', { required: true }),
+    choice('request_type', 'repair replacement installation inspection cleaning'),
+    choice('priority', 'low medium high urgent', { initial: 'medium' }),
+    choice('category', 'general electrical plumbing heating furniture security'),
+    long('description'),
+    text('location_building', { label: 'Building' }),
+    text('location_floor', { label: 'Floor' }),
+    text('location_room', { label: 'Room' }),
+    text('asset_affected', { label: 'What is affected' }),
+    flag('is_safety_hazard', { label: 'Dangerous' }),
+    flag('affects_operations', { label: 'Stops work' }),
+    money('estimated_cost', { form: 'change', byHr: true }),
+    decimal('estimated_hours', { form: 'change', byHr: true }),
+    long('notes'),
+  ],
+  statuses: {
+    submitted: {},
+    in_progress: { verb: 'Start', from: ['submitted'], stamps: { started_at: 'now' } },
+    completed: { verb: 'Complete', from: ['in_progress'], stamps: { completed_at: 'now' } },
+    verified: { verb: 'Verify', from: ['completed'], stamps: { verified_at: 'now' } },
+    rejected: { verb: 'Reject', from: ['submitted'] },
+  },
+})

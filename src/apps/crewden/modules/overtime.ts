@@ -1,0 +1,63 @@
+import { Timer } from 'lucide-react'
+import {
+  choice,
+  day,
+  decimal,
+  defineModule,
+  flag,
+  long,
+  money,
+  person,
+  text,
+  time,
+} from '../records/module.ts'
+
+export default defineModule({
+  table: 'crewden_overtime',
+  noun: 'overtime entry',
+  plural: 'overtime entries',
+  icon: Timer,
+  hint: 'Extra hours, and what they are paid at. They are paid outside the pay run.',
+  right: 'asked',
+  people: ['employee_id'],
+  messages: { added: 'Overtime logged', refused: 'Failed to log overtime' },
+  fields: [
+    person('employee_id', { required: true }),
+    day('overtime_date', { required: true }),
+    time('start_time', { initial: '18:00' }),
+    time('end_time', { initial: '20:00' }),
+    decimal('hours', { initial: '2', blank: 0 }),
+    choice('overtime_type', 'regular weekend holiday night emergency'),
+    decimal('rate_multiplier', { label: 'Times the rate', initial: '1.5', blank: 1.5 }),
+    money('base_hourly_rate', { label: 'Hourly rate', blank: 0 }),
+    text('reason'),
+    text('project'),
+    flag('comp_off_granted', { label: 'Time off instead' }),
+    day('comp_off_date', { label: 'Day off' }),
+    long('notes'),
+  ],
+  statuses: {
+    pending: {},
+    approved: { verb: 'Approve', from: ['pending'] },
+    rejected: { verb: 'Reject', from: ['pending'] },
+    paid: { verb: 'Mark Paid', from: ['approved'] },
+  },
+  card: {
+    title: ({ employee_id, hours }, { who }) => `${who(employee_id)} · ${hours}h`,
+    under: ({ overtime_date, start_time, end_time }, { day }) => [
+      day(overtime_date),
+      start_time && `${start_time.slice(0, 5)} – ${end_time?.slice(0, 5)}`,
+    ],
+    badges: ['overtime_type'],
+    marks: ({ comp_off_granted }) => [comp_off_granted && { text: 'Comp Off', tone: 'primary' }],
+    text: 'reason',
+    facts: (row, { money, short }) => [
+      `${row.rate_multiplier}× rate`,
+      row.base_hourly_rate > 0 && `${money(row.base_hourly_rate)}/hr`,
+      (row.overtime_pay ?? 0) > 0 && `💰 ${money(row.overtime_pay)}`,
+      row.project && `📁 ${row.project}`,
+      row.comp_off_date && `🔄 Off: ${short(row.comp_off_date)}`,
+      row.approved_by && `✅ ${row.approved_by}`,
+    ],
+  },
+})

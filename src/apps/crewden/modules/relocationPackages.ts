@@ -1,0 +1,46 @@
+import { PackageOpen } from 'lucide-react'
+import { localToday } from '#lib/day.ts'
+import {
+  choice,
+  currency,
+  day,
+  defineModule,
+  flag,
+  long,
+  money,
+  person,
+  text,
+} from '../records/module.ts'
+
+export default defineModule({
+  table: 'crewden_relocation_packages',
+  noun: 'relocation package',
+  icon: PackageOpen,
+  hint: 'What someone gets for moving, item by item.',
+  right: 'held',
+  people: ['employee_id'],
+  messages: { added: 'Relocation package created', refused: 'Failed to create package' },
+  fields: [
+    person('employee_id', { required: true }),
+    choice('relocation_type', 'domestic international'),
+    choice('tier', 'basic standard premium executive', { initial: 'standard' }),
+    choice('policy_type', 'lump_sum reimbursement managed'),
+    day('effective_date', { initial: localToday }),
+    text('origin_city'),
+    text('origin_country', { initial: 'US', blank: '' }),
+    text('destination_city'),
+    text('destination_country', { initial: 'US', blank: '' }),
+    text('job_title'),
+    currency('currency'),
+    money('total_budget', { blank: 0 }),
+    money('remaining_amount', { label: 'Left of it', blank: 0, form: 'change' }),
+    money('moving_allowance', { blank: 0 }),
+    money('temporary_housing_allowance', { blank: 0 }),
+    money('household_goods_shipping', { blank: 0 }),
+    money('travel_allowance', { blank: 0 }),
+    flag('tax_gross_up', { label: 'Tax is paid for them' }),
+    flag('spouse_career_assistance', { label: 'Help for the partner’s career' }),
+    flag('visa_immigration_support', { label: 'Help with the visa' }),
+    long('notes'),
+  ],
+})

@@ -1,0 +1,241 @@
+import { useQuery } from '@tanstack/react-query'
+import { Banknote, ChevronDown, ChevronRight, Wallet } from 'lucide-react'
+import { use, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { Avatar } from '#core/ui/Avatar.tsx'
+import { StatusBadge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { DayWriterContext } from '#core/ui/dayText.ts'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { formatCurrencyValue } from '#lib/money.ts'
+import { statusTone, wordsOf } from '../records/module.ts'
+import { useCrew } from '../records/useCrew.ts'
+import {
+  accountsOf,
+  type PayrollRun,
+  payslipsOf,
+  processPayrollRun,
+  runsOf,
+} from './payrollRuns.ts'
+
+/** The pay runs of the workspace's finance companies. There is one payroll, and this is where HR looks at it. */
+export default function PayrollPage() {
+  const { workspaceId, me } = useCrew()
+  const navigate = useNavigate()
+  const query = useQuery(runsOf(workspaceId))
+  const [openId, setOpenId] = useState<string>()
+  const [paid, setPaid] = useState<PayrollRun>()
+  return (
+    <>
+      <div className="flex shrink-0 flex-wrap items-center gap-3">
+        <p className="min-w-0 flex-1 text-muted-foreground">
+          Everyone is paid in finance, with taxes and days without pay worked out there.
+        </p>
+        {me.has_finance && (
+          <Button onClick={() => navigate('/fiscora/pay-runs/runs')}>New pay run</Button>
+        )}
+      </div>
+      <QueryView
+        query={query}
+        empty={
+          me.has_finance ? (
+            <EmptyState
+              icon={Wallet}
+              title="No pay runs yet"
+              description="Each one has a payslip for everyone it pays."
+              actionLabel="New pay run"
+              onAction={() => navigate('/fiscora/pay-runs/runs')}
+            />
+          ) : (
+            <NoFinance />
+          )
+        }
+      >
+        {(runs) => (
+          <ul className="flex flex-col gap-3">
+            {runs.map((run) => (
+              <li key={run.id}>
+                <RunCard
+                  run={run}
+                  isOpen={run.id === openId}
+                  onToggle={() => setOpenId(run.id === openId ? undefined : (run.id ?? undefined))}
+                  onPay={() => setPaid(run)}
+                />
+              </li>
+            ))}
+          </ul>
+        )}
+      </QueryView>
+      {paid && <PayDialog run={paid} onClose={() => setPaid(undefined)} />}
+    </>
+  )
+}
+
+/** Whoever pays people needs books to keep it in. */
+export function NoFinance() {
+  const navigate = useNavigate()
+  return (
+    <EmptyState
+      icon={Banknote}
+      title="Finance isn’t set up yet"
+      description="Pay and expenses are kept in the books of a company."
+      actionLabel="Set up finance"
+      onAction={() => navigate('/fiscora')}
+    />
+  )
+}
+
+interface RunCardProps {
+  run: PayrollRun
+  isOpen: boolean
+  onToggle: () => void
+  onPay: () => void
+}
+
+function RunCard({ run, isOpen, onToggle, onPay }: RunCardProps) {
+  const writeDay = use(DayWriterContext)
+  const money = (amount: number | null) =>
+    formatCurrencyValue(Number(amount), run.currency ?? 'USD')
+  const Chevron = isOpen ? ChevronDown : ChevronRight
+  return (
+    <Card className="flex flex-col p-0">
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={onToggle}
+        className="flex items-center gap-3 p-3 text-left"
+      >
+        <Banknote aria-hidden className="size-5 text-muted-foreground" />
+        <span className="min-w-0 flex-1">
+          <span className="block truncate font-medium">{run.run_name}</span>
+          <span className="text-muted-foreground text-xs">
+            {`${writeDay(run.period_start!)} – ${writeDay(run.period_end!)}`}
+          </span>
+        </span>
+        <span className="text-right">
+          <span className="block font-medium tabular-nums">{money(run.total_net)}</span>
+          <span className="text-muted-foreground text-xs">Net pay</span>
+        </span>
+        <StatusBadge tone={statusTone(run.status ?? '')} className="w-24">
+          {wordsOf(run.status ?? '')}
+        </StatusBadge>
+        <Chevron aria-hidden className="size-4 text-muted-foreground" />
+      </button>
+      {isOpen && (
+        <div className="flex flex-col gap-3 border-t p-3">
+          <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
+            <span>
+              Gross: <b className="tabular-nums">{money(run.total_gross)}</b>
+            </span>
+            <span>
+              Deductions: <b className="tabular-nums">{money(run.total_deductions)}</b>
+            </span>
+            <span>
+              Net: <b className="tabular-nums">{money(run.total_net)}</b>
+            </span>
+            {run.status !== 'completed' && (
+              <Button size="sm" className="ml-auto" onClick={onPay}>
+                Process & Pay
+              </Button>
+            )}
+          </div>
+          <Payslips run={run} />
+        </div>
+      )}
+    </Card>
+  )
+}
+
+function Payslips({ run }: { run: PayrollRun }) {
+  const { byId } = useCrew()
+  const query = useQuery(payslipsOf(run.id!))
+  type Payslip = NonNullable<typeof query.data>[number]
+  const amount = (key: 'base_salary' | 'tax' | 'net_pay', header: string): Column<Payslip> => ({
+    id: key,
+    header,
+    width: 130,
+    align: 'right',
+    sort: (slip) => Number(slip[key]),
+    cell: (slip) => formatCurrencyValue(Number(slip[key]), run.currency ?? 'USD'),
+  })
+  const columns: Column<Payslip>[] = [
+    {
+      id: 'name',
+      header: 'Name',
+      sort: ({ employee_name }) => employee_name,
+      cell: ({ employee_name, employee_id }) => (
+        <span className="flex items-center gap-2">
+          <Avatar
+            name={employee_name ?? ''}
+            src={byId.get(employee_id ?? '')?.avatar_url}
+            className="size-6"
+          />
+          {employee_name}
+          <span className="text-muted-foreground">{byId.get(employee_id ?? '')?.job_title}</span>
+        </span>
+      ),
+    },
+    amount('base_salary', 'Salary'),
+    amount('tax', 'Taxes'),
+    amount('net_pay', 'Net pay'),
+    {
+      id: 'status',
+      header: 'Status',
+      width: 110,
+      cell: ({ status }) => (
+        <StatusBadge tone={statusTone(status ?? '')}>{wordsOf(status ?? '')}</StatusBadge>
+      ),
+    },
+  ]
+  return (
+    <DataTable
+      label="Payslips"
+      columns={columns}
+      rows={query.data}
+      query={query}
+      rowId={({ id }) => id!}
+      className="max-h-96"
+      empty={<EmptyState icon={Wallet} title="Nobody is in this pay run" />}
+    />
+  )
+}
+
+function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
+  const accounts = useQuery(accountsOf(run.company_id!)).data ?? []
+  const [account, setAccount] = useState<string>()
+  const chosen = account ?? accounts[0]?.id
+  return (
+    <FormDialog
+      title={`Pay ${formatCurrencyValue(Number(run.total_net), run.currency ?? 'USD')}`}
+      description={`${run.run_name} is approved, paid and posted in one step.`}
+      submitLabel="Process & Pay"
+      size="sm"
+      canSubmit={chosen !== undefined}
+      onClose={onClose}
+      onSubmit={async () => {
+        await processPayrollRun(run, chosen!)
+      }}
+    >
+      <Field
+        label="From"
+        help={accounts.length === 0 && 'Finance has opened no bank account to you.'}
+      >
+        <Select
+          value={chosen ?? null}
+          onValueChange={setAccount}
+          options={accounts.map(({ id, account_name, currency }) => ({
+            value: id,
+            label: account_name,
+            detail: currency,
+          }))}
+        />
+      </Field>
+    </FormDialog>
+  )
+}

@@ -1,0 +1,69 @@
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
+import { write } from '#core/data/write.ts'
+
+/** Finance's pay runs, as HR sees them. */
+export const runsOf = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['crewden-payroll-runs', workspaceId ?? null],
+    tables: ['ledgra_pay_runs'],
+    enabled: Boolean(workspaceId),
+    read: async () => {
+      const runs = supabase.from('crewden_payroll_runs').select().eq('workspace_id', workspaceId!)
+      const newest = runs.order('period_end', { ascending: false }).order('id').limit(100)
+      return dataOf(await newest) ?? []
+    },
+  })
+export type PayrollRun = Awaited<
+  ReturnType<NonNullable<ReturnType<typeof runsOf>['queryFn']>>
+>[number]
+
+export const payslipsOf = (runId: string) =>
+  tableQuery({
+    key: ['crewden-payslips', runId],
+    tables: ['ledgra_pay_run_lines'],
+    read: () =>
+      readAll((from, to) =>
+        supabase
+          .from('crewden_payslips')
+          .select()
+          .eq('payroll_run_id', runId)
+          .order('employee_name')
+          .order('id')
+          .range(from, to),
+      ),
+  })
+
+/** The accounts that a company can pay from. */
+export const accountsOf = (companyId: string) =>
+  tableQuery({
+    key: ['crewden-bank-accounts', companyId],
+    tables: ['ledgra_bank_accounts'],
+    read: async () => {
+      const accounts = supabase.from('ledgra_bank_accounts').select('id, account_name, currency')
+      return dataOf(await accounts.eq('company_id', companyId).order('account_name')) ?? []
+    },
+  })
+
+/** Approves a pay run and pays it, with all that finance posts for it. */
+export const processPayrollRun = (run: PayrollRun, bankAccountId: string) =>
+  write({
+    run: () =>
+      callDatabase('crewden_process_pay_run', {
+        p_id: run.id!,
+        p_net_total: Number(run.total_net),
+        p_bank_account_id: bankAccountId,
+      }),
+    changes: [
+      'ledgra_pay_runs',
+      'ledgra_journal_entries',
+      'ledgra_journal_lines',
+      'ledgra_bank_transactions',
+      'ledgra_bank_accounts',
+      'ledgra_audit_log',
+    ],
+    success: 'Payroll processed successfully',
+  })

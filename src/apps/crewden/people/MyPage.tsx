@@ -1,0 +1,116 @@
+import { useQuery } from '@tanstack/react-query'
+import { Download } from 'lucide-react'
+import { use } from 'react'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { DayWriterContext } from '#core/ui/dayText.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Section } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import type { Day } from '#lib/day.ts'
+import { formatCurrencyValue } from '#lib/money.ts'
+import { useCrew } from '../records/useCrew.ts'
+import { PersonHead } from './PersonHead.tsx'
+import { PersonRecords } from './PersonRecords.tsx'
+
+interface Payslip {
+  id: string
+  period_start: Day
+  period_end: Day
+  paid_on: Day
+  currency: string
+  gross_pay: number
+  net_pay: number
+  /** The paper, where one was made. */
+  payslip_id: string | null
+}
+
+const payslipsOf = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['crewden-my-payslips', workspaceId ?? null],
+    tables: ['ledgra_pay_runs', 'ledgra_payslips'],
+    enabled: Boolean(workspaceId),
+    read: async () =>
+      (await callDatabase('crewden_my_payslips', {
+        p_workspace_id: workspaceId!,
+      })) as unknown as Payslip[],
+  })
+
+const wishes = [
+  ['Ask for a trip', 'travel/travelRequests'],
+  ['Ask for something at work', 'requests/workplaceRequests'],
+  ['Report a repair', 'requests/maintenanceRequests'],
+  ['Claim an expense', 'expenses'],
+  ['Book a room', 'bookings/roomBookings'],
+  ['Complain', 'grievances/grievances'],
+] as const
+
+/** What somebody finds of themselves: payslips, letters, and what they asked for. */
+export default function MyPage() {
+  const { me, byId } = useCrew()
+  const { open } = useFrame()
+  const person = byId.get(me.person_ids[0] ?? '')
+  if (!person) return null
+  return (
+    <>
+      <PersonHead person={person} />
+      <div className="flex flex-wrap gap-2">
+        {wishes.map(([label, place]) => (
+          <Button key={place} variant="outline" size="sm" onClick={() => open(place)}>
+            {label}
+          </Button>
+        ))}
+      </div>
+      <Payslips />
+      <PersonRecords id={person.id} />
+    </>
+  )
+}
+
+function Payslips() {
+  const { workspaceId } = useCrew()
+  const writeDay = use(DayWriterContext)
+  const query = useQuery(payslipsOf(workspaceId))
+  const save = async (id: string, name: string) => {
+    const data = await callDatabase('crewden_my_payslip', { p_payslip_id: id })
+    if (data) Object.assign(document.createElement('a'), { href: data, download: name }).click()
+  }
+  return (
+    <Section title="Payslips">
+      <QueryView
+        query={query}
+        empty={
+          <p className="text-muted-foreground">Your payslips will be here once you are paid.</p>
+        }
+      >
+        {(payslips) => (
+          <ul className="flex max-h-80 flex-col divide-y overflow-auto rounded-lg border bg-card">
+            {payslips.map((payslip) => (
+              <li key={payslip.id} className="flex min-h-9 shrink-0 items-center gap-3 px-3">
+                <span className="min-w-0 flex-1 truncate">
+                  {`${writeDay(payslip.period_start)} – ${writeDay(payslip.period_end)}`}
+                </span>
+                <span className="text-muted-foreground tabular-nums">
+                  {formatCurrencyValue(payslip.gross_pay, payslip.currency)}
+                </span>
+                <span className="w-28 text-right font-medium tabular-nums">
+                  {formatCurrencyValue(payslip.net_pay, payslip.currency)}
+                </span>
+                {payslip.payslip_id && (
+                  <IconButton
+                    icon={Download}
+                    label="Download"
+                    size="icon-sm"
+                    onClick={() => save(payslip.payslip_id!, `payslip-${payslip.period_end}.pdf`)}
+                  />
+                )}
+              </li>
+            ))}
+          </ul>
+        )}
+      </QueryView>
+    </Section>
+  )
+}

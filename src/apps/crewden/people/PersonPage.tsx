@@ -1,0 +1,145 @@
+import { useQuery } from '@tanstack/react-query'
+import { CalendarX, Coins, Pencil, Trash2, Undo2, UserX } from 'lucide-react'
+import { useState } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { confirm } from '#core/ui/confirm.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import {
+  comeBack,
+  hasLeft,
+  nameOf,
+  type Person,
+  personOf,
+  removePerson,
+  type WholePerson,
+} from '../records/people.ts'
+import { useCrew } from '../records/useCrew.ts'
+import { EditPersonDialog } from './EditPersonDialog.tsx'
+import { LeaveDialog } from './LeaveDialog.tsx'
+import { PersonHead } from './PersonHead.tsx'
+import { PersonParticulars } from './PersonParticulars.tsx'
+import { PersonRecords } from './PersonRecords.tsx'
+import { ReturnDialog } from './ReturnDialog.tsx'
+import { SalaryDialog } from './SalaryDialog.tsx'
+import { SalaryHistory } from './SalaryHistory.tsx'
+
+/** Somebody as the caller may see them: colleagues look them up, HR keeps all of it here. */
+export default function PersonPage() {
+  const { detail: id } = useFrame()
+  const { directory, byId, me } = useCrew()
+  const person = byId.get(id)
+  const seesAll = me.is_hr || me.person_ids.includes(id)
+  return (
+    <QueryView query={directory}>
+      {() =>
+        person ? (
+          seesAll ? (
+            <WholePersonView key={id} id={id} person={person} />
+          ) : (
+            <PersonHead person={person} />
+          )
+        ) : (
+          <EmptyState
+            icon={UserX}
+            title="Nobody is here"
+            description="They may have left, or their record was deleted."
+          />
+        )
+      }
+    </QueryView>
+  )
+}
+
+function WholePersonView({ id, person }: { id: string; person: Person }) {
+  const { me } = useCrew()
+  const { open } = useFrame()
+  const query = useQuery(personOf(id))
+  const [asked, setAsked] = useState<'edit' | 'salary' | 'leave' | 'return'>()
+  const close = () => setAsked(undefined)
+  const isJudged = me.judged.includes(id)
+  const isGone = hasLeft(person)
+  const mayChange = me.is_hr && !isJudged
+
+  const commands: Command[] = [
+    {
+      id: 'person.edit',
+      label: 'Edit',
+      icon: Pencil,
+      available: me.is_hr,
+      run: () => setAsked('edit'),
+    },
+    {
+      id: 'person.salary',
+      label: 'Change salary',
+      icon: Coins,
+      available: me.edits_pay && !isJudged && !isGone,
+      run: () => setAsked('salary'),
+    },
+    {
+      id: 'person.leave',
+      label: person.leaves_as ? 'Change last day' : 'Last day',
+      icon: CalendarX,
+      available: mayChange && !isGone,
+      run: () => setAsked('leave'),
+    },
+    {
+      id: 'person.stay',
+      label: 'Stays after all',
+      icon: Undo2,
+      available: mayChange && !isGone && Boolean(person.leaves_as),
+      run: () => comeBack(id),
+    },
+    {
+      id: 'person.return',
+      label: 'Returns',
+      icon: Undo2,
+      available: mayChange && isGone,
+      run: () => setAsked('return'),
+    },
+    {
+      id: 'person.remove',
+      label: 'Delete',
+      icon: Trash2,
+      destructive: true,
+      available: mayChange,
+      run: async () => {
+        const question = {
+          title: `Delete the record of ${nameOf(person)}?`,
+          description: 'Their papers lose their name. What payroll paid them stays.',
+          confirmLabel: 'Delete',
+          destructive: true,
+        }
+        if (!(await confirm(question))) return
+        await removePerson(id)
+        open('people')
+      },
+    },
+  ]
+  useCommands(commands)
+
+  return (
+    <QueryView query={{ ...query, data: query.data ?? undefined }}>
+      {(whole: WholePerson) => (
+        <>
+          <PersonHead person={person}>
+            {commands
+              .filter(({ available }) => available)
+              .map((command) => (
+                <CommandButton key={command.id} command={command} size="sm" variant="outline" />
+              ))}
+          </PersonHead>
+          <PersonParticulars person={whole} />
+          {'salary' in whole && <SalaryHistory person={whole} />}
+          <PersonRecords id={id} />
+          {asked === 'edit' && <EditPersonDialog person={whole} onClose={close} />}
+          {asked === 'salary' && <SalaryDialog person={whole} onClose={close} />}
+          {asked === 'leave' && <LeaveDialog person={whole} onClose={close} />}
+          {asked === 'return' && <ReturnDialog person={whole} onClose={close} />}
+        </>
+      )}
+    </QueryView>
+  )
+}

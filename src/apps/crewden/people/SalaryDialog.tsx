@@ -1,0 +1,52 @@
+import { useState } from 'react'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { type Day, localToday } from '#lib/day.ts'
+import { formatCurrencyValue } from '#lib/money.ts'
+import { numberText } from '#lib/number.ts'
+import { estimatePay } from '#lib/people/payEstimate.ts'
+import { setSalary, type WholePerson } from '../records/people.ts'
+import { useCrew } from '../records/useCrew.ts'
+
+interface SalaryDialogProps {
+  person: WholePerson
+  onClose: () => void
+}
+
+export function SalaryDialog({ person, onClose }: SalaryDialogProps) {
+  const { me } = useCrew()
+  const [salary, setTyped] = useState(numberText(person.salary))
+  const [from, setFrom] = useState<Day | null>(localToday())
+  const [reason, setReason] = useState('')
+  return (
+    <FormDialog
+      title={`Salary of ${person.first_name}`}
+      description="It holds from the day on that you choose. A pay run takes what held on its days."
+      submitLabel="Save salary"
+      size="sm"
+      onClose={onClose}
+      onSubmit={async () => {
+        await setSalary(person.id, Number(salary), from!, reason)
+      }}
+    >
+      <Field
+        label="A month"
+        help={
+          Number(salary) > 0 &&
+          `Roughly ${formatCurrencyValue(estimatePay(Number(salary)).net, me.currency)} after 15 % of tax.`
+        }
+      >
+        <NumericInput required step="any" suffix={me.currency} value={salary} onChange={setTyped} />
+      </Field>
+      <Field label="From">
+        <DatePicker required value={from} onValueChange={setFrom} />
+      </Field>
+      <Field label="Why" optional>
+        <Input value={reason} onValueChange={setReason} />
+      </Field>
+    </FormDialog>
+  )
+}

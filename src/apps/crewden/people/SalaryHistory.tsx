@@ -1,0 +1,46 @@
+import { useQuery } from '@tanstack/react-query'
+import { Undo2 } from 'lucide-react'
+import { use } from 'react'
+import { Badge } from '#core/ui/Badge.tsx'
+import { DayWriterContext } from '#core/ui/dayText.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Section } from '#core/ui/Page.tsx'
+import { localToday } from '#lib/day.ts'
+import { formatCurrencyValue } from '#lib/money.ts'
+import { dropSalary, salariesOf, type WholePerson } from '../records/people.ts'
+import { useCrew } from '../records/useCrew.ts'
+
+/** What somebody earns, from which day on, and what was decided for later. */
+export function SalaryHistory({ person }: { person: WholePerson }) {
+  const { me } = useCrew()
+  const writeDay = use(DayWriterContext)
+  const salaries = useQuery(salariesOf(person.id)).data ?? []
+  const today = localToday()
+  if (salaries.length === 0) return null
+  const current = salaries.find(({ from_day }) => from_day <= today)
+  return (
+    <Section title="Salary" description="A month, before anything is taken off.">
+      <ul className="flex flex-col divide-y rounded-lg border bg-card">
+        {salaries.map((salary) => (
+          <li key={salary.id} className="flex min-h-9 items-center gap-3 px-3">
+            <span className="w-28 text-muted-foreground">{writeDay(salary.from_day)}</span>
+            <span className="w-32 text-right tabular-nums">
+              {formatCurrencyValue(Number(salary.salary), me.currency)}
+            </span>
+            <span className="min-w-0 flex-1 truncate text-muted-foreground">{salary.reason}</span>
+            {salary === current && <Badge tone="success">Now</Badge>}
+            {salary.from_day > today && <Badge tone="primary">Planned</Badge>}
+            {salary.from_day > today && me.edits_pay && !me.judged.includes(person.id) && (
+              <IconButton
+                icon={Undo2}
+                label="Take back"
+                size="icon-sm"
+                onClick={() => dropSalary(salary.id)}
+              />
+            )}
+          </li>
+        ))}
+      </ul>
+    </Section>
+  )
+}

@@ -1,0 +1,146 @@
+import { defineRecords } from '#core/data/records.ts'
+import {
+  defineRegister,
+  type Entry,
+  type FieldChoice,
+  type Register,
+  type RegisterField,
+  type RegisterRecords,
+} from '#core/registers/register.ts'
+import { type Module, type ModuleField, type Right, statusTone, wordsOf } from './module.ts'
+import type { Me } from './people.ts'
+
+export interface ModuleEntry extends Entry {
+  status?: string
+  [column: string]: unknown
+}
+
+export interface Choices {
+  people: readonly FieldChoice[]
+  departments: readonly FieldChoice[]
+  courses: readonly FieldChoice[]
+}
+
+/** Who decides on records of a kind. */
+export const decides = (right: Right, me: Me): boolean =>
+  right === 'cases' || right === 'private'
+    ? me.handles_cases
+    : right === 'pay'
+      ? me.edits_pay
+      : me.is_hr
+
+const writtenByPeople: readonly Right[] = ['booked', 'own', 'private', 'asked', 'given', 'cases']
+
+/** Whether somebody may add records of a kind, if only about themselves. */
+export const mayAdd = (right: Right, me: Me): boolean =>
+  decides(right, me) || (me.person_ids.length > 0 && writtenByPeople.includes(right))
+
+/** Whether a kind of record has anything to show them; the database shows no more than is theirs. */
+export const mayOpen = (right: Right, me: Me): boolean =>
+  /shared|notices|booked/.test(right) ||
+  decides(right, me) ||
+  (right === 'pay' && me.sees_pay) ||
+  (right !== 'hr' && me.person_ids.length > 0)
+
+const recordsOf = new Map<Module, ReturnType<typeof defineRecords<'crewden_goals'>>>()
+
+/** The records behind a kind, the same for everyone who shows it. */
+export function moduleRecords(module: Module) {
+  const known = recordsOf.get(module)
+  if (known) return known
+  const records = defineRecords({
+    // Any of them: the columns named here are those that all have.
+    table: module.table as 'crewden_goals',
+    key: module.table.replaceAll('_', '-'),
+    scope: 'workspace_id',
+    order: [['created_at', module.newestLast ? 'asc' : 'desc']],
+    messages: { added: module.messages.added, updated: 'Saved', removed: 'Deleted' },
+    // Somebody moves on or leaves with them.
+    alsoChanges: /transfers|separations/.test(module.table)
+      ? ['crewden_employees', 'crewden_salaries', 'sharewick_crewden_sync_events']
+      : [],
+  })
+  recordsOf.set(module, records)
+  return records
+}
+
+/** A kind of record as this person sees it: their choices, their steps, and what the list shows at first. */
+export function asRegister(module: Module, me: Me, choices: Choices): Register<ModuleEntry> {
+  const { right, people, statuses } = module
+  const [subject] = people
+  const isDecider = decides(right, me)
+  const own = new Set(me.person_ids)
+  const judged = new Set(me.judged)
+  /** Whoever decides does so on others; everyone else changes what is still theirs to change. */
+  const isOpen = (row: ModuleEntry) => {
+    const about = subject ? String(row[subject] ?? '') : ''
+    if (isDecider && !judged.has(about)) return true
+    if (!own.has(about)) return false
+    return right === 'asked' ? row.status === firstStatus : /booked|own|private/.test(right)
+  }
+  const firstStatus = Object.keys(statuses ?? {})[0]
+  const isMoved = isDecider || /booked|own|private/.test(right)
+
+  let shown = 0
+  const fields = (module.fields as readonly ModuleField[])
+    .filter(({ byHr }) => isDecider || !byHr)
+    .map((field): RegisterField<ModuleEntry> => {
+      const { from, byHr: _, ...rest } = field
+      const isAside = rest.kind === 'long' || rest.kind === 'flag'
+      const list = rest.list ?? (!isAside && shown++ < 7 ? true : 'more')
+      // People ask and book for themselves.
+      const isMe = field.key === (right === 'given' ? people[1] : subject) && own.size > 0
+      return {
+        ...(rest as unknown as RegisterField<ModuleEntry>),
+        list,
+        ...(from && { choices: choices[from] }),
+        ...(isMe &&
+          !isDecider && { choices: choices.people.filter(({ value }) => own.has(value)) }),
+        ...(isMe && (!isDecider || right === 'booked') && { initial: me.person_ids[0] }),
+        ...(field.key === 'currency' && { initial: me.currency }),
+      }
+    })
+
+  // The currency of a new amount; the database writes it, and each record keeps its own.
+  if (fields.some(({ kind }) => kind === 'money') && !fields.some(({ key }) => key === 'currency'))
+    fields.push({
+      key: 'currency',
+      label: 'Currency',
+      list: false,
+      form: false,
+      initial: me.currency,
+    })
+
+  return defineRegister<ModuleEntry>({
+    id: module.table.replace('crewden_', 'crew-'),
+    noun: module.noun,
+    plural: module.plural,
+    icon: module.icon,
+    // The page says it above the list.
+    hint: '',
+    refusal: module.messages.refused,
+    records: moduleRecords(module) as unknown as RegisterRecords<ModuleEntry>,
+    fields,
+    isLong: true,
+    isReadable: true,
+    // Somebody's own among a million entries are found by who they are about.
+    ...(module.isLong &&
+      !isDecider &&
+      subject && { only: { [subject]: me.person_ids[0] } as Partial<ModuleEntry> }),
+    isOpen,
+    statuses: statuses && {
+      column: 'status',
+      values: Object.fromEntries(
+        Object.entries(statuses).map(([status, { verb, ...step }]) => [
+          status,
+          {
+            ...(step as object),
+            label: wordsOf(status),
+            tone: statusTone(status),
+            ...(isMoved && verb && { verb }),
+          },
+        ]),
+      ),
+    },
+  })
+}

@@ -1,0 +1,218 @@
+import { useQuery } from '@tanstack/react-query'
+import type { Row, RowChange, TableName } from '#core/data/client.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+import type { FieldChoice } from '#core/registers/register.ts'
+import type { Json } from '#lib/database.generated.ts'
+import type { Day } from '#lib/day.ts'
+
+/** Someone as colleagues see them. What comes after `employment_type` is for HR alone. */
+export interface Person {
+  id: string
+  first_name: string
+  last_name: string
+  email: string | null
+  phone: string | null
+  job_title: string | null
+  department_id: string | null
+  manager_id: string | null
+  avatar_url: string | null
+  employment_type: string
+  employment_status?: string
+  hire_date?: Day | null
+  termination_date?: Day | null
+  leaves_as?: string | null
+}
+
+export interface Directory {
+  people: Person[]
+  byId: Map<string, Person>
+  /** Those who work here, to choose from. */
+  choices: FieldChoice[]
+}
+
+export const nameOf = ({ first_name, last_name }: Pick<Person, 'first_name' | 'last_name'>) =>
+  `${first_name} ${last_name}`
+
+export const hasLeft = ({ employment_status }: Pick<Person, 'employment_status'>) =>
+  employment_status === 'terminated' || employment_status === 'resigned'
+
+/** Everyone here, read whole: some thousands of people are a moment's work. */
+export const directoryOf = (workspaceId: string | undefined) =>
+  tableQuery<Directory>({
+    key: ['crewden-directory', workspaceId ?? null],
+    tables: ['crewden_employees'],
+    enabled: Boolean(workspaceId),
+    read: async () => {
+      const people = (await callDatabase('crewden_directory', {
+        p_workspace_id: workspaceId!,
+      })) as unknown as Person[]
+      return {
+        people,
+        byId: new Map(people.map((person) => [person.id, person])),
+        choices: people
+          .filter((person) => !hasLeft(person))
+          .map((person) => ({
+            value: person.id,
+            label: nameOf(person),
+            ...(person.job_title && { detail: person.job_title }),
+          })),
+      }
+    },
+  })
+
+/** What this person may do here, and which records are theirs. */
+export interface Me {
+  /** Their own records; the one in use comes first. */
+  person_ids: string[]
+  /** Of these, the ones on which others decide. */
+  judged: string[]
+  is_hr: boolean
+  handles_cases: boolean
+  sees_pay: boolean
+  edits_pay: boolean
+  currency: string
+  /** Whether finance keeps the books of a company here. */
+  has_finance: boolean
+}
+
+export const meIn = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['crewden-me', workspaceId ?? null],
+    tables: [
+      'crewden_employees',
+      'crewden_roles',
+      'workspace_members',
+      'ledgra_members',
+      'ledgra_companies',
+    ],
+    enabled: Boolean(workspaceId),
+    read: async () =>
+      (await callDatabase('crewden_me', { p_workspace_id: workspaceId! })) as unknown as Me | null,
+  })
+
+export const departments = defineRecords({
+  table: 'crewden_departments',
+  key: 'crewden-departments',
+  scope: 'workspace_id',
+  order: [['name', 'asc']],
+  messages: {
+    added: 'Department added',
+    updated: 'Department saved',
+    removed: 'Department deleted',
+  },
+  alsoChanges: ['crewden_employees'],
+})
+
+/** All that HR keeps of somebody; of themselves, people read all but the notes on them. */
+export type WholePerson = Person &
+  Partial<Omit<Row<'crewden_employees'>, keyof Person>> & { workspace_id: string }
+
+export const personOf = (id: string) =>
+  tableQuery({
+    key: ['crewden-person', id],
+    tables: ['crewden_employees'],
+    read: async () =>
+      (await callDatabase('crewden_person', { p_id: id })) as unknown as WholePerson | null,
+  })
+
+/** What follows when somebody comes, changes or goes. */
+const changed: readonly TableName[] = [
+  'crewden_employees',
+  'crewden_salaries',
+  'crewden_applicants',
+  'crewden_separations',
+  'ledgra_employees',
+  'sharewick_crewden_sync_events',
+  'sharewick_option_grants',
+]
+
+const people = defineRecords({
+  table: 'crewden_employees',
+  key: 'crewden-employees',
+  scope: 'workspace_id',
+  order: [['first_name', 'asc']],
+  // What is personal is written here, and read by `personOf` alone.
+  columns: ['id'],
+  messages: { updated: 'Saved', removed: 'Record deleted' },
+  alsoChanges: [...changed],
+})
+
+export const changePerson = (id: string, change: RowChange<'crewden_employees'>) =>
+  people.update({ id, ...change })
+export const removePerson = people.remove
+
+export const hire = (
+  workspaceId: string,
+  person: Partial<Person>,
+  salary: number | null,
+  applicantId?: string,
+) =>
+  write({
+    run: () =>
+      callDatabase('crewden_hire', {
+        p_workspace_id: workspaceId,
+        p_person: person as Json,
+        ...(applicantId && { p_applicant_id: applicantId }),
+        ...(salary !== null && { p_salary: salary }),
+      }),
+    changes: changed,
+    success: `${person.first_name} is on board`,
+  })
+
+export const setSalary = (personId: string, salary: number, from: Day, reason: string) =>
+  write({
+    run: () =>
+      callDatabase('crewden_set_salary', {
+        p_employee_id: personId,
+        p_salary: salary,
+        p_from: from,
+        ...(reason && { p_reason: reason }),
+      }),
+    changes: changed,
+    success: 'Salary saved',
+  })
+
+export const dropSalary = (id: string) =>
+  write({
+    run: () => callDatabase('crewden_drop_salary', { p_id: id }),
+    changes: changed,
+    success: 'Taken back',
+  })
+
+export const leave = (personId: string, lastDay: Day, status: 'resigned' | 'terminated') =>
+  write({
+    run: () =>
+      callDatabase('crewden_leave', {
+        p_employee_id: personId,
+        p_last_day: lastDay,
+        p_status: status,
+      }),
+    changes: changed,
+    success: 'Last day saved',
+  })
+
+/** Takes a leaving back; whoever has left returns on a day. */
+export const comeBack = (personId: string, firstDay?: Day) =>
+  write({
+    run: () =>
+      callDatabase('crewden_return', {
+        p_employee_id: personId,
+        ...(firstDay && { p_first_day: firstDay }),
+      }),
+    changes: changed,
+    success: 'Saved',
+  })
+
+export const salariesOf = (personId: string) =>
+  defineRecords({
+    table: 'crewden_salaries',
+    key: 'crewden-salaries',
+    scope: 'employee_id',
+    order: [['from_day', 'desc']],
+  }).list(personId)
+
+/** What a page of the app works with. */
+export const useDirectory = (workspaceId: string | undefined) => useQuery(directoryOf(workspaceId))

@@ -1,0 +1,148 @@
+import { Plus, Sparkles } from 'lucide-react'
+import { Suspense, useEffect } from 'react'
+import { callDatabase } from '#core/data/functions.ts'
+import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { useUndoKey } from '#core/live/offerUndo.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { useFinder } from '#core/ui/finders.ts'
+import { lazyView } from '#core/ui/lazyView.ts'
+import { runOffered } from '#core/ui/runOffered.ts'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { FloatingTimer } from './hours/FloatingTimer.tsx'
+import { useUnreadCount } from './inbox/notifications.ts'
+import { AppDialogs } from './parts/AppDialogs.tsx'
+import { OfflineBanner } from './parts/OfflineBanner.tsx'
+import { PlaceKeys } from './parts/PlaceKeys.tsx'
+import { useWorkstepApp, WorkstepAppProvider } from './parts/WorkstepAppProvider.tsx'
+import { WorkstepMobileNav } from './parts/WorkstepMobileNav.tsx'
+import { projectViews } from './project/projectViews.ts'
+import { ProjectList } from './projects/ProjectList.tsx'
+import { sendKeptTasks } from './records/useWorkstepTasks.ts'
+import { views } from './views.ts'
+
+const TaskPanel = lazyView(() => import('./task/TaskPanel.tsx'))
+const project = views.flatMap((group) => group.views).find(({ key }) => key === 'project')
+
+const keys = [
+  { label: 'My tasks', keys: 'G then M' },
+  { label: 'Inbox', keys: 'G then I' },
+  { label: 'Activity', keys: 'G then A' },
+  { label: 'Reports', keys: 'G then R' },
+  { label: 'Integrations', keys: 'G then N' },
+  { label: 'Next or previous card', keys: '↑ ↓' },
+  { label: 'Finish a card', keys: 'Space' },
+  { label: 'Open a card', keys: '↵' },
+  { label: 'Delete a card', keys: '⌫' },
+]
+
+/** Projects and tasks of one workspace. */
+export default function WorkstepApp() {
+  const { currentWorkspace } = useWorkspace()
+  const { user } = useAuth()
+  if (!currentWorkspace || !user) return null
+  return (
+    <WorkstepAppProvider key={currentWorkspace.id} workspace={currentWorkspace} userId={user.id}>
+      <WorkstepShell />
+    </WorkstepAppProvider>
+  )
+}
+
+function WorkstepShell() {
+  const { workspaceId, userId, canEdit, selectedProjectId, task, openTask, ask } = useWorkstepApp()
+  const unread = useUnreadCount(userId)
+  useEffect(() => sendKeptTasks(userId), [userId])
+  useEffect(() => {
+    // What is most likely opened next comes while the reader still looks.
+    const wait = window.requestIdleCallback ?? setTimeout
+    wait(() => {
+      for (const view of [project?.screen, projectViews[0]?.screen, TaskPanel]) view?.preload?.()
+    })
+  }, [])
+  useUndoKey()
+
+  const newTask: Command = {
+    id: 'task.add',
+    label: 'New task',
+    icon: Plus,
+    shortcut: '⌘N',
+    available: canEdit,
+    run: () => ask({ kind: 'task', projectId: selectedProjectId }),
+  }
+  useCommands([
+    newTask,
+    {
+      id: 'project.add',
+      label: 'New project',
+      icon: Plus,
+      available: canEdit,
+      run: () => ask({ kind: 'project' }),
+    },
+    {
+      id: 'tasks.ai',
+      label: 'Ask AI about tasks',
+      icon: Sparkles,
+      shortcut: '⌘J',
+      available: canEdit,
+      run: () => ask({ kind: 'ai' }),
+    },
+    {
+      id: 'tasks.keys',
+      label: 'Keyboard shortcuts of tasks',
+      shortcut: '⌘/',
+      run: () => runOffered('shortcuts.show'),
+    },
+  ])
+  useFinder({
+    group: 'Tasks',
+    find: async (words) => {
+      const found = await callDatabase('workstep_find_tasks', {
+        p_workspace_id: workspaceId,
+        p_words: words,
+      })
+      return found.slice(0, 8).map(({ id, title, project_id, project_name }) => ({
+        id,
+        label: title,
+        detail: project_name,
+        run: () => openTask({ id, projectId: project_id }),
+      }))
+    },
+  })
+
+  return (
+    <>
+      <AppFrame
+        app="workstep"
+        groups={views}
+        badges={{ inbox: { count: unread } }}
+        keys={keys}
+        tree={<ProjectList />}
+        buttons={
+          <>
+            <PlaceKeys />
+            {canEdit && (
+              <CommandButton
+                command={newTask}
+                variant="default"
+                size="sm"
+                className="max-md:hidden"
+              />
+            )}
+          </>
+        }
+        bottomBar={<WorkstepMobileNav unreadCount={unread} onQuickAdd={newTask.run} />}
+        aside={
+          task && (
+            <Suspense>
+              <TaskPanel key={task.id} {...task} />
+            </Suspense>
+          )
+        }
+      />
+      <OfflineBanner />
+      <FloatingTimer />
+      <AppDialogs />
+    </>
+  )
+}

@@ -1,0 +1,5 @@
+import { WorkstepActivityFeed } from './WorkstepActivityFeed.tsx'
+
+export default function WorkspaceActivity() {
+  return <WorkstepActivityFeed />
+}

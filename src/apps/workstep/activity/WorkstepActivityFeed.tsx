@@ -1,0 +1,165 @@
+import { useQuery } from '@tanstack/react-query'
+import {
+  Activity,
+  CircleCheckBig,
+  Flag,
+  type LucideIcon,
+  MessageSquare,
+  Pencil,
+  PlusCircle,
+  RefreshCw,
+  Timer,
+  Trash2,
+  UserRound,
+} from 'lucide-react'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { cn } from '#core/ui/cn.ts'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { formatDay } from '#core/views/spans.ts'
+import { dayOf, localToday } from '#lib/day.ts'
+import { readObject, readText } from '#lib/read.ts'
+import { timeAgo } from '#lib/relativeTime.ts'
+import { formatChangeValue } from '#lib/tasks/changeTexts.ts'
+import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
+
+type WorkstepActivityEntry = Row<'workstep_activity_log'>
+
+const kinds: Record<string, { verb: string; icon: LucideIcon; color: string } | undefined> = {
+  task_created: { verb: 'created', icon: PlusCircle, color: 'text-success' },
+  task_completed: { verb: 'completed', icon: CircleCheckBig, color: 'text-success' },
+  task_updated: { verb: 'updated', icon: Pencil, color: 'text-blue-500' },
+  task_deleted: { verb: 'deleted', icon: Trash2, color: 'text-destructive' },
+  status_changed: { verb: 'changed status', icon: RefreshCw, color: 'text-fuchsia-500' },
+  priority_changed: { verb: 'changed priority', icon: Flag, color: 'text-amber-500' },
+  assignee_changed: { verb: 'reassigned', icon: UserRound, color: 'text-blue-500' },
+  comment_added: { verb: 'commented', icon: MessageSquare, color: 'text-blue-500' },
+  section_created: { verb: 'added section', icon: PlusCircle, color: 'text-muted-foreground' },
+  timer_started: { verb: 'started timer', icon: Timer, color: 'text-fuchsia-500' },
+}
+
+/** The newest hundred entries of one project, or of all in the workspace. */
+const activityOf = (workspaceId: string, projectId?: string) =>
+  tableQuery<WorkstepActivityEntry[]>({
+    key: ['workstep', 'activity', workspaceId, projectId ?? null],
+    tables: ['workstep_activity_log', 'workstep_comments'],
+    read: async (signal) => {
+      const rows = supabase.from('workstep_activity_log').select()
+      const found = projectId
+        ? rows.eq('project_id', projectId)
+        : rows.eq('workspace_id', workspaceId)
+      return (
+        dataOf(
+          await found
+            .order('created_at', { ascending: false })
+            .order('id')
+            .limit(100)
+            .abortSignal(signal),
+        ) ?? []
+      )
+    },
+  })
+
+interface ActivityFeedProps {
+  projectId?: string
+}
+
+/** What happened, by day, the latest first. */
+export function WorkstepActivityFeed({ projectId }: ActivityFeedProps) {
+  const { workspaceId, all } = useWorkstepApp()
+  const query = useQuery({ ...activityOf(workspaceId, projectId), refetchInterval: 30_000 })
+  const today = localToday()
+  return (
+    <QueryView
+      query={query}
+      failure="The activity could not be loaded."
+      empty={
+        <EmptyState
+          icon={Activity}
+          title="Nothing happened yet"
+          description="Every change of a task, comment and finished piece of work will stand here."
+        />
+      }
+    >
+      {(entries) => {
+        const days = Map.groupBy(entries, ({ created_at }) => dayOf(new Date(created_at)))
+        return (
+          <div className="flex max-w-3xl flex-col gap-5">
+            {[...days].map(([day, own]) => (
+              <section key={day}>
+                <h3 className="mb-1 font-medium text-muted-foreground text-xs">
+                  {day === today
+                    ? 'Today'
+                    : formatDay(day, { weekday: 'long', month: 'long', day: 'numeric' })}
+                </h3>
+                <ol>
+                  {own.map((entry) => (
+                    <ActivityItem
+                      key={entry.id}
+                      entry={entry}
+                      place={
+                        projectId ? undefined : all.find(({ id }) => id === entry.project_id)?.name
+                      }
+                    />
+                  ))}
+                </ol>
+              </section>
+            ))}
+          </div>
+        )
+      }}
+    </QueryView>
+  )
+}
+
+function ActivityItem({ entry, place }: { entry: WorkstepActivityEntry; place?: string }) {
+  const { openTask } = useWorkstepApp()
+  const { action, field_changed, old_value, new_value, task_id, project_id, created_at } = entry
+  const { user_name, task_title } = readObject(entry.metadata)
+  const kind = kinds[action]
+  const Icon = kind?.icon ?? Activity
+  const title = readText(task_title, '')
+  const field = field_changed ?? ''
+  const isChange = ['status_changed', 'priority_changed', 'assignee_changed'].includes(action)
+  const words = isChange
+    ? `${formatChangeValue(field, old_value)} → ${formatChangeValue(field, new_value)}`
+    : action === 'comment_added'
+      ? new_value
+      : action === 'section_created'
+        ? new_value
+        : field?.replaceAll('_', ' ').replace(' id', '')
+  return (
+    <li className="flex min-h-9 items-center gap-2.5 border-b py-1.5">
+      <Icon aria-hidden className={cn('size-4 shrink-0', kind?.color ?? 'text-muted-foreground')} />
+      <span className="min-w-0 flex-1">
+        <span className="font-medium">{readText(user_name, 'Someone')}</span>{' '}
+        <span className="text-muted-foreground">{kind?.verb ?? action.replaceAll('_', ' ')}</span>{' '}
+        {title &&
+          (task_id && project_id && action !== 'task_deleted' ? (
+            <button
+              type="button"
+              className="text-left hover:underline"
+              onClick={() => openTask({ id: task_id, projectId: project_id })}
+            >
+              {title}
+            </button>
+          ) : (
+            title
+          ))}
+        {words && <span className="ml-1.5 text-muted-foreground text-xs">{words}</span>}
+      </span>
+      {place && (
+        <span className="truncate text-muted-foreground text-xs max-sm:hidden">{place}</span>
+      )}
+      <time
+        dateTime={created_at}
+        title={new Date(created_at).toLocaleString()}
+        className="shrink-0 text-muted-foreground text-xs"
+      >
+        {timeAgo(created_at, new Date())}
+      </time>
+    </li>
+  )
+}

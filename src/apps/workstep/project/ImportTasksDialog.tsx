@@ -1,0 +1,93 @@
+import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
+import { useColleagues } from '#core/talk/useColleagues.ts'
+import { Notice } from '#core/ui/Notice.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import type { TableField } from '#lib/tables/fields.ts'
+import { priorities, statuses } from '#lib/tasks/task.ts'
+import { counted, nameKey } from '#lib/text.ts'
+import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
+import type { NewTask } from '../records/taskActions.ts'
+import { useProject } from './projectTasks.ts'
+
+const fields = [
+  { key: 'title', label: 'Title', required: true, headers: ['Task', 'Name', 'Summary'] },
+  { key: 'section', label: 'Section', headers: ['Column', 'List', 'Group'] },
+  { key: 'status', label: 'Status', help: 'To do, in progress, in review, blocked or done.' },
+  { key: 'priority', label: 'Priority' },
+  { key: 'assignee', label: 'Assignee', headers: ['Owner', 'Assigned to'] },
+  { key: 'start', label: 'Start date', kind: 'day' },
+  { key: 'due', label: 'Due date', kind: 'day', headers: ['Due', 'Deadline'] },
+  {
+    key: 'hours',
+    label: 'Estimated hours',
+    kind: 'number',
+    headers: ['Estimate', 'Hours'],
+    check: (value: number) => (value < 0 ? 'An estimate can’t be below zero.' : undefined),
+  },
+  { key: 'labels', label: 'Labels', headers: ['Tags'] },
+  { key: 'description', label: 'Description', headers: ['Notes'] },
+] as const satisfies TableField[]
+
+const keyOf = (text = '') => nameKey(text).replace(/[\s_-]+/g, '_')
+const statusNamed = (text: string | undefined) => {
+  const key = keyOf(text)
+  if (['completed', 'complete', 'closed', 'yes', 'true'].includes(key)) return 'done'
+  return statuses.find((status) => status === key || status.replace('_', '') === key)
+}
+
+/** Tasks from a table in a file. Nobody is told of them, and no rule acts. */
+export default function ImportTasksDialog({ onClose }: { onClose: () => void }) {
+  const { sections, addTasks } = useProject()
+  const { labels } = useWorkstepApp()
+  const people = useColleagues()
+  const sectionOf = (name = '') =>
+    sections.find((section) => nameKey(section.name) === nameKey(name))
+  const personOf = (text = '') =>
+    people.find(({ name, email }) => [nameKey(name), nameKey(email)].includes(nameKey(text)))
+  return (
+    <TableImportDialog
+      title="Import tasks"
+      noun="task"
+      fields={fields}
+      plan={(records) => {
+        const strangers = new Set(
+          records.flatMap(({ values: { assignee } }) =>
+            assignee && !personOf(assignee) ? assignee : [],
+          ),
+        )
+        const places = records.filter(({ values: { section } }) => section && !sectionOf(section))
+        return (
+          <Notice tone={strangers.size || places.length ? 'warning' : 'info'}>
+            {counted(records.length, 'task')} can be imported. Nobody is told because of it.
+            {strangers.size > 0 &&
+              ` Not in the workspace, and so left out as assignees: ${[...strangers].slice(0, 5).join(', ')}.`}
+            {places.length > 0 &&
+              ` ${counted(places.length, 'task')} of unknown sections will stand without one.`}
+          </Notice>
+        )
+      }}
+      onImport={async (records) => {
+        const tasks = records.map(({ values }): NewTask => {
+          const names = (values.labels ?? '').split(/[,;]/).map(nameKey)
+          return {
+            title: values.title,
+            section_id: sectionOf(values.section)?.id ?? null,
+            status: statusNamed(values.status) ?? 'todo',
+            priority: priorities.find((each) => each === keyOf(values.priority)) ?? 'none',
+            assignee_id: personOf(values.assignee)?.userId ?? null,
+            start_date: values.start ?? null,
+            due_date: values.due ?? null,
+            estimated_hours: values.hours ?? null,
+            label_ids: labels
+              .filter(({ name }) => names.includes(nameKey(name)))
+              .map(({ id }) => id),
+            description: values.description || null,
+          }
+        })
+        addTasks(tasks, true)
+        toast.success(`${counted(tasks.length, 'task')} imported`)
+      }}
+      onClose={onClose}
+    />
+  )
+}

@@ -1,0 +1,216 @@
+import { queryClient } from '#core/data/queries.ts'
+import type { KeptChange } from '#core/live/keptChange.ts'
+import type { Step } from '#core/live/keptList.ts'
+import { offerUndo } from '#core/live/offerUndo.ts'
+import { type Place, placeBetween } from '#lib/tasks/places.ts'
+import { byPlace, type WorkstepTask } from '#lib/tasks/task.ts'
+import { counted } from '#lib/text.ts'
+import { descriptionOf } from './descriptions.ts'
+import { descriptionKey, newTaskRow, type TaskRow } from './taskRows.ts'
+import { refreshTaskFigures, type WorkstepSection } from './useWorkstepTasks.ts'
+
+export type NewTask = Partial<TaskRow> & { title: string; subtasks?: readonly NewTask[] }
+/** Beside a task's own fields, single labels and project fields by "label.<id>" and "field.<id>". */
+type TaskChange = Partial<TaskRow> & Record<`label.${string}` | `field.${string}`, unknown>
+
+interface Sources {
+  projectId: string
+  userId: string
+  tasks: readonly WorkstepTask[]
+  taskOf: (id: string | undefined) => WorkstepTask | undefined
+  subtasksOf: (id: string) => readonly WorkstepTask[]
+  sections: readonly WorkstepSection[]
+  /** Shows a change of the kept list, and stores it. */
+  change: (change: KeptChange<TaskRow>) => Step
+}
+
+/** What the database makes of a change, to be seen at once. */
+function followed(
+  task: WorkstepTask | undefined,
+  change: Partial<TaskRow>,
+  sections: readonly WorkstepSection[],
+): Partial<TaskRow> {
+  const section =
+    change.section_id !== undefined && change.section_id !== task?.section_id
+      ? sections.find(({ id }) => id === change.section_id)
+      : undefined
+  const status =
+    change.status ??
+    (change.is_completed === undefined
+      ? section?.status
+      : change.is_completed
+        ? 'done'
+        : task?.status === 'done'
+          ? 'todo'
+          : task?.status)
+  if (!status) return change
+  const isDone = status === 'done'
+  const completed_at = isDone ? (task?.completed_at ?? new Date().toISOString()) : null
+  return { ...change, status, is_completed: isDone, completed_at }
+}
+
+export type TaskActions = ReturnType<typeof taskActions>
+
+/** Everything that people do to the tasks of a project. */
+export function taskActions(sources: Sources) {
+  const { projectId, userId, tasks, taskOf, subtasksOf, sections } = sources
+
+  const commit = (change: KeptChange<TaskRow>): Step => {
+    const step = sources.change(change)
+    step.stored.then(refreshTaskFigures, () => {})
+    return step
+  }
+  const change = (ids: readonly string[], changeOf: (task?: WorkstepTask) => TaskChange): Step =>
+    commit({
+      changed: new Map(ids.map((id) => [id, followed(taskOf(id), changeOf(taskOf(id)), sections)])),
+    })
+  const inSection = (sectionId: string | null) =>
+    tasks.filter(({ section_id }) => section_id === sectionId)
+
+  /** New rows below the last ones of their section, each followed by its subtasks. */
+  const rowsOf = (wanted: readonly NewTask[]): TaskRow[] => {
+    const last = new Map<string | null, number>()
+    return wanted.flatMap(({ subtasks = [], ...fields }) => {
+      const sectionId = fields.section_id ?? null
+      const place = (last.get(sectionId) ?? inSection(sectionId).at(-1)?.position ?? 0) + 1000
+      last.set(sectionId, place)
+      const row = newTaskRow(projectId, userId, {
+        position: place,
+        ...fields,
+        ...followed(undefined, fields, sections),
+      })
+      const parts = subtasks.map((part, i) =>
+        newTaskRow(projectId, userId, {
+          position: i,
+          ...part,
+          parent_task_id: row.id,
+          section_id: row.section_id,
+        }),
+      )
+      return [row, ...parts]
+    })
+  }
+
+  const addTasks = (wanted: readonly NewTask[], isImport = false): readonly TaskRow[] => {
+    const added = rowsOf(wanted)
+    for (const { id, description = null } of added) {
+      queryClient.setQueryData(descriptionKey(id), description)
+    }
+    commit({ added, ...(isImport && { along: { is_import: true } }) })
+    return added
+  }
+
+  const moveAll = (moves: readonly [id: string, place: Place][]): Step =>
+    commit({
+      changed: new Map(
+        moves.map(([id, { section_id, position }]) => [
+          id,
+          followed(taskOf(id), { section_id, position }, sections),
+        ]),
+      ),
+      along: {
+        places: Object.fromEntries(
+          moves.map(([id, { above, below }], n) => [id, { above, below, n }]),
+        ),
+      },
+    })
+
+  return {
+    addTasks,
+    createTask: (task: NewTask): WorkstepTask => addTasks([task])[0]!,
+
+    updateTask: (id: string, fields: TaskChange) => void change([id], () => fields),
+
+    updateTasks(ids: readonly string[], label: string, fields: TaskChange) {
+      const { undo } = change(ids, () => fields)
+      offerUndo(label, undo)
+    },
+
+    /** Puts a task before the one that has this index among the others of its new section, or last. */
+    moveTask(id: string, sectionId: string | null, index?: number) {
+      const task = taskOf(id)
+      if (!task) return
+      const others = inSection(sectionId).filter((each) => each.id !== id)
+      const { undo } = moveAll([[id, placeBetween(others, index ?? others.length, sectionId)]])
+      const section = sections.find((each) => each.id === sectionId)
+      if (task.section_id !== sectionId)
+        offerUndo(`Moved "${task.title}" to ${section?.name ?? 'No section'}`, undo)
+    },
+    placeTask: (id: string, place: Place) => void moveAll([[id, place]]),
+
+    /** Puts several tasks at a section's end, in the order in which they stand. */
+    moveTasks(ids: readonly string[], sectionId: string | null) {
+      const wanted = new Set(ids)
+      const others = inSection(sectionId).filter(({ id }) => !wanted.has(id))
+      const moves = tasks
+        .filter(({ id }) => wanted.has(id))
+        .map((task): [string, Place] => {
+          const place = placeBetween(others, others.length, sectionId)
+          others.push({ ...task, position: place.position })
+          return [task.id, place]
+        })
+      offerUndo(`Moved ${counted(moves.length, 'task')}`, moveAll(moves).undo)
+    },
+
+    moveSubtask(id: string, index: number) {
+      const task = taskOf(id)
+      if (!task?.parent_task_id) return
+      const others = subtasksOf(task.parent_task_id).filter((each) => each.id !== id)
+      moveAll([[id, placeBetween(others, index, task.section_id)]])
+    },
+
+    toggleComplete(id: string): boolean {
+      const isDone = !taskOf(id)?.is_completed
+      change([id], () => ({ is_completed: isDone }))
+      return isDone
+    },
+
+    /** They are hidden with all that belongs to them, and gone for good a day later. */
+    deleteTasks(ids: readonly string[]) {
+      const deleted_at = new Date().toISOString()
+      const all = ids.flatMap((id) => [id, ...subtasksOf(id).map((part) => part.id)])
+      const only = ids.length === 1 ? taskOf(ids[0]) : undefined
+      const { undo } = change(all, () => ({ deleted_at }))
+      offerUndo(only ? `Deleted "${only.title}"` : `Deleted ${counted(ids.length, 'task')}`, undo)
+    },
+
+    /** A copy below the task, with its subtasks open again. */
+    async duplicateTask(task: WorkstepTask): Promise<WorkstepTask> {
+      const description = await queryClient
+        .ensureQueryData(descriptionOf(task.id))
+        .catch(() => null)
+      const copyOf = (each: WorkstepTask): NewTask => {
+        const { id, created_at, updated_at, actual_hours, completed_at, ...fields } = each
+        return { ...fields, created_by: userId, is_completed: false, status: 'todo' }
+      }
+      const siblings = inSection(task.section_id).sort(byPlace)
+      const { position } = placeBetween(siblings, siblings.indexOf(task) + 1, task.section_id)
+      const [copy] = addTasks([
+        {
+          ...copyOf(task),
+          title: `${task.title} (copy)`,
+          description,
+          position,
+          is_recurring: false,
+          recurrence_rule: null,
+          subtasks: subtasksOf(task.id).map(copyOf),
+        },
+      ])
+      return copy!
+    },
+
+    addSubtasks(parent: WorkstepTask, wanted: readonly NewTask[]) {
+      const first = subtasksOf(parent.id).length
+      const last = subtasksOf(parent.id).at(-1)?.position ?? -1
+      const added = wanted.map((fields, i) =>
+        newTaskRow(projectId, userId, {
+          ...fields,
+          parent_task_id: parent.id,
+          section_id: parent.section_id,
+          position: Math.max(first, Math.floor(last) + 1) + i,
+        }),
+      )
+      commit({ added })
+    },
+  }
+}

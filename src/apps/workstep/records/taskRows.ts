@@ -1,0 +1,124 @@
+import { callDatabase } from '#core/data/functions.ts'
+import { queryClient } from '#core/data/queries.ts'
+import { type Fields, packed } from '#core/live/keptChange.ts'
+import { keptTable } from '#core/live/keptTable.ts'
+import type { KeptListKind } from '#core/live/listKind.ts'
+import { readOutcome } from '#core/live/readOutcome.ts'
+import { byPlace, type WorkstepTask } from '#lib/tasks/task.ts'
+
+export interface TaskRow extends WorkstepTask {
+  /** Only of new ones: the others' come when a task is opened. */
+  description?: string | null
+  deleted_at: string | null
+}
+
+export const descriptionKey = (taskId: string) => ['workstep', 'description', taskId]
+
+const empty: Omit<TaskRow, 'id' | 'project_id' | 'created_at' | 'updated_at'> = {
+  section_id: null,
+  parent_task_id: null,
+  title: '',
+  status: 'todo',
+  priority: 'none',
+  is_completed: false,
+  completed_at: null,
+  due_date: null,
+  start_date: null,
+  assignee_id: null,
+  estimated_hours: null,
+  actual_hours: null,
+  position: 0,
+  is_recurring: false,
+  recurrence_rule: null,
+  sprint_id: null,
+  milestone_id: null,
+  field_values: {},
+  label_ids: [],
+  created_by: null,
+  deleted_at: null,
+}
+
+export function newTaskRow(
+  projectId: string,
+  userId: string,
+  fields: Partial<TaskRow> & { title: string },
+): TaskRow {
+  const now = new Date().toISOString()
+  return {
+    ...empty,
+    created_by: userId,
+    created_at: now,
+    updated_at: now,
+    ...fields,
+    id: crypto.randomUUID(),
+    project_id: projectId,
+  }
+}
+
+/** One of a task's labels or of its project's own fields, which are written one by one. */
+const partOf = (field: string) =>
+  /^(label|field)\.(.+)$/.exec(field)?.slice(1) as ['label' | 'field', string] | undefined
+
+function patch(row: TaskRow, changed: Fields): TaskRow {
+  const next: Record<string, unknown> = { ...row }
+  for (const [field, value] of Object.entries(changed)) {
+    const part = partOf(field)
+    if (!part) next[field] = value
+    else if (part[0] === 'field') {
+      next.field_values = { ...(next.field_values as object), [part[1]]: value }
+    } else {
+      const others = (next.label_ids as string[]).filter((id) => id !== part[1])
+      next.label_ids = value ? [...others, part[1]] : others
+    }
+  }
+  return next as unknown as TaskRow
+}
+
+/** As many as a screen shows before anybody scrolls. */
+const firstRows = 500
+
+async function readTasks(scope: string, which?: { p_ids: string[] } | { p_first: number }) {
+  const found = await callDatabase('workstep_read_tasks', { p_project_id: scope, ...which })
+  return (found as unknown as TaskRow[]).map((row) => ({ ...empty, ...row, project_id: scope }))
+}
+
+/** A project's tasks. Only about words is anybody asked whose stay; of moves and marks the later stands. */
+export const taskRows: KeptListKind<TaskRow> = {
+  table: 'workstep_tasks',
+  latestWins: Object.keys(empty).filter((field) => field !== 'title'),
+  isCompletedByServer: true,
+  mostByIds: 500,
+  order: byPlace,
+  fieldOf(row, field) {
+    const part = partOf(field)
+    if (part?.[0] === 'label') return row.label_ids.includes(part[1])
+    if (part) return row.field_values[part[1]] ?? null
+    if (field === 'description') return queryClient.getQueryData(descriptionKey(row.id)) ?? null
+    return (row as unknown as Fields)[field]
+  },
+  fieldsOf: ({ id: _, project_id, created_at, updated_at, ...fields }) => fields,
+  patch,
+  read: (scope, ids) => readTasks(scope, ids && { p_ids: [...ids] }),
+  async readFirst(scope) {
+    const rows = await readTasks(scope, { p_first: firstRows })
+    return { rows, isAll: rows.length < firstRows }
+  },
+  async send(scope, waiting, userId) {
+    const { id, change, before } = packed(waiting)
+    const answer = await callDatabase('workstep_change_tasks', {
+      p_project_id: scope,
+      p_change_id: id,
+      p_change: { ...change, before } as never,
+      p_author: userId,
+    })
+    return readOutcome(answer)
+  },
+}
+
+export const sectionRows = keptTable({
+  table: 'workstep_sections',
+  scope: 'project_id',
+  fields: ['name', 'position', 'color'],
+  latestWins: ['position', 'color'],
+  order: (a, b) => a.position - b.position,
+})

@@ -1,0 +1,407 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { utcToday } from '#lib/day.ts'
+import { nextDueDate, type RecurrenceRule } from '#lib/tasks/recurrence.ts'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let vic: TestUser
+let eve: TestUser
+let workspaceId: string
+let project: { id: string }
+let sections: { id: string; name: string }[]
+
+beforeAll(async () => {
+  backend = await openTestBackend({ ALLOW_LOCAL_CALLS: 'true' })
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  vic = await backend.user('vic')
+  eve = await backend.user('eve')
+  workspaceId = await backend.workspace(ann, [
+    [ben, 'editor'],
+    [vic, 'viewer'],
+  ])
+  await backend.workspace(eve)
+  project = await begin('Roof')
+  sections = (
+    await ann.client
+      .from('workstep_sections')
+      .select()
+      .eq('project_id', project.id)
+      .order('position')
+  ).data!
+})
+afterAll(() => backend.close())
+
+const begin = async (name: string, more: object = {}) => {
+  const { data, error } = await ben.client.rpc('workstep_begin_project', {
+    p_workspace_id: workspaceId,
+    p_project: { name },
+    ...more,
+  })
+  if (error) throw error
+  return data as unknown as { id: string; icon: string; color: string; description: null }
+}
+const tasks = (person = ben) => person.client.from('workstep_tasks')
+async function addTask(title: string, more: object = {}) {
+  const row = { project_id: project.id, title, ...more }
+  const { data, error } = await tasks()
+    .insert(row as never)
+    .select()
+    .single()
+  if (error) throw error
+  return data
+}
+const taskOf = async (id: string) => (await tasks(ann).select().eq('id', id).single()).data!
+const change = async (id: string, fields: object) => {
+  const { error } = await tasks()
+    .update(fields as never)
+    .eq('id', id)
+  if (error) throw error
+  return taskOf(id)
+}
+const commit = (changed: object, more: object = {}, person = ben) =>
+  person.client.rpc('workstep_change_tasks', {
+    p_project_id: project.id,
+    p_change_id: crypto.randomUUID(),
+    p_change: { changed, ...more } as never,
+    p_author: person.id,
+  })
+const runWork = async () =>
+  expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
+const sql = async (text: string, params: unknown[] = []) =>
+  (await backend.context.engine.asOwner((db) => db.query<Record<string, never>>(text, params))).rows
+
+it('begins a project whole, from nothing or from a template', async () => {
+  expect(project).toMatchObject({ icon: '📋', color: '#d946ef', description: null })
+  expect(sections.map(({ name }) => name)).toEqual(['To Do', 'In Progress', 'Done'])
+  const launch = await begin('Launch', {
+    p_sections: ['Plan', 'Ship'],
+    p_tasks: [{ title: 'Write it down', section: 'Ship', priority: 'high' }],
+  })
+  const { data } = await tasks()
+    .select('title, priority, workstep_projects (name)')
+    .eq('project_id', launch.id)
+  expect(data).toMatchObject([{ title: 'Write it down', priority: 'high' }])
+})
+
+it('lets viewers read and strangers nothing, whichever way they try', async () => {
+  const task = await addTask('Guarded')
+  const { data: hook } = await ann.client
+    .from('workstep_webhooks')
+    .insert({ workspace_id: workspaceId, name: 'In', direction: 'incoming' })
+    .select('id')
+    .single()
+  const { data: comment } = await ann.client
+    .from('workstep_comments')
+    .insert({ task_id: task.id, content: 'Mine', user_id: ben.id } as never)
+    .select()
+    .single()
+  expect(comment?.user_id).toBe(ann.id)
+  const hers = { id: comment!.id }
+  const attempts: Record<string, (person: TestUser) => PromiseLike<unknown>> = {
+    read: ({ client }) => client.from('workstep_tasks').select('id').eq('id', task.id),
+    move: async (person) => {
+      const { data, error } = await commit({ [task.id]: { position: 5 } }, {}, person)
+      // Whoever doesn't see it is told that there is no such task.
+      return { error, data: JSON.stringify(data).includes(task.id) ? [] : data }
+    },
+    update: ({ client }) =>
+      client.from('workstep_tasks').update({ title: 'Guarded' }).eq('id', task.id).select('id'),
+    add: ({ client }) =>
+      client.from('workstep_tasks').insert({ project_id: project.id, title: 'Put in' } as never),
+    merge: ({ client }) => client.from('workstep_tasks').upsert({ ...task, title: 'Guarded' }),
+    delete: ({ client }) => client.from('workstep_tasks').delete().eq('id', task.id).select('id'),
+    hook: ({ client }) => client.from('workstep_webhooks').select('id').eq('id', hook!.id),
+    words: ({ client }) =>
+      client.from('workstep_comments').update({ content: 'Theirs' }).match(hers).select('id'),
+    silence: ({ client }) => client.from('workstep_comments').delete().match(hers).select('id'),
+    react: ({ client }) => client.rpc('workstep_react', { p_comment_id: hers.id, p_emoji: '👍' }),
+    history: ({ client }) =>
+      client.from('workstep_task_history').insert({ task_id: task.id, field: 'title' } as never),
+    hours: ({ client }) =>
+      client
+        .from('workstep_time_entries')
+        .insert({ task_id: task.id, duration_minutes: 5, user_id: ben.id } as never),
+  }
+  const may: Record<string, string> = {}
+  for (const [name, attempt] of Object.entries(attempts)) {
+    const who: string[] = []
+    for (const [key, person] of Object.entries({ ben, vic, eve, ann })) {
+      if (name === 'silence' && key === 'ann') continue
+      const { data, error } = (await attempt(person)) as { data: unknown; error: unknown }
+      if (!error && (!Array.isArray(data) || data.length > 0)) who.push(key)
+    }
+    may[name] = who.join(' ')
+  }
+  expect(may).toEqual({
+    read: 'ben vic ann',
+    move: 'ben ann',
+    update: 'ben ann',
+    add: 'ben ann',
+    merge: 'ben ann',
+    delete: '',
+    hook: 'ann',
+    words: 'ann',
+    silence: '',
+    react: 'ben ann',
+    history: '',
+    // Hours in one's own name only.
+    hours: 'ben',
+  })
+})
+
+it('keeps a task in its project, and what hangs on it in its workspace', async () => {
+  const own = await eve.client.from('workspaces').select('id').single()
+  const { data: other } = await eve.client.rpc('workstep_begin_project', {
+    p_workspace_id: own.data!.id,
+    p_project: { name: 'Elsewhere' },
+  })
+  const theirs = (other as unknown as { id: string }).id
+  const put = await tasks().insert({ project_id: theirs, workspace_id: workspaceId, title: 'A' })
+  expect(put.error?.code).toBe('42501')
+  const task = await addTask('Stays')
+  const moved = await tasks().update({ project_id: theirs }).eq('id', task.id)
+  expect(moved.error?.code).toBe('42501')
+  const given = await tasks().update({ assignee_id: eve.id }).eq('id', task.id)
+  expect(given.error?.message).toMatch('workspace')
+})
+
+it('knows one kind of done, whether the circle, the status or the section says it', async () => {
+  const [todo, done] = [sections[0]!, sections[2]!]
+  const task = await addTask('Paint', { section_id: todo.id })
+  const states = async (fields: object) => {
+    const { status, is_completed, completed_at } = await change(task.id, fields)
+    return [status, is_completed, completed_at !== null]
+  }
+  const finished = ['done', true, true]
+  expect(await states({ is_completed: true })).toEqual(finished)
+  expect(await states({ status: 'blocked' })).toEqual(['blocked', false, false])
+  expect(await states({ section_id: done.id })).toEqual(finished)
+  expect(await states({ is_completed: false })).toEqual(['todo', false, false])
+})
+
+it('ends with one order, nothing lost or doubled, when many drop into the same gap', async () => {
+  const busy = sections[1]!
+  const [top, bottom] = [
+    await addTask('Top', { section_id: busy.id, position: 1000 }),
+    await addTask('Bottom', { section_id: busy.id, position: 1000 }),
+  ]
+  const [above, below] = [top.id, bottom.id].sort() as [string, string]
+  const moved = await Promise.all(
+    Array.from({ length: 70 }, (_, i) => addTask(`Moved ${i}`, { position: i })),
+  )
+  // They all saw the same two neighbours, between which there is no number left.
+  const answers = await Promise.all(
+    moved.map(({ id }) =>
+      commit(
+        { [id]: { section_id: busy.id, position: 1000 } },
+        { along: { places: { [id]: { above, below, n: 0 } } } },
+      ),
+    ),
+  )
+  expect(answers.filter(({ error }) => error)).toEqual([])
+  const { data } = await tasks().select('id, position').eq('section_id', busy.id).order('position')
+  expect(data).toHaveLength(72)
+  expect(new Set(data!.map(({ position }) => position)).size).toBe(72)
+  expect([data![0]!.id, data!.at(-1)!.id]).toEqual([above, below])
+})
+
+it('stores a change once, and writes labels and fields beside those of others', async () => {
+  const task = await addTask('Shared')
+  const label = async (name: string) =>
+    (
+      await ben.client
+        .from('workstep_labels')
+        .insert({ workspace_id: workspaceId, name, color: '#10b981' })
+        .select()
+        .single()
+    ).data!.id
+  const [red, blue] = [await label('Red'), await label('Blue')]
+  await commit({ [task.id]: { [`label.${red}`]: true, 'field.a': 1 } })
+  await commit({ [task.id]: { [`label.${blue}`]: true, 'field.b': 2 } }, {}, ann)
+  expect(await taskOf(task.id)).toMatchObject({ field_values: { a: 1, b: 2 } })
+  expect((await taskOf(task.id)).label_ids.toSorted()).toEqual([red, blue].sort())
+  await ben.client.from('workstep_labels').delete().eq('id', red)
+  expect((await taskOf(task.id)).label_ids).toEqual([blue])
+
+  const again = {
+    p_project_id: project.id,
+    p_change_id: crypto.randomUUID(),
+    p_change: { changed: { [task.id]: { 'field.a': null } } } as never,
+    p_author: ben.id,
+  }
+  await ben.client.rpc('workstep_change_tasks', again)
+  await commit({ [task.id]: { 'field.a': 3 } })
+  await ben.client.rpc('workstep_change_tasks', again)
+  expect((await taskOf(task.id)).field_values).toEqual({ a: 3, b: 2 })
+})
+
+it('lets no circle of dependencies close, also when both ends are added at once', async () => {
+  const [a, b, c] = await Promise.all(['A', 'B', 'C'].map((title) => addTask(title)))
+  const wait = async (task: { id: string }, blocker: { id: string }) =>
+    (
+      await ben.client.rpc('workstep_add_dependency', {
+        p_task_id: task.id,
+        p_depends_on_task_id: blocker.id,
+      })
+    ).error?.message
+  expect(await wait(a!, a!)).toBe('A task cannot depend on itself')
+  expect(await wait(a!, b!)).toBeUndefined()
+  expect(await wait(a!, b!)).toBe('Dependency already exists')
+  const both = await Promise.all([wait(b!, c!), wait(c!, a!)])
+  expect(both.filter((message) => message === 'Circular dependency detected')).toHaveLength(1)
+})
+
+it('finds the same next day of a rule as the page shows', async () => {
+  const today = '2027-03-10'
+  const rules: [RecurrenceRule, string][] = [
+    [{ frequency: 'daily' }, today],
+    [{ frequency: 'weekly', interval: 3 }, '2027-02-08'],
+    [{ frequency: 'weekly', interval: 2, days_of_week: [1, 4, 0] }, '2027-03-07'],
+    [{ frequency: 'monthly' }, '2027-01-31'],
+    [{ frequency: 'quarterly' }, '2026-11-30'],
+    [{ frequency: 'custom', interval: 5 }, '2027-03-12'],
+    [{ frequency: 'daily', end_date: today }, today],
+  ]
+  for (const [rule, due_date] of rules) {
+    const [found] = await sql(`select app.workstep_next_date($1, $2, $3)::text as day`, [
+      rule,
+      due_date,
+      today,
+    ])
+    const next = nextDueDate({ due_date, recurrence_rule: rule }, today) ?? null
+    expect([rule, found]).toEqual([rule, { day: next }])
+  }
+})
+
+it('makes one next task of a repeating one, however often it is finished', async () => {
+  const task = await addTask('Again', {
+    due_date: '2090-01-02',
+    is_recurring: true,
+    recurrence_rule: { frequency: 'weekly' },
+  })
+  await addTask('Step', { parent_task_id: task.id, is_completed: true })
+  for (const is_completed of [true, false, true]) await change(task.id, { is_completed })
+  const { data } = await tasks()
+    .select('id, due_date, status, is_recurring')
+    .eq('title', 'Again')
+    .neq('id', task.id)
+  expect(data).toMatchObject([{ due_date: '2090-01-09', status: 'todo', is_recurring: true }])
+  const steps = await tasks().select('status').eq('parent_task_id', data![0]!.id)
+  expect(steps.data).toEqual([{ status: 'todo' }])
+})
+
+it('runs rules while nobody is there, in the rule’s name, and lets them come to rest', async () => {
+  const rule = (name: string, trigger: [string, object], action: [string, object]) =>
+    ben.client.from('workstep_automations').insert({
+      project_id: project.id,
+      name,
+      trigger_type: trigger[0],
+      trigger_config: trigger[1],
+      action_type: action[0],
+      action_config: action[1],
+    } as never)
+  await rule(
+    'Parent',
+    ['task_completed', { subtask_only: true }],
+    ['mark_complete', { target: 'parent' }],
+  )
+  await rule(
+    'Alert',
+    ['priority_changed', { to: ['urgent'] }],
+    ['add_comment', { content: 'Look!' }],
+  )
+  await rule('Ping', ['status_changed', { to: 'in_review' }], ['set_status', { status: 'blocked' }])
+  await rule('Pong', ['status_changed', { to: 'blocked' }], ['set_status', { status: 'in_review' }])
+  const parent = await addTask('Whole')
+  const [first, second] = [
+    await addTask('One', { parent_task_id: parent.id }),
+    await addTask('Two', { parent_task_id: parent.id }),
+  ]
+  await change(first.id, { is_completed: true })
+  await runWork()
+  expect((await taskOf(parent.id)).status).toBe('todo')
+  await change(second.id, { is_completed: true })
+  await change(parent.id, { priority: 'urgent' })
+  const restless = await addTask('Restless')
+  await change(restless.id, { status: 'in_review' })
+  await runWork()
+  expect((await taskOf(parent.id)).status).toBe('done')
+  const said = await ann.client
+    .from('workstep_comments')
+    .select('rule_name, user_id, content')
+    .eq('task_id', parent.id)
+  expect(said.data).toEqual([{ rule_name: 'Alert', user_id: null, content: 'Look!' }])
+  const runs = await ann.client
+    .from('workstep_automation_logs')
+    .select('status')
+    .eq('task_id', restless.id)
+  expect(runs.data).toEqual(Array(6).fill({ status: 'completed' }))
+})
+
+it('tells people each morning what is due, but not of archived projects', async () => {
+  const due_date = '2020-01-02'
+  const over = await begin('Over')
+  await addTask('Not done yet', { assignee_id: ann.id, due_date })
+  await addTask('Long gone', { assignee_id: ann.id, due_date, project_id: over.id })
+  await ben.client.from('workstep_projects').update({ status: 'archived' }).eq('id', over.id)
+  await backend.service.rpc('workstep_morning', { p_workspace_id: workspaceId })
+  const { data } = await ann.client.from('workstep_notifications').select().eq('type', 'due')
+  expect(data).toMatchObject([{ title: '1 task is overdue', message: 'Not done yet' }])
+  const mine = await ann.client.rpc('workstep_my_tasks')
+  expect(JSON.stringify(mine.data)).not.toContain('Long gone')
+})
+
+it('takes tasks from other programs by an address, without an author', async () => {
+  const { data: hook } = await ann.client
+    .from('workstep_webhooks')
+    .insert({
+      workspace_id: workspaceId,
+      project_id: project.id,
+      name: 'Form',
+      direction: 'incoming',
+    })
+    .select('id')
+    .single()
+  const call = (id: string, body: object) =>
+    backend.app.fetch(
+      new Request(`http://backend.test/functions/v1/workstep-webhook?type=incoming&id=${id}`, {
+        method: 'POST',
+        body: JSON.stringify(body),
+      }),
+    )
+  expect((await call(crypto.randomUUID(), { title: 'No' })).status).toBe(404)
+  const answer = await call(hook!.id, { tasks: [{ title: 'From a form', owner: 'Ann' }] })
+  expect([answer.status, await answer.json()]).toEqual([200, { created: 1 }])
+  const { data } = await tasks().select().eq('title', 'From a form')
+  expect(data).toMatchObject([
+    { created_by: null, priority: 'medium', description: 'Owner: Ann', project_id: project.id },
+  ])
+})
+
+it('records the timer’s minutes on their day, and keeps them when the task goes', async () => {
+  const day = utcToday()
+  const task = await addTask('Timed')
+  const start = (id: string) => ben.client.rpc('workstep_start_timer', { p_task_id: id })
+  expect((await start(task.id)).error).toBeNull()
+  expect((await start(task.id)).error?.message).toBe('Stop the current timer first')
+  await sql(`update public.workstep_timers set started_at = now() - interval '90 seconds'`)
+  const stopped = await ben.client.rpc('workstep_stop_timer', { p_day: day })
+  expect(stopped.data).toBe(2)
+  expect(Number((await taskOf(task.id)).actual_hours)).toBe(0.03)
+  await change(task.id, { deleted_at: new Date().toISOString() })
+  await sql(
+    `update public.workstep_tasks set deleted_at = now() - interval '2 days' where id = $1`,
+    [task.id],
+  )
+  const morning = await backend.service.rpc('workstep_morning', { p_workspace_id: workspaceId })
+  expect(morning.error).toBeNull()
+  const { data } = await ben.client.from('workstep_time_entries').select().eq('task_title', 'Timed')
+  expect(data).toMatchObject([{ task_id: null, duration_minutes: 2, day }])
+})

@@ -1,0 +1,77 @@
+import { Sparkles } from 'lucide-react'
+import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { useAiReady } from '#core/ai/useAiReady.ts'
+import { queryClient } from '#core/data/queries.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { Skeleton } from '#core/ui/Skeleton.tsx'
+import { useDraft } from '#core/ui/useDraft.ts'
+import type { WorkstepTask } from '#lib/tasks/task.ts'
+import { useWorkstepAi } from '../ai/useWorkstepAi.ts'
+import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
+import { useProject } from '../project/projectTasks.ts'
+import { useDescription } from '../records/descriptions.ts'
+import { descriptionKey } from '../records/taskRows.ts'
+
+export function Description({ task }: { task: WorkstepTask }) {
+  const query = useDescription(task)
+  return (
+    <section aria-label="Description" className="flex flex-col gap-1.5">
+      <QueryView
+        query={query}
+        isEmpty={() => false}
+        loading={<Skeleton className="h-16" />}
+        failure="The description could not be loaded."
+      >
+        {(text) => <DescriptionField task={task} text={text ?? ''} />}
+      </QueryView>
+    </section>
+  )
+}
+
+function DescriptionField({ task, text }: { task: WorkstepTask; text: string }) {
+  const { canEdit, updateTask } = useProject()
+  const { workspaceId } = useWorkstepApp()
+  const isAiReady = useAiReady()
+  const { improveDescription, loading, error } = useWorkstepAi(workspaceId)
+  const save = (next: string) => {
+    const description = next.trim() ? next : null
+    // What stood there goes along with the change, so it is written first.
+    updateTask(task.id, { description })
+    queryClient.setQueryData(descriptionKey(task.id), description)
+  }
+  const draft = useDraft(text, save)
+  return (
+    <>
+      <header className="flex min-h-7 items-center justify-between">
+        <h3 className="font-medium">Description</h3>
+        {canEdit && isAiReady && (
+          <Button
+            size="sm"
+            variant="ghost"
+            busy={loading}
+            onClick={async () => {
+              const better = await improveDescription({
+                title: task.title,
+                description: draft.value,
+              })
+              if (better) save(better)
+            }}
+          >
+            <Sparkles aria-hidden /> Improve
+          </Button>
+        )}
+      </header>
+      <textarea
+        {...draft}
+        rows={2}
+        readOnly={!canEdit}
+        aria-label="Description"
+        placeholder={canEdit ? 'What is to be done?' : 'None'}
+        maxLength={100_000}
+        className="field-sizing-content max-h-96 min-h-16 resize-none rounded-md border border-transparent bg-muted px-2.5 py-2 outline-none focus-visible:border-ring focus-visible:bg-field"
+      />
+      {error && <AiNotice error={error} />}
+    </>
+  )
+}

@@ -1,0 +1,113 @@
+import { Sparkles, X } from 'lucide-react'
+import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { useAiReady } from '#core/ai/useAiReady.ts'
+import { queryClient } from '#core/data/queries.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { SortableList } from '#core/ui/SortableList.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import type { WorkstepTask } from '#lib/tasks/task.ts'
+import { counted } from '#lib/text.ts'
+import { useWorkstepAi } from '../ai/useWorkstepAi.ts'
+import { AddTaskLine } from '../list/AddTaskLine.tsx'
+import { AssigneeFace, CompletionMark, DueLabel } from '../parts/TaskBits.tsx'
+import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
+import { useProject } from '../project/projectTasks.ts'
+import { descriptionKey } from '../records/taskRows.ts'
+
+/** The steps of a task, in their order. */
+export function Subtasks({ task }: { task: WorkstepTask }) {
+  const { workspaceId, openTask } = useWorkstepApp()
+  const open = useProject()
+  const { projectId, canEdit, subtasksOf, addSubtasks, toggleComplete, personOf } = open
+  const parts = subtasksOf(task.id)
+  const isAiReady = useAiReady()
+  const { decomposeTask, loading, error } = useWorkstepAi(workspaceId)
+  const done = parts.filter(({ is_completed }) => is_completed).length
+  const breakDown = async () => {
+    const description = queryClient.getQueryData<string | null>(descriptionKey(task.id))
+    const steps = await decomposeTask({ title: task.title, description })
+    if (steps.length === 0) return
+    addSubtasks(
+      task,
+      steps.map(({ title, estimated_hours = null }) => ({ title, estimated_hours })),
+    )
+    toast.success(`Added ${counted(steps.length, 'subtask')}`)
+  }
+  if (parts.length === 0 && !canEdit) return null
+  return (
+    <section aria-label="Subtasks" className="flex flex-col">
+      <header className="flex min-h-7 items-center gap-2">
+        <h3 className="font-medium">Subtasks</h3>
+        {parts.length > 0 && (
+          <span className="text-muted-foreground text-xs tabular-nums">
+            {done}/{parts.length}
+          </span>
+        )}
+        {canEdit && isAiReady && (
+          <Button size="sm" variant="ghost" className="ml-auto" busy={loading} onClick={breakDown}>
+            <Sparkles aria-hidden /> Break down
+          </Button>
+        )}
+      </header>
+      {error && <AiNotice error={error} />}
+      <SortableList
+        items={parts}
+        itemId={({ id }) => id}
+        itemName={({ title }) => title}
+        onReorder={(ordered) => {
+          const at = ordered.findIndex(({ id }, i) => id !== parts[i]?.id)
+          if (at < 0) return
+          // The one that moved is either the first that differs, or the one that took its place.
+          const isDown = ordered[at]!.id === parts[at + 1]?.id
+          const moved = isDown ? parts[at]! : ordered[at]!
+          open.moveSubtask(moved.id, ordered.indexOf(moved))
+        }}
+      >
+        {(part, handle) => (
+          <div className="group/part flex min-h-8 items-center gap-1 border-b">
+            {canEdit && handle}
+            <CompletionMark
+              task={part}
+              onToggle={canEdit ? () => toggleComplete(part.id) : undefined}
+            />
+            <button
+              type="button"
+              onClick={() => openTask({ id: part.id, projectId })}
+              className={cn(
+                'min-w-0 flex-1 truncate text-left hover:underline',
+                part.is_completed && 'text-muted-foreground line-through',
+              )}
+            >
+              {part.title}
+            </button>
+            {part.estimated_hours !== null && (
+              <span className="text-muted-foreground text-xs tabular-nums">
+                {part.estimated_hours}h
+              </span>
+            )}
+            <DueLabel task={part} />
+            <AssigneeFace person={personOf(part.assignee_id)} />
+            {canEdit && (
+              <IconButton
+                icon={X}
+                size="icon-sm"
+                label={`Delete ${part.title}`}
+                className="opacity-0 focus-visible:opacity-100 group-hover/part:opacity-100"
+                onClick={() => open.deleteTasks([part.id])}
+              />
+            )}
+          </div>
+        )}
+      </SortableList>
+      {canEdit && (
+        <AddTaskLine
+          label="Add subtask"
+          placeholder="Subtask name..."
+          onAdd={(added) => addSubtasks(task, added)}
+        />
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,193 @@
+import { CopyPlus, Eye, EyeOff, Link2, Play, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { SidePane } from '#core/frame/SidePane.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import { useDraft } from '#core/ui/useDraft.ts'
+import type { WorkstepTask } from '#lib/tasks/task.ts'
+import { startTimer, useTimer } from '../hours/timeEntries.ts'
+import { CompletionMark } from '../parts/TaskBits.tsx'
+import { TaskListSkeleton } from '../parts/TaskListSkeleton.tsx'
+import { copyTaskLink } from '../parts/TaskMenu.tsx'
+import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
+import { ProjectContext, useProject } from '../project/projectTasks.ts'
+import { useOpenProject } from '../project/useOpenProject.ts'
+import { Attachments } from './Attachments.tsx'
+import { CustomFieldEditor } from './CustomFieldEditor.tsx'
+import { Dependencies } from './Dependencies.tsx'
+import { Description } from './Description.tsx'
+import { Subtasks } from './Subtasks.tsx'
+import { TaskFacts } from './TaskFacts.tsx'
+import { TaskHistory } from './TaskHistory.tsx'
+import { TaskHours } from './TaskHours.tsx'
+import { TaskTalk } from './TaskTalk.tsx'
+import { toggleWatch, useTaskWatchers } from './watchers.ts'
+
+interface TaskPanelProps {
+  id: string
+  projectId: string
+}
+
+/** The task that lies open beside the view: everything about it, and everything that can be done with it. */
+export default function TaskPanel({ id, projectId }: TaskPanelProps) {
+  const project = useOpenProject(projectId)
+  const { openTask } = useWorkstepApp()
+  const task = project.taskOf(id)
+  if (task) {
+    return (
+      <ProjectContext value={project}>
+        <OpenTask task={task} />
+      </ProjectContext>
+    )
+  }
+  return (
+    <SidePane label="Task" head={<span className="flex-1" />} onClose={() => openTask(undefined)}>
+      <QueryView
+        query={project.query}
+        isEmpty={() => false}
+        loading={<TaskListSkeleton />}
+        failure="The task could not be loaded."
+      >
+        {() => <p className="text-muted-foreground">This task is no longer there.</p>}
+      </QueryView>
+    </SidePane>
+  )
+}
+
+type Tab = 'talk' | 'hours' | 'history'
+
+function OpenTask({ task }: { task: WorkstepTask }) {
+  const { id, title, parent_task_id } = task
+  const { userId, openTask } = useWorkstepApp()
+  const open = useProject()
+  const { projectId, project, canEdit, taskOf, toggleComplete, updateTask } = open
+  const [tab, setTab] = useState<Tab>('talk')
+  const { isWatching } = useTaskWatchers(id, userId)
+  const timer = useTimer(userId)
+  const parent = taskOf(parent_task_id ?? undefined)
+  const draft = useDraft(title, (text) => {
+    if (text.trim()) updateTask(id, { title: text.trim() })
+  })
+  const close = () => openTask(undefined)
+  return (
+    <SidePane
+      label={title}
+      onClose={close}
+      head={
+        <>
+          <span className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
+            {project?.icon} {project?.name}
+            {parent && (
+              <>
+                {' › '}
+                <button
+                  type="button"
+                  className="hover:underline"
+                  onClick={() => openTask({ id: parent.id, projectId })}
+                >
+                  {parent.title}
+                </button>
+              </>
+            )}
+          </span>
+          <IconButton
+            icon={isWatching ? EyeOff : Eye}
+            size="icon-sm"
+            label={isWatching ? 'Stop watching' : 'Watch'}
+            aria-pressed={isWatching}
+            onClick={() => toggleWatch(id, userId, isWatching)}
+          />
+          <IconButton
+            icon={Link2}
+            size="icon-sm"
+            label="Copy link"
+            onClick={() => copyTaskLink(id)}
+          />
+        </>
+      }
+      foot={
+        canEdit && (
+          <>
+            <IconButton
+              icon={Play}
+              size="icon-sm"
+              label={timer ? 'Stop the current timer first' : 'Start timer'}
+              disabled={Boolean(timer)}
+              onClick={() => startTimer(id)}
+            />
+            {!parent_task_id && (
+              <IconButton
+                icon={CopyPlus}
+                size="icon-sm"
+                label="Duplicate"
+                onClick={async () =>
+                  openTask({ id: (await open.duplicateTask(task)).id, projectId })
+                }
+              />
+            )}
+            <IconButton
+              icon={Trash2}
+              size="icon-sm"
+              label="Delete"
+              className="ml-auto text-destructive"
+              onClick={() => {
+                close()
+                open.deleteTasks([id])
+              }}
+            />
+          </>
+        )
+      }
+    >
+      <div className="flex items-start gap-1.5">
+        <span className="mt-0.5">
+          <CompletionMark
+            task={task}
+            onToggle={canEdit ? () => toggleComplete(id) : undefined}
+            className="size-5"
+          />
+        </span>
+        <textarea
+          {...draft}
+          rows={1}
+          aria-label="Title"
+          readOnly={!canEdit}
+          maxLength={1000}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter') return
+            event.preventDefault()
+            event.currentTarget.blur()
+          }}
+          className="field-sizing-content min-w-0 flex-1 resize-none rounded-sm bg-transparent font-semibold text-lg leading-7 outline-none focus-visible:ring-2 focus-visible:ring-ring"
+        />
+      </div>
+      <TaskFacts task={task} />
+      <CustomFieldEditor task={task} />
+      <Description task={task} />
+      {!parent_task_id && <Subtasks task={task} />}
+      <Dependencies task={task} />
+      <Attachments taskId={id} />
+      <Tabs
+        label="More about the task"
+        value={tab}
+        onValueChange={setTab}
+        tabs={[
+          { value: 'talk', label: 'Comments' },
+          { value: 'hours', label: 'Hours' },
+          { value: 'history', label: 'History' },
+        ]}
+      >
+        <TabPanel value="talk" className="pt-4">
+          <TaskTalk taskId={id} />
+        </TabPanel>
+        <TabPanel value="hours" className="pt-4">
+          <TaskHours task={task} />
+        </TabPanel>
+        <TabPanel value="history" className="pt-4">
+          <TaskHistory task={task} />
+        </TabPanel>
+      </Tabs>
+    </SidePane>
+  )
+}

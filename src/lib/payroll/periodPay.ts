@@ -1,0 +1,82 @@
+import { addDays, type Day } from '../day.ts'
+import { exactSum, roundTo } from '../number.ts'
+import { daysWithin, daysWithoutPay, type LeaveDays, lastDayOf } from './leave.ts'
+
+export interface PayAdjustment {
+  id: string
+  amount: number
+  currency: string
+  kind: string
+  /** From when on it may be paid. */
+  day: Day
+  is_recurring: boolean
+}
+
+/** What HR knows of somebody's pay beside today's salary. */
+export interface PayFactsOfHr {
+  /** Each salary with the day from which it holds, the earliest first. */
+  salaries: { from: Day; salary: number }[]
+  /** Long absences without pay. */
+  unpaid: { start_date: Day; end_date: Day }[]
+  /** What was agreed on top, and no pay run has yet. */
+  adjustments: PayAdjustment[]
+}
+
+interface Paid extends Partial<PayFactsOfHr> {
+  id: string
+  salary: number | null
+  hire_date: Day | null
+  termination_date: Day | null
+}
+
+/** What somebody earned on a day: before the first salary that is known, that one. */
+const salaryOn = ({ salaries = [], salary }: Paid, day: Day): number =>
+  Number((salaries.findLast(({ from }) => from <= day) ?? salaries[0])?.salary ?? salary ?? 0)
+
+/**
+ * The salary of a period and the days of it without pay. Where the salary changed on the way, it is the average of the
+ * days that are paid, so that taking off the others leaves each day at what held on it.
+ */
+export function periodPay(person: Paid, leave: readonly LeaveDays[], start: Day, end: Day) {
+  const missed = daysWithoutPay(person, leave, start, end)
+  const { unpaid = [], hire_date: first } = person
+  const last = lastDayOf(person)
+  const from = first && first > start ? first : start
+  const until = last && last < end ? last : end
+  const own = leave.filter((record) => record.unpaid && record.employee_id === person.id)
+
+  const pays: number[] = []
+  const parts: number[] = []
+  let away = 0
+  for (let day = from; day <= until; day = addDays(day, 1)) {
+    const recorded = Math.min(1, exactSum(own.map((record) => daysWithin(record, day, day))))
+    const isAway = unpaid.some(({ start_date, end_date }) => start_date <= day && day <= end_date)
+    if (isAway) away += 1 - recorded
+    const part = isAway ? 0 : 1 - recorded
+    parts.push(part)
+    pays.push(salaryOn(person, day) * part)
+  }
+  const worked = exactSum(parts)
+  const changes = new Set(parts.map((_, at) => salaryOn(person, addDays(from, at)))).size > 1
+  return {
+    base_salary:
+      changes && worked > 0 ? roundTo(exactSum(pays) / worked, 6) : salaryOn(person, until),
+    unpaid_days: roundTo(missed + away, 2),
+  }
+}
+
+/** What a pay run in a currency proposes on top of the salary, and takes off it. */
+export function periodAdjustments({ adjustments = [] }: Paid, currency: string, end: Day) {
+  const due = adjustments.filter((one) => one.day <= end && one.currency === currency)
+  const sum = (isOff: boolean) =>
+    exactSum(
+      due
+        .filter(({ kind }) => (kind === 'deduction') === isOff)
+        .map(({ amount }) => Number(amount)),
+    )
+  return {
+    bonus: Math.max(0, sum(false)),
+    other_deductions: Math.max(0, sum(true)),
+    adjustment_ids: due.map(({ id }) => id),
+  }
+}

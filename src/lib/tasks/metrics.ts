@@ -1,0 +1,61 @@
+import { addDays, type Day, dayOf } from '#lib/day.ts'
+import { share } from './share.ts'
+import { isOverdue, priorityRank, type WorkstepTask } from './task.ts'
+
+const mostListed = 6
+const trendDays = 14
+
+const countBy = (tasks: readonly WorkstepTask[], field: 'status' | 'priority') =>
+  [...Map.groupBy(tasks, (task) => task[field])].map(([key, held]) => ({ key, value: held.length }))
+
+const first = (
+  tasks: readonly WorkstepTask[],
+  order: (a: WorkstepTask, b: WorkstepTask) => number,
+) => [...tasks].sort(order).slice(0, mostListed)
+
+const byDue = (a: WorkstepTask, b: WorkstepTask) => (a.due_date! < b.due_date! ? -1 : 1)
+
+/** What a project's dashboard shows of its tasks. */
+export function dashboardMetrics(tasks: readonly WorkstepTask[], today: Day) {
+  const open = tasks.filter(({ is_completed }) => !is_completed)
+  const overdue = open.filter((task) => isOverdue(task, today))
+  const ahead = open.filter(({ due_date }) => due_date && due_date >= today)
+  const done = tasks.filter(({ completed_at, is_completed }) => is_completed && completed_at)
+  const completed = tasks.length - open.length
+
+  const completedOn = Map.groupBy(done, ({ completed_at }) => dayOf(new Date(completed_at!)))
+  const createdOn = Map.groupBy(tasks, ({ created_at }) => dayOf(new Date(created_at)))
+  const activityTrend = Array.from({ length: trendDays }, (_, i) => {
+    const date = addDays(today, i - trendDays + 1)
+    return {
+      date,
+      completed: completedOn.get(date)?.length ?? 0,
+      created: createdOn.get(date)?.length ?? 0,
+    }
+  })
+  let total = 0
+  return {
+    stats: {
+      total: tasks.length,
+      completed,
+      overdue: overdue.length,
+      inProgress: tasks.filter(({ status }) => status === 'in_progress').length,
+      completionRate: share(completed, tasks.length),
+      dueThisWeek: ahead.filter(({ due_date }) => due_date! <= addDays(today, 7)).length,
+    },
+    statusData: countBy(tasks, 'status'),
+    priorityData: countBy(tasks, 'priority'),
+    activityTrend,
+    cumulativeTrend: activityTrend.map(({ date, completed }) => {
+      total += completed
+      return { date, total }
+    }),
+    upcomingTasks: first(ahead, byDue),
+    recentlyCompleted: first(done, (a, b) => (a.completed_at! > b.completed_at! ? -1 : 1)),
+    overdueTasks: first(overdue, byDue),
+    unassignedTasks: first(
+      open.filter(({ assignee_id }) => !assignee_id),
+      (a, b) => priorityRank(a.priority) - priorityRank(b.priority),
+    ),
+  }
+}

@@ -1,0 +1,12 @@
+import { readObject, readText } from '#lib/read.ts'
+import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
+import type { DueHandlers } from './handlers.ts'
+
+export const crewdenHandlers: DueHandlers = {
+  // What was decided for this day begins, and whoever holds something that ends is told. It plans the next day itself.
+  'crewden-daily': async (payload, host) => {
+    const p_workspace_id = readText(readObject(payload).workspace_id, '')
+    dataOf(await asService(host).rpc('crewden_daily', { p_workspace_id }))
+  },
+}

@@ -1,0 +1,85 @@
+create or replace function app.plan_people_day(p_workspace_id uuid) returns void language sql security definer set search_path = '' as $$
+  select public.schedule_work('crewden-daily', jsonb_build_object('workspace_id', p_workspace_id),
+    (current_date + 1)::timestamptz, format('%s %s', p_workspace_id, current_date + 1))
+  where exists (select from public.workspaces where id = p_workspace_id)
+$$;
+
+create or replace function app.tell_person(p_workspace_id uuid, p_users uuid[], p_title text, p_detail text, p_place text) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.crewden_notifications (workspace_id, user_id, title, detail, place)
+  select distinct p_workspace_id, id, p_title, p_detail, p_place from unnest(p_users) id where id is not null
+$$;
+
+create or replace function app.hr_of(p_workspace_id uuid) returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(user_id), '{}') from (
+    select user_id from public.workspace_members where workspace_id = p_workspace_id and app.role_rank(role) >= 3
+    union select user_id from public.crewden_roles where workspace_id = p_workspace_id) u
+$$;
+
+create or replace function app.account_of(p_employee_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
+  select coalesce(e.account_id, (
+    select u.id from auth.users u join public.workspace_members m on m.user_id = u.id and m.workspace_id = e.workspace_id
+    where lower(u.email) = lower(trim(e.email)) and u.email_confirmed_at > u.created_at + interval '1 second'))
+  from public.crewden_employees e where e.id = p_employee_id
+$$;
+
+-- What expires, by table: the day, what it is called, and where it stands in the app.
+create or replace function app.people_papers(p_workspace_id uuid) returns table (employee_id uuid, what text, day date, place text)
+language sql stable security definer set search_path = '' as $$
+  select employee_id, title, expiry_date, 'papers/complianceRecords' from public.crewden_compliance where workspace_id = p_workspace_id
+  union all select employee_id, certification_name, expiry_date, 'training/certifications' from public.crewden_certifications where workspace_id = p_workspace_id
+  union all select employee_id, license_name, expiry_date, 'papers/licences' from public.crewden_employee_licenses where workspace_id = p_workspace_id
+  union all select employee_id, replace(document_type, '_', ' ') || ' ' || document_number, expiry_date, 'papers/visas' from public.crewden_visas where workspace_id = p_workspace_id
+  union all select employee_id, 'ID card ' || card_number, expiry_date, 'papers/idCards' from public.crewden_id_cards where workspace_id = p_workspace_id and is_active
+  union all select employee_id, title, end_date, 'contracts/contracts' from public.crewden_contracts where workspace_id = p_workspace_id
+$$;
+
+-- Once a day: what was decided for today begins, and whoever holds something that ends is told 30 days, a week and a day before.
+create or replace function public.crewden_daily(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  t public.crewden_transfers;
+begin
+  for t in select * from public.crewden_transfers where workspace_id = p_workspace_id and applied_at is null and effective_date <= current_date and employee_id is not null
+  loop perform app.apply_transfer(t); end loop;
+  update public.crewden_employees e set salary = app.salary_on(e.id, current_date)
+  where workspace_id = p_workspace_id and id in (select employee_id from public.crewden_salaries where workspace_id = p_workspace_id and from_day > current_date - 40)
+    and salary is distinct from app.salary_on(e.id, current_date);
+  update public.crewden_employees set employment_status = leaves_as
+  where workspace_id = p_workspace_id and leaves_as is not null and termination_date < current_date and employment_status <> leaves_as;
+  update public.crewden_compliance set status = case when expiry_date < current_date then 'expired' else 'expiring_soon' end
+  where workspace_id = p_workspace_id and status = any ('{valid,expiring_soon}') and expiry_date <= current_date + reminder_days
+    and status <> case when expiry_date < current_date then 'expired' else 'expiring_soon' end;
+  update public.crewden_employee_licenses set status = 'expired' where workspace_id = p_workspace_id and status = 'active' and expiry_date < current_date;
+
+  for v in
+    select p.*, e.first_name || ' ' || e.last_name as name from app.people_papers(p_workspace_id) p join public.crewden_employees e on e.id = p.employee_id
+    where p.day - current_date = any ('{30,7,1}') and e.employment_status <> all ('{terminated,resigned}')
+  loop
+    perform app.tell_person(p_workspace_id, array[app.account_of(v.employee_id)], format('%s ends on %s', v.what, to_char(v.day, 'FMDD FMMonth')), 'Yours', v.place);
+    perform app.tell_person(p_workspace_id, array_remove(app.hr_of(p_workspace_id), app.account_of(v.employee_id)),
+      format('%s of %s ends on %s', v.what, v.name, to_char(v.day, 'FMDD FMMonth')), null, v.place);
+  end loop;
+  perform app.plan_people_day(p_workspace_id);
+end $$;
+select app.offer('public.crewden_daily(uuid)', 'service_role');
+
+-- HR hears of what people ask for. What it enters itself is no news.
+create or replace function app.tell_request() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_new constant jsonb := to_jsonb(new);
+begin
+  if (v_new ->> tg_argv[0])::uuid = any (app.my_people()) then
+    perform app.tell_person(new.workspace_id, array_remove(app.hr_of(new.workspace_id), auth.uid()), format('%s: %s asks', tg_argv[1],
+      (select first_name || ' ' || last_name from public.crewden_employees where id = (v_new ->> tg_argv[0])::uuid)), v_new ->> tg_argv[2], tg_argv[3]);
+  end if;
+  return null;
+end $$;
+
+-- Whoever asked for something hears what was decided.
+create or replace function app.tell_decision() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_new constant jsonb := to_jsonb(new);
+begin
+  perform app.tell_person(new.workspace_id, array_remove(array[app.account_of((v_new ->> tg_argv[0])::uuid)], auth.uid()),
+    format('%s: %s', tg_argv[1], replace(new.status, '_', ' ')), v_new ->> tg_argv[2], tg_argv[3]);
+  return null;
+end $$;

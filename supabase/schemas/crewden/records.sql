@@ -1,0 +1,330 @@
+-- The records that HR keeps. Each table says in one line whose they are:
+--
+--   shared  everyone here reads them, HR writes them
+--   notices the same, once they are published
+--   booked  everyone reads them and writes their own
+--   own     people read and write their own, HR all
+--   private the same, with whoever handles cases in place of HR
+--   held    people read their own, HR writes them
+--   asked   people ask for themselves, HR decides
+--   given   by the second person about the first; both read it, and so does HR
+--   pay     people read their own, whoever looks after pay writes them
+--   hr      HR alone, and nobody what is about themselves
+--   cases   whoever reported it, and those appointed to cases
+--
+-- p_people are the columns that say whose a record is, the first above all; p_others name further people. p_seen is
+-- what must be so before they see it. p_completes is told to `app.complete_people_record`.
+create or replace function app.protect_people(
+  p_table regclass, p_right text, p_people text[], p_completes jsonb default '{}', p_seen text default 'true', p_others text[] default '{}'
+) returns void language plpgsql set search_path = '' as $$
+declare
+  v_column text;
+  v_here constant text := 'workspace_id = any ((select app.my_workspaces())::uuid[])';
+  v_hr constant text := format('workspace_id = any ((select %s)::uuid[])', case
+    when p_right = any ('{cases,private}') then 'app.my_case_workspaces()' when p_right = 'pay' then 'app.my_pay_workspaces(''payroll.edit'')'
+    else 'app.my_hr_workspaces()' end);
+  v_first constant text := p_people[1];
+  -- Without a person in it, a record is about nobody.
+  v_mine constant text := coalesce((select string_agg(format('%I = any ((select app.my_people())::uuid[])', c), ' or ') from unnest(p_people) c), 'false');
+  v_own constant text := case when v_first is null then 'false' else format('%I = any ((select app.my_people())::uuid[])', v_first) end;
+  v_decides constant text := v_hr || case when v_first is null then ''
+    else format(' and coalesce(%I <> all ((select app.my_judged_people())::uuid[]), true)', v_first) end;
+  v_read text;
+  v_add text;
+  v_change text;
+begin
+  perform app.lock_table(p_table);
+  perform app.keep_in_workspace(p_table);
+  perform app.touches(p_table);
+  execute format('alter table %s add foreign key (workspace_id) references public.workspaces (id) on delete cascade', p_table);
+  execute format('create index on %s (workspace_id, created_at desc, id)', p_table);
+  -- People of the same workspace only. A record outlives whoever it names.
+  foreach v_column in array p_people || p_others loop
+    execute format('alter table %1$s add foreign key (%2$I, workspace_id) references public.crewden_employees (id, workspace_id) on delete set null (%2$I)',
+      p_table, v_column);
+    execute format('create index on %s (%I, created_at desc) where %2$I is not null', p_table, v_column);
+  end loop;
+  execute format('create trigger complete before insert or update on %s for each row execute function app.complete_people_record(%L, %L, %L)',
+    p_table, p_completes, p_right, v_first);
+
+  v_read := case p_right
+    when 'shared' then v_here when 'booked' then v_here
+    when 'notices' then format('%s and status = ''published'' or %s', v_here, v_hr)
+    when 'hr' then v_decides
+    when 'cases' then format('%s or created_by = (select auth.uid())', v_decides)
+    when 'pay' then format('workspace_id = any ((select app.my_pay_workspaces(''payroll.view''))::uuid[]) or %s', v_mine)
+    else format('%s or (%s) and %s', v_hr, v_mine, p_seen) end;
+  v_add := case
+    when p_right = any ('{booked,own,private,asked,cases}') then format('%s or %s', v_decides, v_own)
+    when p_right = 'given' then format('%s or %I = any ((select app.my_people())::uuid[])', v_decides, p_people[2])
+    else v_decides end;
+  if p_completes ? 'author' then
+    -- Column by column, so that nobody compares in which transaction a record was written.
+    perform app.hide_columns(p_table, '');
+    v_read := v_read || ' or is_anonymous and app.wrote_unnamed(id)';
+    v_add := v_add || ' or is_anonymous and app.wrote_unnamed(id)';
+  end if;
+  v_change := case
+    when p_right = any ('{booked,own,private}') then format('%s or %s', v_decides, v_own)
+    when p_right = 'asked' then format('%s or %s and status = %L', v_decides, v_own, p_completes #>> '{decided,status}')
+    else v_decides end;
+  execute format('create policy read on %s for select to authenticated using (%s)', p_table, v_read);
+  execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_add);
+  execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_change);
+  execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_change);
+  insert into app.people_kinds select relname, p_right, p_people, p_seen from pg_class where oid = p_table;
+end $$;
+
+-- How many records of each kind are about somebody, as far as the caller may read them: worked out at once, since the row
+-- rules of a hundred tables take their time.
+create or replace function public.crewden_records_of(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_workspace constant uuid := (select workspace_id from public.crewden_employees where id = p_id);
+  v_is_own constant boolean := p_id = any (app.my_people());
+  v_is_judged constant boolean := p_id = any (app.my_judged_people());
+  v_open constant text[] := array(
+    select unnest('{held,own,asked,given,booked,shared,hr}'::text[]) where v_workspace = any (app.my_hr_workspaces())
+    union all select unnest('{private,cases}'::text[]) where v_workspace = any (app.my_case_workspaces())
+    union all select 'pay' where v_workspace = any (app.my_pay_workspaces('payroll.view')));
+  k record;
+  v_count int;
+  v_counts jsonb := '{}';
+begin
+  for k in select * from app.people_kinds where people <> '{}' loop
+    continue when v_is_judged and k.owner_right = any ('{hr,cases}');
+    continue when k.owner_right <> all (v_open) and not (v_is_own and k.owner_right <> all ('{hr,cases}'));
+    execute format('select count(*) from public.%I where (%s) and (%s)', k.name,
+      (select string_agg(format('%I = $1', c), ' or ') from unnest(k.people) c), case when k.owner_right = any (v_open) then 'true' else k.seen end)
+    into v_count using p_id;
+    if v_count > 0 then v_counts := v_counts || jsonb_build_object(k.name, v_count); end if;
+  end loop;
+  return v_counts;
+end $$;
+select app.offer('public.crewden_records_of(uuid)', 'authenticated');
+
+-- What the writer of a record leaves to the database. p_completes names
+--   names      for a person's column, those for their name and department as they are now
+--   reference  the column with a number of its own, and how it begins
+--   times      the columns that only ever hold the time at which somebody wrote them
+--   decided    what is not for those who ask, with what it is at first
+--   author     the column with the person whom an anonymous record doesn't name
+create or replace function app.complete_people_record() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_completes constant jsonb := tg_argv[0];
+  v_right constant text := tg_argv[1];
+  v_new jsonb := to_jsonb(new);
+  v_old constant jsonb := case when tg_op = 'UPDATE' then to_jsonb(old) else '{}' end;
+  v_person constant uuid := (v_new ->> tg_argv[2])::uuid;
+  v_is_asked constant boolean := auth.uid() is not null and v_completes ? 'decided';
+  v_decides boolean;
+  v record;
+  v_set jsonb := '{}';
+begin
+  for v in select key, value from jsonb_each(v_completes -> 'names') loop
+    if v_new -> v.key is distinct from v_old -> v.key and v_new ->> v.key is not null then
+      select v_set || jsonb_build_object(v.value ->> 0, e.first_name || ' ' || e.last_name)
+        || case when v.value ->> 1 is null then '{}'::jsonb else jsonb_build_object(v.value ->> 1, d.name) end into v_set
+      from public.crewden_employees e left join public.crewden_departments d on d.id = e.department_id where e.id = (v_new ->> v.key)::uuid;
+    end if;
+  end loop;
+  if v_new ? 'currency' and v_new ->> 'currency' is null then
+    v_set := v_set || jsonb_build_object('currency', app.people_currency(new.workspace_id));
+  end if;
+  for v in select key, value #>> '{}' as value from jsonb_each(v_completes -> 'reference') loop
+    v_set := v_set || jsonb_build_object(v.key, case tg_op when 'UPDATE' then v_old ->> v.key else app.next_people_reference(v.value) end);
+  end loop;
+  for v in select key from jsonb_array_elements_text(v_completes -> 'times') key loop
+    if v_new ->> v.key is not null and v_new -> v.key is distinct from v_old -> v.key then
+      v_set := v_set || jsonb_build_object(v.key, case when v.key like '%\_date' then to_jsonb(current_date) else to_jsonb(now()) end);
+    end if;
+  end loop;
+  if v_is_asked then
+    v_decides := new.workspace_id = any (case v_right when 'cases' then app.my_case_workspaces() else app.my_hr_workspaces() end)
+      and coalesce(v_person <> all (app.my_judged_people()), true);
+    if not v_decides then
+      select v_set || coalesce(jsonb_object_agg(key, case when tg_op = 'UPDATE' then v_old -> key when value = '"today"' then to_jsonb(current_date) else value end), '{}')
+      into v_set from jsonb_each(v_completes -> 'decided');
+    end if;
+  end if;
+  if v_new ? 'approved_by' and v_new ->> 'status' = 'approved' and v_old ->> 'status' <> 'approved' then
+    v_set := v_set || jsonb_build_object('approved_by', (select coalesce(display_name, email) from public.profiles where user_id = auth.uid()));
+  end if;
+  if v_completes ? 'author' then v_set := v_set || app.unname(new.id, v_new, v_old, v_completes ->> 'author'); end if;
+  return case when v_set = '{}' then new else jsonb_populate_record(new, v_set) end;
+end $$;
+
+-- Who wrote an anonymous record stands apart, where nobody can read it, so that they can follow it and no one else can
+-- tell. Its time would tell as much as a name, so all records of its kind only know their day.
+create or replace function app.unname(p_id uuid, p_new jsonb, p_old jsonb, p_column text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+begin
+  if p_old <> '{}' then
+    return jsonb_build_object('is_anonymous', p_old -> 'is_anonymous', 'created_at', p_old -> 'created_at',
+      'updated_at', date_trunc('day', now(), 'UTC'))
+      || case when (p_old ->> 'is_anonymous')::boolean then jsonb_build_object(p_column, null, 'created_by', null) else '{}' end;
+  end if;
+  if not (p_new ->> 'is_anonymous')::boolean then
+    return jsonb_build_object('created_at', date_trunc('day', now(), 'UTC'), 'updated_at', date_trunc('day', now(), 'UTC'));
+  end if;
+  if auth.uid() is not null and coalesce((p_new ->> p_column)::uuid <> all (app.my_people()), true)
+    and (p_new ->> 'workspace_id')::uuid <> all (app.my_case_workspaces() || app.my_hr_workspaces()) then
+    raise exception 'This can only be written by somebody who works here.' using errcode = '42501';
+  end if;
+  insert into app.unnamed_authors (record_id, user_id) values (p_id, auth.uid());
+  return jsonb_build_object(p_column, null, 'created_by', null, 'created_at', date_trunc('day', now(), 'UTC'),
+    'updated_at', date_trunc('day', now(), 'UTC')) || case when p_new ? 'reviewer_name' then '{"reviewer_name": null}'::jsonb else '{}' end;
+end $$;
+
+-- Asked for every row, and volatile: whoever adds a record reads it back in the same statement.
+create or replace function app.wrote_unnamed(p_id uuid) returns boolean language sql volatile security definer set search_path = '' as $$
+  select exists (select from app.unnamed_authors where record_id = p_id and user_id = auth.uid())
+$$;
+
+-- The current time in milliseconds, in digits and capital letters: "MR-M5X2K9QA".
+create or replace function app.next_people_reference(p_prefix text) returns text language plpgsql volatile set search_path = '' as $$
+declare
+  v_left bigint := extract(epoch from clock_timestamp()) * 1000;
+  v_text text := '';
+begin
+  while v_left > 0 loop
+    v_text := substr('0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ', (v_left % 36)::int + 1, 1) || v_text;
+    v_left := v_left / 36;
+  end loop;
+  return p_prefix || '-' || v_text;
+end $$;
+
+create or replace function app.sum_timesheet() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.total_hours := coalesce((select sum((day ->> 'hours')::numeric) from jsonb_array_elements(app.list(new.entries)) day), 0);
+  new.billable_hours := new.total_hours;
+  new.overtime_hours := greatest(new.total_hours - 40, 0);
+  return new;
+end $$;
+
+create or replace function app.refuse_second_enrolment() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if exists (select from public.crewden_training_enrollments where course_id = new.course_id and employee_id = new.employee_id and id <> new.id) then
+    raise exception 'Already enrolled' using errcode = '23505';
+  end if;
+  return new;
+end $$;
+
+-- Whoever drives a car has it: its status follows.
+create or replace function app.follow_driver() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if new.status = 'available' and tg_op = 'UPDATE' and old.status = 'assigned' then new.assigned_to := null; end if;
+  if new.status = 'assigned' and new.assigned_to is null then new.status := 'available'; end if;
+  if new.status = 'available' and new.assigned_to is not null then new.status := 'assigned'; end if;
+  new.current_value := coalesce(new.current_value, new.purchase_cost);
+  return new;
+end $$;
+
+create or replace function app.follow_holder() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if new.assigned_to is distinct from (case when tg_op = 'UPDATE' then old.assigned_to end) then
+    new.assigned_at := case when new.assigned_to is not null then now() end;
+    new.status := case when new.assigned_to is not null then 'assigned' else 'available' end;
+  end if;
+  return new;
+end $$;
+
+-- The placeholders of a text, in their order, each as often as it is used.
+create or replace function app.note_variables() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.variables := coalesce((select jsonb_agg(word[1] order by n) from regexp_matches(new.content, '\{\{[A-Za-z0-9_]+\}\}', 'g') with ordinality m (word, n)), '[]');
+  return new;
+end $$;
+
+create or replace function app.note_followup() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.needs_followup := new.mood_score <= 2 or new.stress_level >= 4;
+  return new;
+end $$;
+
+-- One room, one meeting, whichever list it was booked in. Two people who book at the same moment go one after the other.
+create or replace function app.refuse_double_booking() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_new constant jsonb := to_jsonb(new);
+  v_place constant text := app.name_key(coalesce(v_new ->> 'room_name', v_new ->> 'amenity_name', v_new ->> 'space_name', v_new ->> 'desk_name'));
+  v_day constant date := coalesce(v_new ->> 'booking_date', v_new ->> 'reservation_date')::date;
+  v_from constant timestamp := case when tg_table_name = 'crewden_room_bookings' then (v_new ->> 'start_time')::timestamp else v_day + coalesce((v_new ->> 'start_time')::time, '0:00') end;
+  v_until constant timestamp := case when tg_table_name = 'crewden_room_bookings' then (v_new ->> 'end_time')::timestamp else v_day + coalesce((v_new ->> 'end_time')::time, '24:00') end;
+  v_taken text;
+begin
+  if coalesce(v_place, '') = '' or v_from is null or v_new ->> 'status' = any ('{cancelled,no_show}') then return new; end if;
+  perform pg_advisory_xact_lock(hashtextextended(new.workspace_id || v_place, 0));
+  select title into v_taken from (
+    select id, app.name_key(room_name) as place, start_time as from_time, end_time as until_time, booking_title as title from public.crewden_room_bookings where workspace_id = new.workspace_id
+    union all
+    select id, app.name_key(amenity_name), booking_date + start_time, booking_date + end_time, coalesce(purpose, amenity_name) from public.crewden_amenity_bookings
+    where workspace_id = new.workspace_id and status <> all ('{cancelled,no_show}')
+    union all
+    select id, app.name_key(space_name), reservation_date + coalesce(start_time, '0:00'), reservation_date + coalesce(end_time, '24:00'), reservation_title
+    from public.crewden_workspace_reservations where workspace_id = new.workspace_id
+    union all
+    select id, app.name_key(desk_name), booking_date + time '0:00', booking_date + time '24:00', booking_title
+    from public.crewden_desk_hoteling where workspace_id = new.workspace_id
+  ) b where b.place = v_place and b.id <> new.id and b.from_time < v_until and b.until_time > v_from limit 1;
+  if v_taken is not null then
+    raise exception 'This is taken at that time already: %.', v_taken using errcode = '23505';
+  end if;
+  return new;
+end $$;
+
+-- A month's instalment. Each takes its share of the loan off; the last one takes what is left.
+create or replace function public.crewden_repay_loan(p_id uuid) returns void language plpgsql set search_path = '' as $$
+begin
+  update public.crewden_loans set instalments_paid = instalments_paid + 1,
+    total_repaid = case when instalments_paid + 1 >= tenure_months then amount else round(amount * (instalments_paid + 1) / tenure_months, 2) end
+  where id = p_id and status = 'active' and instalments_paid < tenure_months;
+  if not found then raise exception 'Only a loan that is being paid back takes an instalment.' using errcode = 'PT409'; end if;
+end $$;
+select app.offer('public.crewden_repay_loan(uuid)', 'authenticated');
+
+-- Only who was warned can say that they have read it.
+create or replace function public.crewden_acknowledge_warning(p_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.crewden_warnings set status = 'acknowledged', employee_acknowledged = true, acknowledged_at = now(), acknowledged_for_them = false
+  where id = p_id and employee_id = any (app.my_people()) and status = 'active';
+  if not found then raise exception 'This warning is not yours, or was acknowledged already.' using errcode = '42501'; end if;
+end $$;
+select app.offer('public.crewden_acknowledge_warning(uuid)', 'authenticated');
+
+-- Writes a letter from a template, with what is known of the person in place of the words in braces. Others stay, to be
+-- filled in by hand.
+create or replace function public.crewden_write_letter(p_template_id uuid, p_employee_id uuid) returns public.crewden_letters
+language plpgsql set search_path = '' as $$
+declare
+  t public.crewden_document_templates;
+  v public.crewden_letters;
+  v_text text;
+  v_fact record;
+begin
+  update public.crewden_document_templates set usage_count = usage_count + 1 where id = p_template_id returning * into t;
+  if t.id is null then raise exception 'This template no longer exists.' using errcode = 'PT404'; end if;
+  v_text := t.content;
+  for v_fact in select key, value from jsonb_each_text(app.letter_facts(p_employee_id, t.workspace_id)) loop
+    v_text := replace(v_text, '{{' || v_fact.key || '}}', v_fact.value);
+  end loop;
+  insert into public.crewden_letters (workspace_id, employee_id, title, content, issued_date, letter_type)
+  values (t.workspace_id, p_employee_id, t.name, v_text, current_date, case when t.category = any ('{offer,warning}') then t.category else 'other' end)
+  returning * into v;
+  return v;
+end $$;
+select app.offer('public.crewden_write_letter(uuid,uuid)', 'authenticated');
+
+create or replace function app.letter_facts(p_employee_id uuid, p_workspace_id uuid) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_strip_nulls(jsonb_build_object(
+    'employee_name', e.first_name || ' ' || e.last_name, 'first_name', e.first_name, 'last_name', e.last_name, 'email', e.email,
+    'job_title', e.job_title, 'department', d.name, 'manager_name', m.first_name || ' ' || m.last_name,
+    'start_date', to_char(e.hire_date, 'FMDD FMMonth YYYY'), 'hire_date', to_char(e.hire_date, 'FMDD FMMonth YYYY'),
+    'last_day', to_char(e.termination_date, 'FMDD FMMonth YYYY'), 'today', to_char(current_date, 'FMDD FMMonth YYYY'),
+    'company_name', w.name, 'salary', case when e.workspace_id = any (app.my_pay_workspaces('payroll.view')) then e.salary::text end))
+  from public.crewden_employees e join public.workspaces w on w.id = e.workspace_id
+  left join public.crewden_departments d on d.id = e.department_id left join public.crewden_employees m on m.id = e.manager_id
+  where e.id = p_employee_id and e.workspace_id = p_workspace_id and p_workspace_id = any (app.my_hr_workspaces())
+$$;

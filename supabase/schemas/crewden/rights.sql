@@ -1,0 +1,71 @@
+-- The workspaces in whose HR the caller works. Admins appoint the others, and are among them.
+create or replace function app.my_hr_workspaces() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select app.my_workspaces('admin') || coalesce(array_agg(workspace_id), '{}') from public.crewden_roles
+  where user_id = auth.uid() and workspace_id = any ((select app.my_workspaces())::uuid[])
+$$;
+
+-- Whoever is appointed to grievances, injuries and health. Being an admin is not enough.
+create or replace function app.my_case_workspaces() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(workspace_id), '{}') from public.crewden_roles
+  where user_id = auth.uid() and handles_cases and workspace_id = any ((select app.my_workspaces())::uuid[])
+$$;
+
+-- The caller's own records: those that an admin tied to their account, else those with their address. It must be
+-- proven, since anyone can sign up with a colleague's where no mail is sent.
+create or replace function app.my_people() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(id), '{}') from (
+    select id from public.crewden_employees where account_id = auth.uid() and workspace_id = any ((select app.my_workspaces())::uuid[])
+    union all
+    select id from public.crewden_employees
+    where lower(trim(email)) = (select app.my_email()) and account_id is null and workspace_id = any ((select app.my_workspaces())::uuid[])
+      and (select app.has_proven_address())
+  ) mine
+$$;
+
+-- Of these, the ones on which others decide: nobody approves their own loan or reads the notes on themselves.
+-- Whoever runs a company alone has nobody who could.
+create or replace function app.my_judged_people() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(e.id), '{}') from public.crewden_employees e
+  where e.id = any ((select app.my_people())::uuid[]) and exists (
+    select from public.workspace_members m
+    where m.workspace_id = e.workspace_id and m.user_id <> auth.uid() and (app.role_rank(m.role) >= 3
+      or exists (select from public.crewden_roles r where r.workspace_id = m.workspace_id and r.user_id = m.user_id)))
+$$;
+
+-- Whoever reads the list of people with all who left: HR, payroll, and equity, which ties them to their shares.
+create or replace function app.my_staff_workspaces() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select app.my_hr_workspaces() || app.my_pay_workspaces('payroll.view') || coalesce(array_agg(workspace_id), '{}')
+  from public.sharewick_companies where id = any ((select app.my_companies('people', true))::uuid[])
+$$;
+
+-- The finance companies whose pay HR was appointed to.
+create or replace function app.my_hr_pay_companies() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(c.id), '{}') from public.ledgra_companies c join public.crewden_roles r on r.workspace_id = c.workspace_id
+  where r.user_id = auth.uid() and r.sees_pay and r.workspace_id = any ((select app.my_workspaces())::uuid[])
+$$;
+
+-- What the page may offer this person.
+create or replace function public.crewden_me(p_workspace_id uuid) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'person_ids', (select coalesce(jsonb_agg(id order by employment_status = any ('{terminated,resigned}'), created_at desc), '[]')
+      from public.crewden_employees where id = any ((select app.my_people())::uuid[]) and workspace_id = p_workspace_id),
+    'judged', to_jsonb(app.my_judged_people()),
+    'is_hr', p_workspace_id = any (app.my_hr_workspaces()),
+    'handles_cases', p_workspace_id = any (app.my_case_workspaces()),
+    'sees_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.view')),
+    'edits_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.edit')),
+    'currency', app.people_currency(p_workspace_id),
+    'has_finance', exists (select from public.ledgra_companies where workspace_id = p_workspace_id))
+  where p_workspace_id = any ((select app.my_workspaces())::uuid[])
+$$;
+select app.offer('public.crewden_me(uuid)', 'authenticated');
+
+-- Whose pay runs these are, also for HR that has no place in the finance company itself.
+create or replace function app.workspace_of_company(p_company_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
+  select workspace_id from public.ledgra_companies where id = p_company_id
+$$;
+
+create or replace function app.people_currency(p_workspace_id uuid) returns text language sql stable security definer set search_path = '' as $$
+  select coalesce((select base_currency from public.ledgra_companies where workspace_id = p_workspace_id order by created_at, id limit 1), 'USD')
+$$;

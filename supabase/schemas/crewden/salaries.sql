@@ -1,0 +1,116 @@
+-- What somebody earned on a day: the latest salary that held by then, or the first that is known.
+create or replace function app.salary_on(p_employee_id uuid, p_day date) returns numeric language sql stable security definer set search_path = '' as $$
+  select salary from public.crewden_salaries where employee_id = p_employee_id
+  order by from_day > p_day, case when from_day <= p_day then p_day - from_day else from_day - p_day end limit 1
+$$;
+
+-- A salary holds from a day on. One that lies ahead shows in the record when its day has come.
+create or replace function public.crewden_set_salary(p_employee_id uuid, p_salary numeric, p_from date, p_reason text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare e public.crewden_employees;
+begin
+  select * into e from public.crewden_employees where id = p_employee_id and workspace_id = any (app.my_pay_workspaces('payroll.edit')) for update;
+  if e.id is null then raise exception 'Your role doesn''t allow you to change what people earn.' using errcode = '42501'; end if;
+  if e.id = any (app.my_judged_people()) then raise exception 'Somebody else decides what you earn.' using errcode = '42501'; end if;
+  perform app.note_salary(e, p_salary, p_from, p_reason);
+end $$;
+select app.offer('public.crewden_set_salary(uuid,numeric,date,text)', 'authenticated');
+
+create or replace function app.note_salary(e public.crewden_employees, p_salary numeric, p_from date, p_reason text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.crewden_salaries (workspace_id, employee_id, from_day, salary, reason) values (e.workspace_id, e.id, p_from, p_salary, p_reason)
+  on conflict (employee_id, from_day) do update set salary = excluded.salary, reason = excluded.reason, created_by = auth.uid();
+  update public.crewden_employees set salary = app.salary_on(id, current_date) where id = e.id and salary is distinct from app.salary_on(id, current_date);
+end $$;
+
+create or replace function public.crewden_drop_salary(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare v public.crewden_salaries;
+begin
+  delete from public.crewden_salaries where id = p_id and from_day > current_date and workspace_id = any (app.my_pay_workspaces('payroll.edit'))
+    and employee_id <> all (app.my_judged_people()) returning * into v;
+  if v.id is null then raise exception 'Only a salary that lies ahead can be taken back.' using errcode = '42501'; end if;
+end $$;
+select app.offer('public.crewden_drop_salary(uuid)', 'authenticated');
+
+-- Whoever writes a salary into the record itself means it from today on, or from the first day.
+create or replace function app.keep_salary() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if new.salary is not null and new.salary is distinct from app.salary_on(new.id, current_date) then
+    insert into public.crewden_salaries (workspace_id, employee_id, from_day, salary)
+    values (new.workspace_id, new.id, case tg_op when 'INSERT' then coalesce(new.hire_date, current_date) else current_date end, new.salary)
+    on conflict (employee_id, from_day) do update set salary = excluded.salary;
+  end if;
+  return null;
+end $$;
+
+-- With a transfer come the new job, the department of that name, and the new pay.
+create or replace function app.follow_transfer() returns trigger language plpgsql security definer set search_path = '' as $$
+declare e public.crewden_employees;
+begin
+  select * into e from public.crewden_employees where id = new.employee_id;
+  if e.id is null then return null; end if;
+  if new.salary_after > 0 then perform app.note_salary(e, new.salary_after, new.effective_date, 'Transfer'); end if;
+  if new.effective_date <= current_date then perform app.apply_transfer(new); end if;
+  return null;
+end $$;
+
+create or replace function app.apply_transfer(t public.crewden_transfers) returns void language plpgsql security definer set search_path = '' as $$
+begin
+  update public.crewden_employees e set job_title = coalesce(t.to_position, e.job_title),
+    department_id = coalesce((select id from public.crewden_departments where workspace_id = t.workspace_id and app.name_key(name) = app.name_key(t.to_department) limit 1), e.department_id)
+  where e.id = t.employee_id;
+  update public.crewden_transfers set applied_at = now() where id = t.id;
+end $$;
+
+-- What payroll needs of somebody beside their record: what they earned when, when they were away without pay, and what was
+-- agreed on top. An adjustment is proposed until a pay run has it; one that comes back, in every run.
+create or replace function app.pay_facts(p_employee_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'salaries', (select coalesce(jsonb_agg(jsonb_build_object('from', from_day, 'salary', salary) order by from_day), '[]')
+      from public.crewden_salaries where employee_id = p_employee_id),
+    'unpaid', (select coalesce(jsonb_agg(jsonb_build_object('start_date', s.from_day, 'end_date', s.until_day)), '[]') from (
+      select coalesce(actual_start_date, planned_start_date) as from_day, coalesce(actual_end_date, planned_end_date, '2999-12-31') as until_day
+      from public.crewden_sabbaticals where employee_id = p_employee_id and pay_status = 'unpaid' and status = any ('{approved,active,completed}')
+    ) s where s.from_day <= s.until_day),
+    'adjustments', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
+      'day', effective_date, 'is_recurring', is_recurring) order by effective_date, id), '[]')
+      from public.crewden_payroll_adjustments a where employee_id = p_employee_id and status = 'approved'
+        and (is_recurring or not exists (
+          select from public.ledgra_pay_run_lines l where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id]))))
+$$;
+
+-- Somebody's own payslips, from every company that paid them, the newest first.
+create or replace function public.crewden_my_payslips(p_workspace_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  with mine as (
+    select 'hr-' || id as id from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_people())
+    union select e.id::text from public.ledgra_employees e where e.crewden_id = any (app.my_people())
+  )
+  select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'period_start', r.pay_period_start, 'period_end', r.pay_period_end, 'paid_on', r.payment_date,
+    'currency', r.currency, 'gross_pay', l.gross_pay, 'net_pay', l.net_pay, 'payslip_id', (
+      select id from public.ledgra_payslips p where p.pay_run_line_id = l.id order by created_at desc limit 1)) order by r.pay_period_end desc, l.id), '[]')
+  from mine join public.ledgra_pay_run_lines l on l.employee_id = mine.id join public.ledgra_pay_runs r on r.id = l.pay_run_id
+  join public.ledgra_companies c on c.id = r.company_id and c.workspace_id = p_workspace_id
+  where r.status = 'paid'
+$$;
+select app.offer('public.crewden_my_payslips(uuid)', 'authenticated');
+
+-- The paper itself, as a data address.
+create or replace function public.crewden_my_payslip(p_payslip_id uuid) returns text language sql stable security definer set search_path = '' as $$
+  select p.pdf_data from public.ledgra_payslips p join public.ledgra_pay_runs r on r.id = p.pay_run_id
+  join public.ledgra_companies c on c.id = r.company_id and c.workspace_id = any (app.my_workspaces())
+  where p.id = p_payslip_id and r.status = 'paid' and p.employee_id in (
+    select 'hr-' || id from unnest(app.my_people()) id union select e.id::text from public.ledgra_employees e where e.crewden_id = any (app.my_people()))
+$$;
+select app.offer('public.crewden_my_payslip(uuid)', 'authenticated');
+
+-- Approves a pay run and pays it, or neither.
+create or replace function public.crewden_process_pay_run(p_id uuid, p_net_total numeric, p_bank_account_id uuid) returns void
+language plpgsql set search_path = '' as $$
+begin
+  if (select status from public.ledgra_pay_runs where id = p_id) = 'draft' then
+    perform public.ledgra_move_pay_run(p_id, 'approved', jsonb_build_object('net_total', p_net_total));
+  end if;
+  perform public.ledgra_move_pay_run(p_id, 'paid', jsonb_build_object('net_total', p_net_total, 'bank_account_id', p_bank_account_id));
+end $$;
+select app.offer('public.crewden_process_pay_run(uuid,numeric,uuid)', 'authenticated');

@@ -1,0 +1,469 @@
+-- While tasks are imported or a project begins, nobody is told and no rule acts.
+create or replace function app.workstep_is_quiet() returns boolean language sql stable set search_path = '' as $$
+  select coalesce(current_setting('app.is_quiet', true), '') = 'on'
+$$;
+
+create or replace function app.workstep_name_of(p_user_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select coalesce(nullif(display_name, ''), split_part(email, '@', 1)) from public.profiles where user_id = p_user_id
+$$;
+
+-- What follows from a task's status, its section and its rule, whoever wrote them.
+create or replace function app.workstep_complete_task() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_is_new constant boolean := tg_op = 'INSERT';
+  v_was_done constant boolean := not v_is_new and old.is_completed;
+  v_section text;
+begin
+  if v_is_new then
+    select workspace_id into new.workspace_id from public.workstep_projects where id = new.project_id;
+    if new.workspace_id is null then raise exception 'This project is no longer there.' using errcode = 'PT404'; end if;
+    new.actual_hours := null;
+  elsif new.project_id <> old.project_id then
+    raise exception 'This task stays in its project.' using errcode = '42501';
+  elsif pg_trigger_depth() = 1 then
+    new.label_ids := old.label_ids;
+    new.actual_hours := old.actual_hours;
+  end if;
+  if new.parent_task_id is not null and (v_is_new or new.parent_task_id is distinct from old.parent_task_id) and not exists (
+    select from public.workstep_tasks where id = new.parent_task_id and project_id = new.project_id and parent_task_id is null and id <> new.id)
+  then
+    raise exception 'A subtask belongs to a task of the same project.' using errcode = 'PT422';
+  end if;
+  if new.assignee_id is not null and (v_is_new or new.assignee_id is distinct from old.assignee_id) and not exists (
+    select from public.workspace_members where workspace_id = new.workspace_id and user_id = new.assignee_id)
+  then
+    raise exception 'This person isn’t in the workspace.' using errcode = 'PT422';
+  end if;
+  -- What was ended meanwhile lets go of the task.
+  if new.sprint_id is not null and (v_is_new or new.sprint_id is distinct from old.sprint_id) then
+    new.sprint_id := (select id from public.workstep_sprints where id = new.sprint_id and project_id = new.project_id);
+  end if;
+  if new.milestone_id is not null and (v_is_new or new.milestone_id is distinct from old.milestone_id) then
+    new.milestone_id := (select id from public.workstep_milestones where id = new.milestone_id and project_id = new.project_id);
+  end if;
+
+  if v_is_new then
+    if new.is_completed then new.status := 'done'; end if;
+    if new.status = 'todo' and new.section_id is not null and new.parent_task_id is null then
+      select status into v_section from public.workstep_sections where id = new.section_id and project_id = new.project_id;
+      new.status := coalesce(v_section, new.status);
+    end if;
+  elsif new.status <> old.status then
+    null;
+  elsif new.is_completed <> old.is_completed then
+    new.status := case when new.is_completed then 'done' when old.status = 'done' then 'todo' else old.status end;
+  elsif new.section_id is distinct from old.section_id and new.parent_task_id is null then
+    select status into v_section from public.workstep_sections where id = new.section_id and project_id = new.project_id;
+    new.status := coalesce(v_section, new.status);
+  end if;
+  new.is_completed := new.status = 'done';
+  new.completed_at := case when not new.is_completed then null when v_was_done then old.completed_at else now() end;
+
+  if new.recurrence_rule is null or jsonb_typeof(new.recurrence_rule) = 'null' then
+    new.recurrence_rule := null;
+    new.is_recurring := false;
+  elsif not new.is_recurring then
+    new.recurrence_rule := null;
+  end if;
+  -- The rule moves along to the next task. So reopening this one doubles nothing.
+  if new.is_completed and not v_was_done and new.is_recurring and not v_is_new and new.deleted_at is null then
+    if app.workstep_repeat(new, old) then
+      new.is_recurring := false;
+      new.recurrence_rule := null;
+    end if;
+  end if;
+  return new;
+end $$;
+
+create or replace function app.workstep_log(
+  p_workspace_id uuid, p_project_id uuid, p_task_id uuid, p_action text, p_field text, p_old text, p_new text, p_title text
+) returns void language sql security definer set search_path = '' as $$
+  insert into public.workstep_activity_log (workspace_id, project_id, task_id, user_id, action, field_changed, old_value, new_value, metadata)
+  values (p_workspace_id, p_project_id, p_task_id, case when coalesce(current_setting('app.actor', true), '') = '' then auth.uid() end,
+    p_action, nullif(p_field, ''), nullif(left(p_old, 500), ''), nullif(left(p_new, 500), ''),
+    jsonb_strip_nulls(jsonb_build_object('task_title', p_title,
+      'user_name', coalesce(nullif(current_setting('app.actor', true), ''), app.workstep_name_of(auth.uid())))))
+$$;
+
+create or replace function app.workstep_notify(
+  p_user_id uuid, p_workspace_id uuid, p_type text, p_title text, p_message text, p_project_id uuid, p_author uuid, p_task_id uuid
+) returns void language sql security definer set search_path = '' as $$
+  insert into public.workstep_notifications (user_id, workspace_id, type, title, message, project_id, task_id)
+  select m.user_id, m.workspace_id, p_type, p_title, coalesce(p_message, ''),
+    coalesce(p_project_id, (select project_id from public.workstep_tasks where id = p_task_id)), p_task_id
+  from public.workspace_members m
+  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and m.user_id is distinct from p_author
+$$;
+
+-- Tells the webhooks of the task's project, and those of all projects.
+create or replace function app.workstep_tell(p_task public.workstep_tasks, p_event text, p_more jsonb default '{}') returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_data constant jsonb := jsonb_build_object('task', jsonb_build_object(
+    'id', p_task.id, 'project_id', p_task.project_id, 'title', p_task.title, 'status', p_task.status, 'priority', p_task.priority,
+    'assignee_id', p_task.assignee_id, 'due_date', p_task.due_date, 'is_completed', p_task.is_completed)) || p_more;
+  v_project uuid;
+begin
+  foreach v_project in array array[p_task.project_id, null] loop
+    perform app.tell_webhooks('workstep', p_task.workspace_id, p_event, v_data,
+      jsonb_build_object('workspace_id', p_task.workspace_id, 'project_id', v_project, 'direction', 'outgoing'));
+  end loop;
+end $$;
+
+create or replace function app.workstep_follow_new_task() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if new.label_ids <> '{}' then
+    insert into public.workstep_task_labels (task_id, label_id, workspace_id)
+    select new.id, id, new.workspace_id from public.workstep_labels where id = any (new.label_ids) and workspace_id = new.workspace_id
+    on conflict do nothing;
+  end if;
+  if app.workstep_is_quiet() then return null; end if;
+  if new.parent_task_id is null then
+    perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_created', null, null, new.title, new.title);
+  end if;
+  perform app.workstep_notify(new.assignee_id, new.workspace_id, 'assigned', 'A task is yours now', new.title, new.project_id, auth.uid(), new.id);
+  perform app.workstep_tell(new, 'task.created');
+  perform app.workstep_start_rules(new, 'task_created');
+  return null;
+end $$;
+
+-- History, activity, notices, webhooks and rules, after everything but a move within the section.
+create or replace function app.workstep_follow_task() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_old constant jsonb := to_jsonb(old);
+  v_new constant jsonb := to_jsonb(new);
+  v_changed text[];
+  v_field text;
+  v_is_done constant boolean := new.is_completed and not old.is_completed;
+begin
+  if (new.deleted_at is null) <> (old.deleted_at is null) then
+    update public.workstep_tasks set deleted_at = new.deleted_at
+    where parent_task_id = new.id and deleted_at is not distinct from old.deleted_at;
+    if new.deleted_at is not null and new.parent_task_id is null then
+      perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_deleted', null, null, new.title, new.title);
+    end if;
+    if new.deleted_at is not null then perform app.workstep_tell(new, 'task.deleted'); end if;
+    return null;
+  end if;
+
+  v_changed := array(
+    select f from unnest('{title,status,priority,assignee_id,section_id,due_date,start_date,estimated_hours,is_completed,description}'::text[]) f
+    where v_old -> f is distinct from v_new -> f);
+  if v_changed = '{}' then return null; end if;
+  insert into public.workstep_task_history (workspace_id, task_id, field, old_value, new_value, changed_by)
+  select new.workspace_id, new.id, f, left(v_old ->> f, 500), left(v_new ->> f, 500), auth.uid() from unnest(v_changed) f;
+  if app.workstep_is_quiet() then return null; end if;
+
+  foreach v_field in array v_changed loop
+    continue when v_field = 'is_completed' or v_field = 'status' and v_is_done;
+    perform app.workstep_log(new.workspace_id, new.project_id, new.id,
+      case v_field when 'status' then 'status_changed' when 'priority' then 'priority_changed' when 'assignee_id' then 'assignee_changed' else 'task_updated' end,
+      case v_field when 'assignee_id' then 'assignee' else v_field end,
+      case v_field when 'assignee_id' then coalesce(app.workstep_name_of(old.assignee_id), 'Unassigned') when 'description' then null
+        when 'section_id' then (select name from public.workstep_sections where id = old.section_id) else v_old ->> v_field end,
+      case v_field when 'assignee_id' then coalesce(app.workstep_name_of(new.assignee_id), 'Unassigned') when 'description' then null
+        when 'section_id' then (select name from public.workstep_sections where id = new.section_id) else v_new ->> v_field end, new.title);
+  end loop;
+  if v_is_done then
+    perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_completed', null, null, new.title, new.title);
+  end if;
+
+  if new.assignee_id is distinct from old.assignee_id then
+    perform app.workstep_notify(new.assignee_id, new.workspace_id, 'assigned', 'A task is yours now', new.title, new.project_id, auth.uid(), new.id);
+  end if;
+  if new.status <> old.status or new.due_date is distinct from old.due_date then
+    perform app.workstep_notify(w.user_id, new.workspace_id, 'watched',
+      case when v_is_done then 'A task that you watch is done' when new.status <> old.status then 'A task that you watch moved on'
+        else 'A task that you watch has another due date' end,
+      new.title, new.project_id, auth.uid(), new.id)
+    from public.workstep_task_watchers w where w.task_id = new.id;
+  end if;
+
+  perform app.workstep_tell(new, 'task.updated', jsonb_build_object('changed', to_jsonb(v_changed)));
+  if v_is_done then perform app.workstep_tell(new, 'task.completed'); end if;
+  if new.status <> old.status then
+    perform app.workstep_tell(new, 'status.changed', jsonb_build_object('from', old.status));
+    perform app.workstep_start_rules(new, 'status_changed', old.status, new.status);
+  end if;
+  if v_is_done then perform app.workstep_start_rules(new, 'task_completed'); end if;
+  if new.priority <> old.priority then perform app.workstep_start_rules(new, 'priority_changed', old.priority, new.priority); end if;
+  if new.assignee_id is distinct from old.assignee_id then
+    perform app.workstep_start_rules(new, 'assignee_changed', old.assignee_id::text, new.assignee_id::text);
+  end if;
+  if new.section_id is distinct from old.section_id and new.section_id is not null then
+    perform app.workstep_start_rules(new, 'task_moved_to_section', old.section_id::text, new.section_id::text);
+  end if;
+  return null;
+end $$;
+
+create or replace function app.workstep_copy_labels() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_task_id constant uuid := coalesce(new.task_id, old.task_id);
+begin
+  update public.workstep_tasks t set label_ids = l.ids
+  from (select coalesce(array_agg(label_id order by label_id), '{}') as ids from public.workstep_task_labels where task_id = v_task_id) l
+  where t.id = v_task_id and t.label_ids <> l.ids;
+  return null;
+end $$;
+
+create or replace function app.workstep_count_hours() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.workstep_tasks t set actual_hours = (
+    select round(sum(duration_minutes) / 60.0, 2) from public.workstep_time_entries where task_id = t.id)
+  where t.id in (new.task_id, old.task_id);
+  return null;
+end $$;
+
+-- ---------------------------------------------------------------- places
+
+-- Where a task finds room between the neighbours that its mover saw. One at a time in each list, or two that are
+-- dropped into the same gap could never be parted again. Where no number is left between two, all get new ones. It looks
+-- past the rules of the rows, as those keep the list's index from being used; only whoever may move the task gets here.
+create or replace function app.workstep_room(
+  p_task_id uuid, p_project_id uuid, p_list uuid, p_wanted double precision, p_above uuid, p_below uuid
+) returns double precision language plpgsql security definer set search_path = '' as $$
+declare
+  v_above public.workstep_tasks;
+  v_below public.workstep_tasks;
+  v_room double precision;
+begin
+  perform pg_advisory_xact_lock(hashtextextended('workstep ' || p_list, 0));
+  for v_try in 1..2 loop
+    select * into v_above from public.workstep_tasks
+    where id = p_above and id <> p_task_id and project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list;
+    if v_above.id is null then
+      select * into v_below from public.workstep_tasks
+      where id = p_below and id <> p_task_id and project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list;
+    end if;
+    if v_above.id is null and v_below.id is null then
+      -- Its neighbours have left, or nobody named them: then it only mustn't stand in another's place.
+      select * into v_above from public.workstep_tasks
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and position = p_wanted and id <> p_task_id
+      order by id desc limit 1;
+      if v_above.id is null then return p_wanted; end if;
+    end if;
+    if v_above.id is not null then
+      select * into v_below from public.workstep_tasks
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and (position, id) > (v_above.position, v_above.id)
+        and id <> p_task_id
+      order by position, id limit 1;
+    else
+      select * into v_above from public.workstep_tasks
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and (position, id) < (v_below.position, v_below.id)
+        and id <> p_task_id
+      order by position desc, id desc limit 1;
+    end if;
+    v_room := case
+      when coalesce(p_wanted > v_above.position, true) and coalesce(p_wanted < v_below.position, true) then p_wanted
+      when v_below.id is null then v_above.position + 1000
+      when v_above.id is null then v_below.position - 500
+      else (v_above.position + v_below.position) / 2 end;
+    if coalesce(v_room > v_above.position, true) and coalesce(v_room < v_below.position, true) then return v_room; end if;
+    update public.workstep_tasks t set position = n.n * 1000
+    from (select id, row_number() over (order by position, id) as n from public.workstep_tasks
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and id <> p_task_id) n
+    where t.id = n.id;
+  end loop;
+  return v_room;
+end $$;
+
+-- A project's tasks, some of them, or the first so many, without their descriptions, which come when one is opened.
+-- Fields that are as usual are left out: ten thousand tasks fit into one answer.
+create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null, p_first int default null) returns json
+language sql stable set search_path = '' as $$
+  select coalesce(json_agg(json_strip_nulls(json_build_object(
+    'id', id, 'title', title, 'section_id', section_id, 'parent_task_id', parent_task_id, 'position', position,
+    'status', nullif(status, 'todo'), 'priority', nullif(priority, 'none'), 'is_completed', nullif(is_completed, false), 'completed_at', completed_at,
+    'due_date', due_date, 'start_date', start_date, 'assignee_id', assignee_id, 'estimated_hours', estimated_hours, 'actual_hours', actual_hours,
+    'is_recurring', nullif(is_recurring, false), 'recurrence_rule', recurrence_rule, 'sprint_id', sprint_id, 'milestone_id', milestone_id,
+    'field_values', nullif(field_values, '{}'), 'label_ids', nullif(label_ids, '{}'), 'deleted_at', deleted_at,
+    'created_by', created_by, 'created_at', created_at, 'updated_at', updated_at))), '[]')
+  from (
+    select * from public.workstep_tasks where project_id = p_project_id and (p_ids is null or id = any (p_ids))
+    order by case when p_first is not null then position end limit p_first
+  ) t
+$$;
+select app.offer('public.workstep_read_tasks(uuid,uuid[],integer)', 'authenticated');
+
+-- Stores one change of a project's tasks, as public.change_kept_rows does. Beside columns, a task's changes may name
+-- one label ("label.<id>": true or false) or one field ("field.<id>"); the others stay as they are, whoever writes
+-- them. "along" holds the neighbours of moved tasks, and whether the tasks come from a file.
+create or replace function public.workstep_change_tasks(
+  p_project_id uuid, p_change_id uuid, p_change jsonb, p_author uuid, p_writer text default ''
+) returns jsonb language plpgsql set search_path = '' as $$
+declare
+  v_outcome jsonb := app.begin_change(p_change_id, p_author);
+  v_changed jsonb := coalesce(p_change -> 'changed', '{}');
+  v_places constant jsonb := coalesce(p_change #> '{along,places}', '{}');
+  v_task public.workstep_tasks;
+  v_list uuid;
+  v record;
+begin
+  if v_outcome is not null then return v_outcome; end if;
+  if p_change #> '{along,is_import}' = 'true' then perform set_config('app.is_quiet', 'on', true); end if;
+  -- In one order for everyone, or two people would wait for each other.
+  perform from public.workstep_tasks
+  where project_id = p_project_id and id = any (array(select key::uuid from jsonb_object_keys(v_changed) key)) order by id for update;
+
+  for v in
+    select c.key::uuid as id, c.value as fields, n from jsonb_each(v_changed) c
+    left join lateral (select (v_places #>> array[c.key, 'n'])::int as n) p on true
+    where c.value ? 'position' order by n nulls first, c.key
+  loop
+    select * into v_task from public.workstep_tasks where id = v.id and project_id = p_project_id;
+    continue when v_task.id is null;
+    v_list := coalesce(v_task.parent_task_id,
+      case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else v_task.section_id end, p_project_id);
+    update public.workstep_tasks set
+      section_id = case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else section_id end,
+      position = app.workstep_room(v.id, p_project_id, v_list, (v.fields ->> 'position')::double precision,
+        app.as_id(v_places #>> array[v.id::text, 'above']), app.as_id(v_places #>> array[v.id::text, 'below']))
+    where id = v.id;
+    v_changed := jsonb_set(v_changed, array[v.id::text], v.fields - 'position' - 'section_id');
+  end loop;
+
+  for v in
+    select c.key::uuid as id, f.key as field, f.value from jsonb_each(v_changed) c, jsonb_each(c.value) f
+    where f.key like 'label.%' or f.key like 'field.%'
+  loop
+    continue when not exists (select from public.workstep_tasks where id = v.id and project_id = p_project_id);
+    if v.field like 'field.%' then
+      update public.workstep_tasks set field_values = jsonb_strip_nulls(field_values || jsonb_build_object(substr(v.field, 7), v.value)) where id = v.id;
+    elsif v.value = 'true' then
+      insert into public.workstep_task_labels (task_id, label_id, workspace_id)
+      select v.id, l.id, l.workspace_id from public.workstep_labels l where l.id::text = substr(v.field, 7)
+      on conflict do nothing;
+    else
+      delete from public.workstep_task_labels where task_id = v.id and label_id::text = substr(v.field, 7);
+    end if;
+  end loop;
+
+  v_outcome := public.change_kept_rows('workstep_tasks', p_project_id, null, p_change || jsonb_build_object('changed', v_changed), p_author, p_writer);
+  perform set_config('app.is_quiet', '', true);
+  return app.end_change(p_change_id, v_outcome);
+end $$;
+select app.offer('public.workstep_change_tasks(uuid,uuid,jsonb,uuid,text)', 'authenticated');
+
+-- ---------------------------------------------------------------- repeating
+
+create or replace function app.workstep_days(p_text text) returns int language sql immutable set search_path = '' as $$
+  select case when p_text ~ '^\d{1,4}$' then p_text::int end
+$$;
+
+-- The first day of a rule after the given one that lies ahead, or null once the rule has ended. The page shows the
+-- same day beforehand (src/lib/tasks/recurrence.ts).
+create or replace function app.workstep_next_date(p_rule jsonb, p_from date, p_today date) returns date
+language plpgsql immutable set search_path = '' as $$
+declare
+  v_frequency constant text := coalesce(p_rule ->> 'frequency', 'weekly');
+  v_count constant int := greatest(coalesce(app.workstep_days(p_rule ->> 'interval'), 1), 1);
+  v_anchor constant int := coalesce(nullif(app.workstep_days(p_rule ->> 'day_of_month'), 0), extract(day from p_from)::int);
+  v_days constant int[] := array(
+    select distinct app.workstep_days(d) from jsonb_array_elements_text(app.list(p_rule -> 'days_of_week')) d
+    where app.workstep_days(d) between 0 and 6);
+  v_date date := p_from;
+begin
+  if p_rule -> 'paused' = 'true' then return null; end if;
+  loop
+    v_date := case v_frequency
+      when 'daily' then app.next_run_date(v_date, 'daily', v_count, v_anchor)
+      when 'custom' then app.next_run_date(v_date, 'daily', v_count, v_anchor)
+      when 'biweekly' then app.next_run_date(v_date, 'weekly', 2, v_anchor)
+      when 'monthly' then app.next_run_date(v_date, 'monthly', v_count, v_anchor)
+      when 'quarterly' then app.next_run_date(v_date, 'quarterly', 1, v_anchor)
+      when 'yearly' then app.next_run_date(v_date, 'yearly', v_count, v_anchor)
+      else app.next_run_date(v_date, 'weekly', v_count, v_anchor, v_days) end;
+    exit when v_date > p_today or v_date > p_from + 40000;
+  end loop;
+  return case when v_date <= coalesce((app.read_moment(p_rule ->> 'end_date') at time zone 'UTC')::date, 'infinity') then v_date end;
+end $$;
+
+-- Makes the next task of a repeating one that is finished, with its subtasks open again. False where the rule has ended.
+create or replace function app.workstep_repeat(p_task public.workstep_tasks, p_before public.workstep_tasks) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_today constant date := (now() at time zone 'UTC')::date;
+  v_from constant date := coalesce(p_task.due_date, v_today);
+  v_next constant date := app.workstep_next_date(p_task.recurrence_rule, v_from, v_today);
+  v_rule jsonb := p_task.recurrence_rule;
+  -- Dragged to "Done", it goes on where it came from.
+  v_section uuid := p_before.section_id;
+  v_id uuid;
+begin
+  if v_next is null then return false; end if;
+  -- From the 31st on, a short month would shorten all that follow.
+  if v_rule ->> 'frequency' in ('monthly', 'quarterly', 'yearly') and extract(day from v_from) > 28 and not v_rule ? 'day_of_month' then
+    v_rule := v_rule || jsonb_build_object('day_of_month', extract(day from v_from)::int);
+  end if;
+  if exists (select from public.workstep_sections where id = v_section and status = 'done') then
+    select id into v_section from public.workstep_sections
+    where project_id = p_task.project_id and status is distinct from 'done' order by position, id limit 1;
+  end if;
+  insert into public.workstep_tasks (workspace_id, project_id, section_id, parent_task_id, title, description, priority, due_date, start_date,
+    assignee_id, estimated_hours, position, is_recurring, recurrence_rule, field_values, label_ids, created_by)
+  values (p_task.workspace_id, p_task.project_id, v_section, p_task.parent_task_id, p_task.title, p_task.description, p_task.priority, v_next,
+    v_next - (v_from - p_task.start_date), p_task.assignee_id, p_task.estimated_hours,
+    coalesce((select max(position) from public.workstep_tasks
+      where coalesce(parent_task_id, section_id, project_id) = coalesce(p_task.parent_task_id, v_section, p_task.project_id)), 0) + 1000,
+    true, v_rule, p_task.field_values, p_task.label_ids, p_before.created_by)
+  returning id into v_id;
+  insert into public.workstep_tasks (workspace_id, project_id, section_id, parent_task_id, title, description, priority,
+    assignee_id, estimated_hours, position, field_values, label_ids, created_by)
+  select workspace_id, project_id, v_section, v_id, title, description, priority, assignee_id, estimated_hours, position, field_values, label_ids, created_by
+  from public.workstep_tasks where parent_task_id = p_task.id and deleted_at is null;
+  insert into public.workstep_task_watchers (workspace_id, task_id, user_id)
+  select workspace_id, v_id, user_id from public.workstep_task_watchers where task_id = p_task.id;
+  return true;
+end $$;
+
+-- ---------------------------------------------------------------- what waits for what
+
+-- Edges with an end in the project. Blockers of other projects come with their name and state.
+create or replace function public.workstep_dependencies(p_project_id uuid)
+returns table (id uuid, task_id uuid, depends_on_task_id uuid, dependency_type text, created_by uuid, is_open boolean, waiting_title text, blocker_title text)
+language sql stable set search_path = '' as $$
+  select d.id, d.task_id, d.depends_on_task_id, d.dependency_type, d.created_by, not b.is_completed, t.title, b.title
+  from public.workstep_task_dependencies d
+  join public.workstep_tasks t on t.id = d.task_id and t.deleted_at is null
+  join public.workstep_tasks b on b.id = d.depends_on_task_id and b.deleted_at is null
+  where t.project_id = p_project_id or b.project_id = p_project_id
+  order by d.created_at, d.id
+$$;
+select app.offer('public.workstep_dependencies(uuid)', 'authenticated');
+
+create or replace function public.workstep_add_dependency(p_task_id uuid, p_depends_on_task_id uuid) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_task public.workstep_tasks;
+  v_id uuid;
+begin
+  select * into v_task from public.workstep_tasks where id = p_task_id and deleted_at is null;
+  perform app.workstep_require(v_task.workspace_id, 'editor');
+  if p_task_id = p_depends_on_task_id then
+    raise exception 'A task cannot depend on itself' using errcode = 'PT422';
+  elsif not exists (select from public.workstep_tasks where id = p_depends_on_task_id and workspace_id = v_task.workspace_id and deleted_at is null) then
+    raise exception 'This task is no longer there.' using errcode = 'PT404';
+  end if;
+  -- Two people who add at the same moment could otherwise close a circle.
+  perform pg_advisory_xact_lock(hashtextextended('workstep dependencies ' || v_task.workspace_id, 0));
+  if exists (select from public.workstep_task_dependencies where task_id = p_task_id and depends_on_task_id = p_depends_on_task_id) then
+    raise exception 'Dependency already exists' using errcode = 'PT409';
+  elsif exists (
+    with recursive reached (id) as (
+      select p_depends_on_task_id
+      union
+      select d.depends_on_task_id from reached r join public.workstep_task_dependencies d on d.task_id = r.id
+    ) select from reached where id = p_task_id)
+  then
+    raise exception 'Circular dependency detected' using errcode = 'PT409';
+  end if;
+  insert into public.workstep_task_dependencies (workspace_id, project_id, task_id, depends_on_task_id, created_by)
+  values (v_task.workspace_id, v_task.project_id, p_task_id, p_depends_on_task_id, auth.uid()) returning id into v_id;
+  return v_id;
+end $$;
+select app.offer('public.workstep_add_dependency(uuid,uuid)', 'authenticated');

@@ -1,0 +1,101 @@
+import { expect, it } from 'vitest'
+import { clientOf, openAs, openBrowser, type Traveller } from '../ground/journey.ts'
+
+const { url, signUp } = openBrowser()
+
+type Window = Pick<Traveller, 'page'>
+
+/** The titles of a section in the list, from top to bottom. */
+const titlesIn = async ({ page }: Window, first: string, last: string) => {
+  const all = await page.locator('[data-task], [data-line] h3').evaluateAll((found) =>
+    found
+      .map((element) => ({
+        text: element.getAttribute('aria-label') ?? element.textContent ?? '',
+        top: element.getBoundingClientRect().top,
+      }))
+      .sort((a, b) => a.top - b.top)
+      .map(({ text }) => text),
+  )
+  return all.slice(all.indexOf(first) + 1, all.indexOf(last))
+}
+
+async function addTasks({ page }: Window, titles: string[]) {
+  await page.getByRole('button', { name: 'Add task', exact: true }).first().click()
+  const field = page.getByRole('textbox', { name: 'Add task' })
+  for (const title of titles) {
+    await field.fill(title)
+    await field.press('Enter')
+    await page.locator(`[data-task][aria-label="${title}"]`).waitFor()
+  }
+  await field.press('Escape')
+}
+
+it('plans a project from a template together, one of the two on the train', async () => {
+  const [ann, ben] = [await signUp('Ann Planner'), await signUp('Ben Planner')]
+  const [db, theirs] = [await clientOf(ann), await clientOf(ben)]
+  const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
+  await expect.poll(workspaces).toBeTruthy()
+  const workspace_id = (await workspaces())!
+  await db.from('workspace_invitations').insert({ workspace_id, email: ben.email, role: 'editor' })
+  const { data: invitation } = await db.from('workspace_invitations').select('token').single()
+  await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
+  for (const traveller of [ann, ben]) {
+    await traveller.page.evaluate(
+      (id) => localStorage.setItem('orvane-current-workspace-id', id),
+      workspace_id,
+    )
+    await openAs(traveller, 'orvane')
+    await traveller.page.goto(`${url}/workstep`)
+  }
+
+  await ann.page.getByText('Nothing to do').waitFor()
+  await ann.page.getByRole('button', { name: 'New project' }).first().click()
+  const dialog = ann.page.getByRole('dialog')
+  await dialog.getByLabel('Project name').fill('Roof')
+  await dialog.getByRole('combobox', { name: 'Begin with' }).click()
+  await ann.page.getByRole('option', { name: 'Sprint Planning' }).click()
+  await dialog.getByRole('button', { name: 'Create Project' }).click()
+  await dialog.waitFor({ state: 'detached' })
+  const backlog = ['Review previous sprint outcomes', 'Sprint retrospective']
+  const seenBy = (traveller: Window) => () => titlesIn(traveller, 'Backlog', 'Sprint')
+  await expect.poll(seenBy(ann)).toEqual(backlog)
+  await addTasks(ann, ['Order tiles', 'Rent a crane'])
+
+  await ben.page.getByRole('button', { name: 'Roof', exact: true }).click()
+  const all = [...backlog, 'Order tiles', 'Rent a crane']
+  await expect.poll(seenBy(ben)).toEqual(all)
+
+  // Both move a task to the top, one of them without a connection.
+  const context = ann.page.context()
+  await context.setOffline(true)
+  const moveUp = async ({ page }: Window, title: string, steps: number) => {
+    const line = page.locator(`[data-task][aria-label="${title}"]`)
+    await line.focus()
+    for (let at = steps - 1; at >= 0; at--) {
+      await line.press('Control+ArrowUp')
+      await expect.poll(async () => (await seenBy({ page })()).indexOf(title)).toBe(at)
+    }
+  }
+  await moveUp(ann, 'Rent a crane', 3)
+  await addTasks(ann, ['Written on the train'])
+  await moveUp(ben, 'Order tiles', 2)
+  await context.setOffline(false)
+  await expect.poll(seenBy(ben)).toHaveLength(5)
+  const order = await seenBy(ben)()
+  expect(order.slice(0, 2).sort()).toEqual(['Order tiles', 'Rent a crane'])
+  await expect.poll(seenBy(ann)).toEqual(order)
+
+  // Done is done in every view.
+  await ben.page.getByRole('button', { name: 'Complete Order tiles' }).click()
+  await ann.page.getByRole('button', { name: 'Board', exact: true }).click()
+  const card = ann.page.locator('[data-kanban-card-id]', { hasText: 'Order tiles' })
+  await card.getByRole('button', { name: 'Reopen Order tiles' }).waitFor()
+  await card.click()
+  const pane = ann.page.getByRole('complementary', { name: 'Order tiles' })
+  await pane.getByRole('combobox', { name: 'Status' }).getByText('Done').waitFor()
+  await pane.getByRole('textbox', { name: /^Add a comment/ }).fill('They come on Monday')
+  await pane.getByRole('button', { name: 'Send' }).click()
+  await pane.getByText('They come on Monday').waitFor()
+  await ann.page.getByRole('link', { name: 'My tasks' }).click()
+  await ann.page.getByRole('button', { name: 'Complete Rent a crane' }).waitFor()
+})
