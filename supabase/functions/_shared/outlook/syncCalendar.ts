@@ -250,7 +250,7 @@ export async function resolveConflicts(
     }
     const path = `me/events/${encodeURIComponent(event_id)}`
     const event = await graph.get(`${path}?$select=id,attendees`).catch(() => undefined)
-    if (event && !hasGuests(event)) {
+    if (event?.id && !hasGuests(event)) {
       await graph.patch(path, eventBody(dealwright))
       await settle(host, owner, [{ event_id, activity_id, agreed: dealwright }])
     } else {
