@@ -34,7 +34,10 @@ update public.dealwright_deals d set
     order by a.completed_at desc limit 1), d.stage_id) end;
 alter table public.dealwright_deals enable trigger user;
 -- A file brings the days on which its deals began; the function "complete" keeps everyone else to the truth.
-select app.stamp('public.dealwright_deals', '{created_at}');
+drop trigger authorship on public.dealwright_deals;
+create trigger authorship before insert or update on public.dealwright_deals for each row
+  when (current_user in ('anon', 'authenticated') and not new.is_imported)
+  execute function app.stamp_row('{created_at}', '{updated_at}');
 
 -- Hidden with "reset all data".
 alter table public.dealwright_activities add column deleted_at timestamptz;
@@ -197,15 +200,15 @@ revoke insert, update on public.dealwright_pipedrive from authenticated;
 select app.hide_columns('public.dealwright_pipedrive', 'token');
 
 create table public.dealwright_import_log (
-  id bigint generated always as identity primary key,
+  id uuid primary key default gen_random_uuid(),
   workspace_id uuid not null references public.workspaces (id) on delete cascade,
   action text not null,
   entity_type text not null,
   details text not null default '',
   pipedrive_id text,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default clock_timestamp()
 );
-create index on public.dealwright_import_log (workspace_id, id desc);
+create index on public.dealwright_import_log (workspace_id, created_at desc);
 select app.protect_workspace('public.dealwright_import_log', 'admin', 'admin');
 select app.only_read('public.dealwright_import_log');
 

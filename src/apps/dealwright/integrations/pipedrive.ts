@@ -57,7 +57,7 @@ const logOf = (workspaceId: string) =>
           .from('dealwright_import_log')
           .select()
           .eq('workspace_id', workspaceId)
-          .order('id', { ascending: false })
+          .order('created_at', { ascending: false })
           .limit(100)
           .abortSignal(signal),
       ),
