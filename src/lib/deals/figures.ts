@@ -92,9 +92,9 @@ export const meanOf = <T>(items: readonly T[], figureOf: (item: T) => number): n
 export const isAtRiskDeal = (deal: Deal, now: number | Date): boolean =>
   isOpen(deal) && deal.probability < 40 && dayDifference(now, timesOf(deal).created) > 30
 
-export const isIn = (month: Month, at: number | undefined): boolean =>
+export const isIn = (month: Pick<Month, 'from' | 'to'>, at: number | undefined): boolean =>
   at !== undefined && at >= month.from && at < month.to
-export const closedIn = (deals: readonly Deal[], month: Month) =>
+export const closedIn = (deals: readonly Deal[], month: Pick<Month, 'from' | 'to'>) =>
   deals.filter((deal) => isIn(month, timesOf(deal).closed))
 /** A closing day is a calendar day, the same for everybody. */
 export const expectedIn = (deals: readonly Deal[], { key }: Month) =>

@@ -4,7 +4,7 @@ import { supabase } from '#core/data/client.ts'
 import { BackendError } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { Card } from '#core/ui/Card.tsx'
-import { computeGoalProgress, type Goal, goalStart } from '#lib/deals/metrics.ts'
+import { computeGoalProgress, type Goal, goalPeriod } from '#lib/deals/metrics.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 
@@ -51,12 +51,13 @@ export function GoalList() {
 }
 
 function GoalRow({ goal }: { goal: Goal }) {
-  const { workspaceId, deals, activities, amountOf, settings } = useCrm()
+  const { workspaceId, deals, activities, amountOf, settings, zone } = useCrm()
+  const clock = { now: new Date(), zone }
   const money = useMoney()
   const isMail = goal.type === 'emails_sent'
-  const since = goalStart(goal).toISOString()
+  const since = new Date(goalPeriod(goal, clock).from).toISOString()
   const mails = useQuery(mailsSince(isMail ? workspaceId : undefined, since)).data
-  const value = computeGoalProgress(goal, deals, activities, mails, amountOf)
+  const value = computeGoalProgress(goal, deals, activities, mails, amountOf, clock)
   const isMoney = goal.type === 'revenue'
   const { currency = settings.currency } = goal
   // In the currency of the sums; without a rate, nobody can say how far it is.

@@ -116,7 +116,7 @@ function FrontScreen() {
   const { workspaceId, canManage, canEdit } = useCrm()
   const { open } = useFrame()
   const { connections, isLoading, health } = useDealwrightIntegrations(workspaceId)
-  const { data: outlook } = useOutlookLink(workspaceId)
+  const { data: outlook, isLoading: isAsking } = useOutlookLink(workspaceId)
   const pipedrive = connections.find(({ provider }) => provider === 'pipedrive')
   const isOpen = ({ forAdmins }: Section) => canManage || !forAdmins
   const now = new Date()
@@ -158,6 +158,7 @@ function FrontScreen() {
           <IntegrationCard
             {...others.outlook!}
             color="#0ea5e9"
+            loading={isAsking}
             status={outlook ? (outlook.error ? 'error' : 'connected') : 'disconnected'}
             meta={outlook?.address}
             onClick={() => open('integrations/outlook')}

@@ -75,11 +75,12 @@ export const compareContacts = (host: FunctionHost, owner: Owner) =>
         continue
       }
       const key = normalizeContactName(outlook.name)
-      const near = (byLetter.get(key[0] ?? '') ?? []).find(
-        (each) => key && isSimilar(key, each.key, 0.8),
-      )
+      const [near] = (byLetter.get(key[0] ?? '') ?? [])
+        .filter((each) => key && isSimilar(key, each.key, 0.8))
+        .map((each) => ({ ...each, ratio: similarityRatio(key, each.key) }))
+        .sort((a, b) => b.ratio - a.ratio)
       if (near) {
-        const similarity = Math.round(similarityRatio(key, near.key) * 100)
+        const similarity = Math.round(near.ratio * 100)
         result.fuzzy_matches.push({ outlook, dealwright: near.person, similarity })
       } else result.new_contacts.push(outlook)
     }

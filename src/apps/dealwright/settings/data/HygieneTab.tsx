@@ -70,13 +70,15 @@ function Findings() {
         {({ duplicates, staleDeals, orphanedContacts, emptyPipelines }) => (
           <>
             <p className="font-medium">
-              {totalIssues === 0 ? 'Everything is tidy' : counted(totalIssues, 'thing to look at')}
+              {totalIssues === 0
+                ? 'Everything is tidy'
+                : `${counted(totalIssues, 'thing')} to look at`}
             </p>
             {parts.map(({ key, title, icon }) => (
               <HygieneSection
                 key={key}
                 {...section(key)}
-                title={`${title} (${duplicates[key].length})`}
+                title={`${title} (${duplicates[key].length.toLocaleString()})`}
                 icon={icon}
                 groups={duplicates[key]}
               >
