@@ -22,13 +22,7 @@ export function ImportDialog({ entity, onClose }: ImportDialogProps) {
       noun={nounOf[entity]}
       fields={fieldsOf[entity]}
       assumed={dayOrderOf(settings.dateFormat)}
-      plan={(records) => (
-        <ImportNotes
-          entity={entity}
-          plan={importing.planOf(entity, records)}
-          importing={importing}
-        />
-      )}
+      plan={(records) => <ImportNotes entity={entity} records={records} importing={importing} />}
       onImport={async (records, fileName) => {
         const { added, known } = await importing.run(entity, records, fileName)
         toast.success(tellImported(entity, added, known))

@@ -3,23 +3,22 @@ import { Progress } from '#core/ui/Progress.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { counted, nameKey } from '#lib/text.ts'
 import { type ImportEntity, nounOf } from './importFields.ts'
-import type { ImportPlan } from './planImport.ts'
-import type { useImport } from './useImport.ts'
+import type { Records, useImport } from './useImport.ts'
 
 interface ImportNotesProps {
   entity: ImportEntity
-  plan: ImportPlan<unknown>
+  records: Records
   importing: ReturnType<typeof useImport>
 }
 
 /** Before a run: what will be added and what won't; during it, how far it is. */
-export function ImportNotes({ entity, plan, importing }: ImportNotesProps) {
+export function ImportNotes({ entity, records, importing }: ImportNotesProps) {
   const { progress, stages, stageOf, setStageOf } = importing
-  const { rows, notes, unknownStages = [] } = plan
   if (progress) {
     const text = `${progress.done.toLocaleString()} of ${progress.of.toLocaleString()}`
     return <Progress label="Importing" value={progress.done} max={progress.of} valueText={text} />
   }
+  const { rows, notes, unknownStages = [] } = importing.planOf(entity, records)
   const count = counted(rows.length, nounOf[entity]).replace('activitys', 'activities')
   return (
     <>

@@ -50,8 +50,18 @@ type Record_<Fields extends readonly TableField[]> = TableRecord<Fields[number]>
 /** What the row says, whatever else stands in the file. */
 const keyOf = (entity: ImportEntity, values: object) => `${entity} ${JSON.stringify(values)}`
 
-const noonIn = (zone: string, day: Day) =>
-  new Date(startOfDayIn(zone, day) + 12 * 3_600_000).toISOString()
+const noons = new Map<string, string>()
+
+/** Remembered, since the rows of a file share their days, and time zones are slow to ask. */
+function noonIn(zone: string, day: Day): string {
+  const key = `${day} ${zone}`
+  let noon = noons.get(key)
+  if (!noon) {
+    noon = new Date(startOfDayIn(zone, day) + 12 * 3_600_000).toISOString()
+    noons.set(key, noon)
+  }
+  return noon
+}
 
 const note = (count: number, noun: string, text: string) =>
   count > 0 ? [`${counted(count, noun)} ${text}`] : []
