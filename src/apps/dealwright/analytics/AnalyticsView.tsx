@@ -125,8 +125,8 @@ function LoadedAnalytics() {
         </TabPanel>
       </Tabs>
       <p className="text-muted-foreground text-xs">
-        Figures of “{pipeline?.name}”. Days and months are those of{' '}
-        {clock.zone.replaceAll('_', ' ')}.
+        Figures of {tab === 'people' ? 'all pipelines' : `“${pipeline?.name}”`}. Days and months are
+        those of {clock.zone.replaceAll('_', ' ')}.
       </p>
     </div>
   )

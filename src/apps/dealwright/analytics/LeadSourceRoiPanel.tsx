@@ -46,7 +46,8 @@ export function LeadSourceRoiPanel({ deals, clock }: LeadSourceRoiPanelProps) {
       running += wonRevenue
       return { name: source.name, value: wonRevenue, cumulative: running }
     })
-  const percent = (value: number | undefined) => (value === undefined ? '—' : `${halfUp(value)}%`)
+  const percent = (value: number | undefined) =>
+    value === undefined ? '—' : `${halfUp(value).toLocaleString()}%`
   const amount = (value: number | undefined) => (value === undefined ? '—' : money(value))
   const columns: Column<SourceRoi>[] = [
     {
@@ -65,7 +66,7 @@ export function LeadSourceRoiPanel({ deals, clock }: LeadSourceRoiPanelProps) {
       id: 'deals',
       header: 'Deals',
       align: 'right',
-      width: 72,
+      width: 88,
       sort: ({ totalDeals }) => totalDeals,
       cell: ({ totalDeals }) => totalDeals.toLocaleString(),
     },
@@ -89,7 +90,7 @@ export function LeadSourceRoiPanel({ deals, clock }: LeadSourceRoiPanelProps) {
       id: 'rate',
       header: 'Win rate',
       align: 'right',
-      width: 88,
+      width: 104,
       sort: ({ winRate }) => winRate,
       cell: ({ winRate }) => percent(winRate),
     },
@@ -97,7 +98,7 @@ export function LeadSourceRoiPanel({ deals, clock }: LeadSourceRoiPanelProps) {
       id: 'cycle',
       header: 'Cycle',
       align: 'right',
-      width: 72,
+      width: 88,
       sort: ({ avgCycleDays }) => avgCycleDays,
       cell: ({ avgCycleDays }) => `${avgCycleDays}d`,
     },
@@ -119,7 +120,7 @@ export function LeadSourceRoiPanel({ deals, clock }: LeadSourceRoiPanelProps) {
       id: 'roi',
       header: 'Return',
       align: 'right',
-      width: 88,
+      width: 104,
       sort: ({ roi }) => roi ?? null,
       cell: ({ roi }) => (
         <span className={roi === undefined ? '' : roi < 0 ? 'text-destructive' : 'text-success'}>

@@ -40,7 +40,11 @@ export function Overview({ deals, all, stages, activities, clock, summary }: Ove
     const series = computeStageSeries(deals, stages)
     return {
       series,
-      funnel: series.map(({ name, count, color }) => ({ name, value: count, color })),
+      funnel: series.map(({ name, color }, at) => ({
+        name,
+        value: series.slice(at).reduce((sum, { count }) => sum + count, 0),
+        color,
+      })),
       aging: computeAging(deals, now),
       waterfall: reached.map(({ name, count, fill }) => ({
         name,

@@ -49,7 +49,7 @@ interface FunnelPoint {
 export function AnalyticsFunnelCard({ series }: { series: readonly FunnelPoint[] }) {
   const largest = Math.max(1, ...series.map(({ value }) => value))
   return (
-    <Panel title="Pipeline Funnel" note="Open deals">
+    <Panel title="Pipeline Funnel" note="Open deals that came this far">
       <ul className="flex flex-col gap-1">
         {series.map(({ name, value, color }, i) => {
           const before = series[i - 1]?.value ?? 0
