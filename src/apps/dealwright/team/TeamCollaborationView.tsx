@@ -85,7 +85,7 @@ function LoadedTeam() {
         <div className="mx-auto flex w-full max-w-7xl flex-col gap-4">
           <header className="flex items-center gap-3">
             <h2 className="font-semibold text-xl">Team Performance</h2>
-            <Badge>{list.length} members</Badge>
+            <Badge>{counted(list.length, 'member')}</Badge>
             <MissingRates />
           </header>
           <TeamKpiStrip stats={stats} />
