@@ -429,7 +429,7 @@ begin
     delete from public.dealwright_import_log where workspace_id = p_workspace_id;
     update public.dealwright_pipedrive set step = 'setup', place = '', sync_stats = '{}', error = null, options = p_options,
       started_by = auth.uid(), started_at = now(), finished_at = null where workspace_id = p_workspace_id;
-    perform app.dealwright_note(p_workspace_id, 'imported', 'pipedrive', null, v_import.company);
+    perform app.dealwright_note(p_workspace_id, 'imported', 'pipeline', null, v_import.company || ' in Pipedrive');
   elsif v_import.error is null and v_import.updated_at > now() - interval '1 minute' then
     raise exception 'The import is running already.' using errcode = 'PT409';
   else

@@ -29,7 +29,10 @@ import { views } from './views.ts'
 
 const allViews = views.flatMap((group) => group.views)
 const viewKeys = allViews.map(({ key }) => key)
-const digits = allViews.map(({ label }, i) => ({ label, keys: String(i + 1) }))
+const keys = [
+  ...allViews.map(({ label }, i) => ({ label, keys: String(i + 1) })),
+  { label: 'Move the deal on the board', keys: '⌘← ⌘→', isHere: true },
+]
 const DealPanel = lazyView(() => import('./deal/DealPanel.tsx'))
 
 /** The frame around every view, with the open deal beside it and the dialogs that all of them use. */
@@ -150,7 +153,7 @@ export function DealwrightShell() {
             groups={views}
             settings={isSample ? undefined : settingsPages}
             notices={notices}
-            keys={digits}
+            keys={keys}
             top={
               <>
                 <PipelineSwitcher />
@@ -176,7 +179,9 @@ export function DealwrightShell() {
               <>
                 <ViewKeys views={viewKeys} />
                 <SyncChip lists={sync} />
-                {canEdit && <CommandButton command={newDeal} variant="default" size="sm" />}
+                {canEdit && (
+                  <CommandButton command={newDeal} variant="default" size="sm" iconOnPhone />
+                )}
               </>
             }
             aside={

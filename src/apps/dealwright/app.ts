@@ -11,11 +11,11 @@ export default {
   color: '#0d9488',
   category: 'Sales',
   keywords: ['crm', 'sales', 'deal', 'pipeline', 'customer', 'contact', 'company', 'lead'],
-  opens: {
-    viewer: 'Reads customers, deals and figures',
-    editor: 'Works on deals, and shapes stages and rules',
-    admin: 'Connects other systems, and deletes pipelines',
-  },
   hasSamples: true,
+  opens: {
+    viewer: 'Reads all deals and customers',
+    editor: 'Works on all deals and customers',
+    admin: 'Connects other systems',
+  },
   load: () => import('./DealwrightApp.tsx'),
 } satisfies SuiteApp

@@ -2,6 +2,8 @@ import { Ellipsis, Grid3x3, PencilLine, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
+import { IconPicker } from '#core/icons/IconPicker.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { ConfirmDeleteDialog } from '#core/ui/ConfirmDeleteDialog.tsx'
@@ -14,6 +16,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { matchesSearch } from '#lib/text.ts'
 import { bySection, useWorkbooks } from './useWorkbooks.ts'
 import { addWorkbook, type Workbook, workbooks } from './workbooks.ts'
 
@@ -24,7 +27,6 @@ export function SheetList() {
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<Partial<Workbook>>()
   const [deleted, setDeleted] = useState<Workbook>()
-  const wanted = search.trim().toLowerCase()
 
   const save = async () => {
     const { id, name = '', icon = '', sidebar_section = '' } = edited!
@@ -71,7 +73,7 @@ export function SheetList() {
         }
       >
         {(rows) =>
-          bySection(rows.filter(({ name }) => name.toLowerCase().includes(wanted))).map(
+          bySection(rows.filter(({ name }) => matchesSearch(search, [name]))).map(
             ([section, books]) => (
               <section key={section}>
                 <h2 className="pb-2 font-medium text-muted-foreground text-xs">{section}</h2>
@@ -84,9 +86,9 @@ export function SheetList() {
                       >
                         <span
                           aria-hidden
-                          className="grid size-9 shrink-0 place-items-center rounded-md bg-muted text-base"
+                          className="grid size-9 shrink-0 place-items-center rounded-md bg-muted"
                         >
-                          {book.icon || '📗'}
+                          <IconDisplay icon={book.icon || '📗'} className="size-5" />
                         </span>
                         <span className="min-w-0 pr-7">
                           <span className="block truncate font-medium">{book.name}</span>
@@ -148,11 +150,15 @@ export function SheetList() {
                   onValueChange={(sidebar_section) => setEdited({ ...edited, sidebar_section })}
                 />
               </Field>
-              <Field label="Emoji" optional>
-                <Input
-                  value={edited.icon ?? ''}
-                  maxLength={8}
-                  onValueChange={(icon) => setEdited({ ...edited, icon })}
+              <Field label="Icon" optional>
+                <IconPicker
+                  icon={edited.icon || null}
+                  onChange={(icon) => setEdited({ ...edited, icon: icon ?? '' })}
+                  trigger={
+                    <Button variant="outline" className="w-fit">
+                      <IconDisplay icon={edited.icon || '📗'} /> Choose
+                    </Button>
+                  }
                 />
               </Field>
             </>
