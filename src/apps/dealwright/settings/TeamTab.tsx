@@ -8,7 +8,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { askAndChangeRole } from '#core/workspaces/people/changeRole.tsx'
-import type { MemberRole } from '#core/workspaces/people/memberRoles.ts'
+import { type MemberRole, memberRoles } from '#core/workspaces/people/memberRoles.ts'
 import { askAndRemoveMember } from '#core/workspaces/people/removeMember.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
@@ -49,6 +49,12 @@ const roles: Record<string, RoleLook> = {
     color: '#14b8a6',
   },
   viewer,
+  guest: {
+    label: 'Guest',
+    description: 'Sees what other apps share with them, and no deals.',
+    icon: Eye,
+    color: '#64748b',
+  },
 }
 const lookOf = (role: string) => roles[role] ?? viewer
 
@@ -112,11 +118,7 @@ function TeamRolesPanel() {
                         className="w-28"
                         aria-label={`Role of ${name}`}
                         value={role as MemberRole}
-                        options={[
-                          { value: 'admin', label: 'Admin' },
-                          { value: 'editor', label: 'Editor' },
-                          { value: 'viewer', label: 'Viewer' },
-                        ]}
+                        options={[...memberRoles]}
                         onValueChange={(newRole) => askAndChangeRole(name, { memberId, newRole })}
                       />
                       <IconButton

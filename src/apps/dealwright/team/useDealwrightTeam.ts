@@ -9,26 +9,30 @@ import type { TeamMember } from '#lib/deals/teamFigures.ts'
 export function useDealwrightTeam(workspaceId: string | undefined, deals: readonly Deal[]) {
   const query = useQuery(colleaguesOf(workspaceId))
   const { data } = query
+  const owners = useMemo(() => new Set(deals.map(({ ownerId }) => ownerId)), [deals])
   const former = useMemo(() => {
     const here = new Set(data?.map(({ userId }) => userId))
-    return [...new Set(deals.map(({ ownerId }) => ownerId))].filter((id) => id && !here.has(id))
-  }, [data, deals])
+    return [...owners].filter((id) => id && !here.has(id))
+  }, [data, owners])
   const personOf = usePeople(data ? former : [])
   const members = useMemo(
     (): TeamMember[] | undefined =>
       data && [
-        ...data.map(({ userId, name, avatarUrl, role }) => ({
-          userId,
-          displayName: name || 'Unknown',
-          avatarUrl,
-          role,
-        })),
+        ...data
+          // Guests see no deals.
+          .filter(({ userId, role }) => role !== 'guest' || owners.has(userId))
+          .map(({ userId, name, avatarUrl, role }) => ({
+            userId,
+            displayName: name || 'Unknown',
+            avatarUrl,
+            role,
+          })),
         ...former.map((userId) => {
           const { name, avatarUrl } = personOf(userId)
           return { userId, displayName: name || 'Unknown', avatarUrl, role: 'has left' }
         }),
       ],
-    [data, former, personOf],
+    [data, former, owners, personOf],
   )
   return { ...query, data: members }
 }

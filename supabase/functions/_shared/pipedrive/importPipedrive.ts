@@ -226,7 +226,8 @@ async function membersByEmail(host: FunctionHost, workspaceId: string) {
     await asService(host)
       .from('workspace_members')
       .select('user_id, profiles!workspace_members_profile_user_id_fkey (email)')
-      .eq('workspace_id', workspaceId),
+      .eq('workspace_id', workspaceId)
+      .neq('role', 'guest'),
   )
   return new Map(rows.map((row) => [row.profiles?.email?.toLowerCase() ?? '', row.user_id]))
 }
