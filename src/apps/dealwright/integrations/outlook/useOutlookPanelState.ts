@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useNavigate } from 'react-router'
 import { desktopBridge } from '#core/desktop/desktopBridge.ts'
 import { readObject } from '#lib/read.ts'
 import type { OutlookSyncState } from './useOutlookSync.ts'
@@ -17,6 +18,7 @@ const sourceOf = (state: string): unknown => {
 export function useOutlookPanelState(sync: OutlookSyncState) {
   const [subPanel, setSubPanel] = useState<OutlookScreen>('main')
   const { exchangeCode } = sync
+  const navigate = useNavigate()
 
   // Gone from the address at once, so that it happens once however often the page is drawn.
   useEffect(() => {
@@ -25,7 +27,9 @@ export function useOutlookPanelState(sync: OutlookSyncState) {
     if (!code || !state || sourceOf(state) !== 'dealwright') return
     void exchangeCode({ code, state, redirectUri: location.origin + location.pathname })
     history.replaceState(history.state, '', location.pathname)
-  }, [exchangeCode])
+    // Otherwise the router brings them back with its next step.
+    void navigate(location.pathname, { replace: true })
+  }, [exchangeCode, navigate])
 
   const handleConnect = async () => {
     const address = await sync.getAuthUrl(location.origin + location.pathname)
