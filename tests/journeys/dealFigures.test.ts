@@ -18,17 +18,23 @@ it('brings in an old list, and takes its figures along as a file', async () => {
   await expect.poll(async () => (await db.from('workspaces').select('id')).data).toHaveLength(1)
   await openAs(head, 'orvane')
   await page.goto(`${url}/dealwright/settings/data`)
-  await page.getByRole('button', { name: 'Import deals' }).click()
-  const dialog = page.getByRole('dialog', { name: 'Import deals' })
-  await dialog
-    .locator('input[type=file]')
-    .setInputFiles({ name: 'old.csv', mimeType: 'text/csv', buffer: Buffer.from(file) })
-  await dialog.getByRole('button', { name: 'Preview' }).click()
-  // The file's own stage is one of theirs.
-  await dialog.getByRole('combobox', { name: 'Stage for Angebot' }).click()
-  await page.getByRole('option', { name: 'Proposal' }).click()
-  await dialog.getByRole('button', { name: 'Import 4 deals' }).click()
-  await dialog.waitFor({ state: 'detached' })
+  const bringIn = async () => {
+    await page.getByRole('button', { name: 'Import deals' }).click()
+    const dialog = page.getByRole('dialog', { name: 'Import deals' })
+    await dialog
+      .locator('input[type=file]')
+      .setInputFiles({ name: 'old.csv', mimeType: 'text/csv', buffer: Buffer.from(file) })
+    await dialog.getByRole('button', { name: 'Preview' }).click()
+    // The file's own stage is one of theirs.
+    await dialog.getByRole('combobox', { name: 'Stage for Angebot' }).click()
+    await page.getByRole('option', { name: 'Proposal' }).click()
+    await dialog.getByRole('button', { name: 'Import 4 deals' }).click()
+    await dialog.waitFor({ state: 'detached' })
+  }
+  await bringIn()
+  await bringIn()
+  await page.getByText('4 were here already').waitFor()
+  expect((await db.from('dealwright_deals').select('id')).data).toHaveLength(4)
 
   await page.getByRole('link', { name: 'Analytics' }).click()
   await page.getByText('$3,001', { exact: true }).waitFor()
