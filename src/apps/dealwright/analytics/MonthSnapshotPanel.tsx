@@ -10,7 +10,7 @@ import {
   TrendingUp,
   Trophy,
 } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { memo, type ReactNode, useMemo, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { type Activity, type Deal, percentOf } from '#lib/deals/deal.ts'
@@ -27,7 +27,11 @@ interface MonthSnapshotPanelProps {
 }
 
 /** One month beside the one before it. */
-export function MonthSnapshotPanel({ deals, activities, clock }: MonthSnapshotPanelProps) {
+export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
+  deals,
+  activities,
+  clock,
+}: MonthSnapshotPanelProps) {
   const [back, setBack] = useState(0)
   const money = useShortMoney()
   const { month, before, name } = useMemo(() => {
@@ -115,7 +119,7 @@ export function MonthSnapshotPanel({ deals, activities, clock }: MonthSnapshotPa
       </div>
     </Panel>
   )
-}
+})
 
 interface SnapshotStatTileProps {
   icon: LucideIcon

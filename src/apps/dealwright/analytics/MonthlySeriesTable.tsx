@@ -1,9 +1,14 @@
+import { memo } from 'react'
 import type { MonthlySeriesRow } from '#lib/deals/figures.ts'
 import { useMoney } from '../parts/money.ts'
 import { Panel } from './Panel.tsx'
 
 /** What became of the deals that began in each month. */
-export function MonthlySeriesTable({ series }: { series: readonly MonthlySeriesRow[] }) {
+export const MonthlySeriesTable = memo(function MonthlySeriesTable({
+  series,
+}: {
+  series: readonly MonthlySeriesRow[]
+}) {
   const money = useMoney()
   const columns: [label: string, text: (row: MonthlySeriesRow) => string | number][] = [
     ['Created', ({ created }) => created],
@@ -47,4 +52,4 @@ export function MonthlySeriesTable({ series }: { series: readonly MonthlySeriesR
       </div>
     </Panel>
   )
-}
+})

@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { memo, useMemo } from 'react'
 import type { Deal } from '#lib/deals/deal.ts'
 import { type AnalyticsSummary, computeMonthlySeries } from '#lib/deals/figures.ts'
 import {
@@ -32,8 +32,15 @@ interface OverviewProps extends Counted {
   summary: AnalyticsSummary
 }
 
-/** The figures of a Monday morning, the most asked ones first. */
-export function Overview({ deals, all, stages, activities, clock, summary }: OverviewProps) {
+/** The figures of a Monday morning, the most asked ones first. Drawn again only for other deals: charts take long. */
+export const Overview = memo(function Overview({
+  deals,
+  all,
+  stages,
+  activities,
+  clock,
+  summary,
+}: OverviewProps) {
   const figures = useMemo(() => {
     const now = clock.now.getTime()
     const reached = computeConversionFunnel(deals, stages)
@@ -77,4 +84,4 @@ export function Overview({ deals, all, stages, activities, clock, summary }: Ove
       <MonthlySeriesTable series={months.series} />
     </div>
   )
-}
+})

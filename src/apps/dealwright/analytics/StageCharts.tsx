@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { percentOf, type Stage } from '#lib/deals/deal.ts'
 import { useShortMoney } from '../parts/money.ts'
@@ -125,7 +126,7 @@ interface TrendPoint {
   lost: number
 }
 
-export const MonthlyTrendsCard = ({ series }: { series: readonly TrendPoint[] }) => (
+export const MonthlyTrendsCard = memo(({ series }: { series: readonly TrendPoint[] }) => (
   <ChartCard
     title="Monthly Trends"
     kind="area"
@@ -138,7 +139,7 @@ export const MonthlyTrendsCard = ({ series }: { series: readonly TrendPoint[] })
     ]}
     numberFormat={whole}
   />
-)
+))
 
 interface WaterfallPoint {
   name: string

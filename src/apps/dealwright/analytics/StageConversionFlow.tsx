@@ -1,5 +1,5 @@
 import { ArrowDown, TriangleAlert } from 'lucide-react'
-import { Fragment, useMemo } from 'react'
+import { Fragment, memo, useMemo } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
@@ -13,7 +13,10 @@ interface StageConversionFlowProps {
 }
 
 /** How many deals reached each stage, moved on or were lost there, and how much value was kept. */
-export function StageConversionFlow({ deals, stages }: StageConversionFlowProps) {
+export const StageConversionFlow = memo(function StageConversionFlow({
+  deals,
+  stages,
+}: StageConversionFlowProps) {
   const flow = useMemo(() => computeStageFlow(deals, stages), [deals, stages])
   return (
     <Panel title="Stage Conversion Flow">
@@ -22,7 +25,7 @@ export function StageConversionFlow({ deals, stages }: StageConversionFlowProps)
       <Values flow={flow} />
     </Panel>
   )
-}
+})
 
 function Blocks({ flow }: { flow: readonly StageFlowEntry[] }) {
   const money = useShortMoney()

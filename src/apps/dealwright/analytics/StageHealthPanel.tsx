@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { memo, useMemo } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
 import { type AtRiskDeal, computeStageHealths, findAtRiskDeals } from '#lib/deals/stageFigures.ts'
@@ -21,7 +21,11 @@ const tones = {
 const mostShown = 12
 
 /** Which stages need care, and the deals that are likely to be lost. */
-export function StageHealthPanel({ deals, stages, now }: StageHealthPanelProps) {
+export const StageHealthPanel = memo(function StageHealthPanel({
+  deals,
+  stages,
+  now,
+}: StageHealthPanelProps) {
   const money = useShortMoney()
   const { healths, risks } = useMemo(
     () => ({
@@ -74,7 +78,7 @@ export function StageHealthPanel({ deals, stages, now }: StageHealthPanelProps) 
       )}
     </Panel>
   )
-}
+})
 
 function AtRiskDealRow({ deal, stage }: { deal: AtRiskDeal; stage: Stage | undefined }) {
   const { openDeal } = useDesk()

@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { memo, useMemo } from 'react'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
@@ -31,7 +31,10 @@ const priorityColors: Record<string, string> = {
 }
 
 /** Why deals were won and lost, and which kinds of them are. */
-export function WinLossAnalysis({ deals, stages }: WinLossAnalysisProps) {
+export const WinLossAnalysis = memo(function WinLossAnalysis({
+  deals,
+  stages,
+}: WinLossAnalysisProps) {
   const money = useMoney()
   const figures = useMemo(() => {
     const closed = deals.filter(isClosed)
@@ -164,7 +167,7 @@ export function WinLossAnalysis({ deals, stages }: WinLossAnalysisProps) {
       </Panel>
     </section>
   )
-}
+})
 
 interface ReasonCardProps {
   title: string
