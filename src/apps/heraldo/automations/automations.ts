@@ -56,16 +56,6 @@ export const totalsOf = ({ stats }: Pick<Automation, 'stats'>) => {
   }
 }
 
-export const automationOf = (id: string) =>
-  tableQuery<Automation | null>({
-    key: ['heraldo-automations', 'one', id],
-    tables: ['heraldo_automations'],
-    enabled: Boolean(id),
-    read: async () =>
-      dataOf(await supabase.from('heraldo_automations').select().eq('id', id).maybeSingle()) ??
-      null,
-  })
-
 /** What keeps an automation from running, by step. */
 export const gapsOf = ({ id, updated_at }: Automation) =>
   tableQuery({
