@@ -5,6 +5,7 @@ import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { toast } from '#core/ui/toast.tsx'
 import type { Json } from '#lib/database.generated.ts'
 import { askedOf, readNodes } from '#lib/marketing/automationSteps.ts'
 import { readNumber, readObject, readText } from '#lib/read.ts'
@@ -133,13 +134,14 @@ export const enrollAudience = (automation_id: string, audience_id: string) =>
     success: ({ enrolled }) => `Enrolled ${enrolled} contacts`,
   })
 
-export const processContacts = (automation_id: string) =>
-  write({
+/** Takes on whoever is due. Nothing is said where nobody was. */
+export async function processContacts(automation_id: string) {
+  const { processed, completed } = await write({
     run: () => callFunction('heraldo-automation-execute', { automation_id, action: 'process' }),
     changes: moved,
-    success: ({ processed, completed }) =>
-      processed ? `Processed ${processed} contacts (${completed} completed)` : '',
   })
+  if (processed > 0) toast.success(`Processed ${processed} contacts (${completed} completed)`)
+}
 
 /** Gives the steps of a copy mails of their own, so that writing one doesn't change the other. */
 async function withOwnMails(workspace_id: string, steps: unknown): Promise<Json> {
