@@ -140,7 +140,7 @@ export async function processContacts(automation_id: string) {
     run: () => callFunction('heraldo-automation-execute', { automation_id, action: 'process' }),
     changes: moved,
   })
-  if (processed > 0) toast.success(`Processed ${processed} contacts (${completed} completed)`)
+  if (processed) toast.success(`Processed ${processed} contacts (${completed} completed)`)
 }
 
 /** Gives the steps of a copy mails of their own, so that writing one doesn't change the other. */
