@@ -6,6 +6,7 @@ import { askModel } from '../ai/askModel.ts'
 import type { Payer } from '../ai/spend.ts'
 import type { FunctionHost } from '../host.ts'
 import { outgoingFetch } from '../outgoing/outgoingFetch.ts'
+import { textOfPage } from './textOfPage.ts'
 
 export interface Question {
   provider: EnrichmentProvider
@@ -41,13 +42,6 @@ const domainIn = (values: readonly string[]) =>
 const verdict = (isValid: boolean, { type }: DatabaseProperty) =>
   type === 'checkbox' ? String(isValid) : isValid ? 'Valid' : 'Invalid'
 
-const readable = (html: string) =>
-  html
-    .replace(/<(script|style|svg|noscript)\b.*?<\/\1>/gis, ' ')
-    .replace(/<[^>]+>/g, ' ')
-    .replace(/\s+/g, ' ')
-    .slice(0, 20_000)
-
 async function readPages(host: FunctionHost, values: readonly string[]): Promise<string> {
   const addresses = values.flatMap((value) => {
     const text = value.trim()
@@ -59,7 +53,7 @@ async function readPages(host: FunctionHost, values: readonly string[]): Promise
     addresses.slice(0, 3).map(async (address) => {
       const page = await outgoingFetch(host, address, { timeLimit: 20_000, sizeLimit: 3_000_000 })
       if (!page.ok) throw new Error(`${address} answered ${page.status}.`)
-      return `${address}:\n${readable(await page.text())}`
+      return `${address}:\n${textOfPage(await page.text()).slice(0, 20_000)}`
     }),
   )
   return pages.join('\n\n')
