@@ -14,6 +14,10 @@ const [lessThan, greaterThan, slash] = [60, 62, 47]
 /** Spaces, and the mark that some writers put before a text. */
 const blanks = new Set([9, 10, 13, 32, 0xef, 0xbb, 0xbf])
 
+export class DamagedDocument extends Error {
+  override message = 'This document is damaged and can’t be shown here.'
+}
+
 /**
  * Throws for a Word file that would unpack to more than a window can take: less than a megabyte can hold
  * gigabytes. What a file says of its sizes and names may be wrong, so it is unpacked, piece by piece, to be
@@ -47,12 +51,8 @@ export function requireModestDocx(bytes: Uint8Array): void {
       // Damaged, or no archive at all: its reader says so.
       return
     }
-    if (
-      text > mostText ||
-      elements > mostElements ||
-      unfinished > mostUnfinished ||
-      all > mostInAll
-    ) {
+    if (unfinished > mostUnfinished) throw new DamagedDocument()
+    if (text > mostText || elements > mostElements || all > mostInAll) {
       throw new Error('This document is too large to show here. Download it to read it.')
     }
   }
