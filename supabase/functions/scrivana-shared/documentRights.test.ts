@@ -87,6 +87,11 @@ it('keeps a question to an approver open until whoever asked takes it back', asy
     ok(who.client.from('scrivana_approvals').delete().eq('id', id).select('id'))
   expect(await withdraw(ben)).toEqual([])
   expect(await withdraw(ann)).toEqual([{ id }])
+  // Nor does anybody ask themselves, or someone who can't read it.
+  for (const { id: approver_id } of [ann, guest]) {
+    const { error } = await ann.client.from('scrivana_approvals').insert({ ...asked, approver_id })
+    expect(error?.code).toBe('42501')
+  }
 })
 
 it('lets nobody write its history, or versions that keep others from being taken', async () => {
