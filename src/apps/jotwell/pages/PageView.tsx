@@ -4,13 +4,14 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { LoadFailure, QueryView } from '#core/ui/QueryView.tsx'
+import { useWorkspaceOf } from '#core/workspaces/useWorkspaceOf.ts'
 import { PageColumn } from './PageColumn.tsx'
 import { PageEditor } from './PageEditor.tsx'
 import { PageEditorSkeleton } from './PageEditorSkeleton.tsx'
 import { pageText } from './pageText.ts'
 import type { Page } from './pageTree.ts'
 import { useJotwell } from './useJotwell.ts'
-import { rowPage } from './usePageTree.ts'
+import { unlistedPage } from './usePageTree.ts'
 
 const loading = (
   <PageColumn>
@@ -32,10 +33,12 @@ export default function PageView() {
   )
 }
 
-/** A row of a table goes on on a page that the tree doesn't list; any other page isn't there. */
+/** A row of a table goes on on a page that the tree doesn't list, and a colleague's link may lead into another workspace. */
 function UnlistedPage({ pageId }: { pageId: string | undefined }) {
   const { open } = useJotwell()
-  const query = useQuery(rowPage(/^[\da-f-]{36}$/i.test(pageId ?? '') ? pageId : undefined))
+  const query = useQuery(unlistedPage(/^[\da-f-]{36}$/i.test(pageId ?? '') ? pageId : undefined))
+  const isHere = useWorkspaceOf(query.data?.workspace_id)
+  if (!isHere) return loading
   if (query.data) return <LoadedPage key={pageId} page={query.data} />
   if (query.isLoading) return loading
   return (
