@@ -6,7 +6,7 @@ import { askModel } from '../ai/askModel.ts'
 import type { Payer } from '../ai/spend.ts'
 import type { FunctionHost } from '../host.ts'
 import { outgoingFetch } from '../outgoing/outgoingFetch.ts'
-import { textOfPage } from './textOfPage.ts'
+import { withoutElements } from '../withoutElements.ts'
 
 export interface Question {
   provider: EnrichmentProvider
@@ -42,6 +42,12 @@ const domainIn = (values: readonly string[]) =>
 const verdict = (isValid: boolean, { type }: DatabaseProperty) =>
   type === 'checkbox' ? String(isValid) : isValid ? 'Valid' : 'Invalid'
 
+const readable = (html: string) =>
+  withoutElements(html, 'script', 'style', 'svg', 'noscript')
+    .replace(/<[^<>]+>/g, ' ')
+    .replace(/\s+/g, ' ')
+    .slice(0, 20_000)
+
 async function readPages(host: FunctionHost, values: readonly string[]): Promise<string> {
   const addresses = values.flatMap((value) => {
     const text = value.trim()
@@ -53,7 +59,7 @@ async function readPages(host: FunctionHost, values: readonly string[]): Promise
     addresses.slice(0, 3).map(async (address) => {
       const page = await outgoingFetch(host, address, { timeLimit: 20_000, sizeLimit: 3_000_000 })
       if (!page.ok) throw new Error(`${address} answered ${page.status}.`)
-      return `${address}:\n${textOfPage(await page.text()).slice(0, 20_000)}`
+      return `${address}:\n${readable(await page.text())}`
     }),
   )
   return pages.join('\n\n')
