@@ -7,6 +7,7 @@ import {
 } from '../../../../tests/ground/backend.ts'
 import type { FunctionHost } from '../host.ts'
 import { askModel } from './askModel.ts'
+import { usageOf } from './service.ts'
 import { type AnswerPart, streamModel } from './streamModel.ts'
 
 let backend: TestBackend
@@ -94,6 +95,12 @@ it('holds back what calls may cost, counts what they did cost, and stops at the 
   expect(data?.[0]).toMatchObject({ app_key: 'inkseal', model: 'small', total_tokens: 104_000 })
   const others = await (await backend.user('ben')).client.from('ai_calls').select()
   expect(others.data).toEqual([])
+})
+
+it('believes no service that says it used less than nothing', () => {
+  const counted = { input_tokens: 10, output_tokens: 20 }
+  const stated = { prompt_tokens: -5, completion_tokens: -1e9, cost: -100 }
+  expect(usageOf(stated, counted)).toEqual(counted)
 })
 
 /** A service that writes these pieces, and then no more until it is left. */
