@@ -146,6 +146,10 @@ it('counts a streamed answer by what was written, also when it is stopped or bre
     { type: 'usage', inputTokens: 9, outputTokens: 7, costUsd: (9 + 7 * 25) / 1_000_000 },
   ])
 
+  const call = { index: 4_294_967_294, id: 'a', function: { name: 'add', arguments: '{"n":1}' } }
+  const called = { choices: [{ delta: { tool_calls: [call] }, finish_reason: 'tool_calls' }] }
+  expect((await read(writes([called], true)))[1]).toMatchObject({ toolUseId: 'a', input: { n: 1 } })
+
   // Forty letters are ten tokens.
   const long = word('abcdefghij'.repeat(4))
   const cost = (2 + 10 * 25) / 1_000_000
