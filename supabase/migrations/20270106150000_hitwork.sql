@@ -13,6 +13,55 @@ begin
     and app.role_rank(role) > app.role_rank(new.role);
   return null;
 end $$;
+
+create or replace function public.search_pages(p_workspace_id uuid, p_words text[])
+returns table (id uuid, title text, icon text, excerpt text)
+language sql stable set search_path = '' as $$
+  select p.id, p.title, p.icon, app.excerpt(p.search_text, words)
+  -- Of a whole passage that somebody pasted, the first words find it, and nobody else waits for the rest.
+  from public.pages p, (select p_words[:20] offset 0) sought (words)
+  where p.workspace_id = p_workspace_id and p.deleted_at is null and p.title <> '__gridmere_databases__'
+    and app.has_words(concat_ws(' ', p.title, p.search_text), words)
+  order by app.has_words(p.title, words) desc, p.updated_at desc, p.id limit 20
+$$;
+
+select app.offer('public.search_pages(uuid,text[])', 'authenticated');
+
+create or replace function app.sought_form(p_word text) returns text language sql immutable set search_path = '' as $$
+  select app.search_form(substr(written, 2, length(written) - 2)) from cast(to_json(p_word) as text) written
+$$;
+
+create or replace function app.place_of(p_word text, p_texts text) returns integer
+language sql immutable set search_path = '' as $$
+  select position(app.sought_form(p_word) in app.search_form(p_texts))
+$$;
+
+create or replace function app.has_words(p_texts text, p_words text[]) returns boolean
+language sql immutable set search_path = '' as $$
+  select coalesce(bool_and(position(app.sought_form(word) in t.texts) > 0), false)
+  from (select app.search_form(p_texts) as texts offset 0) t cross join unnest(p_words) word
+$$;
+
+create or replace function public.search_documents(p_workspace_id uuid, p_words text[])
+returns table (id uuid, title text, excerpt text)
+language sql stable set search_path = '' as $$
+  select d.id, d.title, app.excerpt(d.search_text, words)
+  from public.scrivana_documents d, (select p_words[:20] offset 0) sought (words)
+  where d.workspace_id = p_workspace_id
+    and app.has_words(concat_ws(' ', d.title, d.search_text), words)
+  order by app.has_words(d.title, words) desc, d.updated_at desc, d.id limit 20
+$$;
+
+select app.offer('public.search_documents(uuid,text[])', 'authenticated');
+
+create or replace function public.documents_with(p_workspace_id uuid, p_words text[]) returns setof uuid
+language sql stable set search_path = '' as $$
+  select id from public.scrivana_documents, (select p_words[:20] offset 0) sought (words)
+  where workspace_id = p_workspace_id and app.has_words(search_text, words)
+  order by updated_at desc, id
+$$;
+
+select app.offer('public.documents_with(uuid,text[])', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
 

@@ -231,19 +231,19 @@ select app.offer('public.copy_scrivana_document(uuid)', 'authenticated');
 create or replace function public.search_documents(p_workspace_id uuid, p_words text[])
 returns table (id uuid, title text, excerpt text)
 language sql stable set search_path = '' as $$
-  select d.id, d.title, app.excerpt(d.search_text, p_words)
-  from public.scrivana_documents d
+  select d.id, d.title, app.excerpt(d.search_text, words)
+  from public.scrivana_documents d, (select p_words[:20] offset 0) sought (words)
   where d.workspace_id = p_workspace_id
-    and app.has_words(concat_ws(' ', d.title, d.search_text), p_words)
-  order by app.has_words(d.title, p_words) desc, d.updated_at desc, d.id limit 20
+    and app.has_words(concat_ws(' ', d.title, d.search_text), words)
+  order by app.has_words(d.title, words) desc, d.updated_at desc, d.id limit 20
 $$;
 select app.offer('public.search_documents(uuid,text[])', 'authenticated');
 
 -- The documents whose texts hold all words.
 create or replace function public.documents_with(p_workspace_id uuid, p_words text[]) returns setof uuid
 language sql stable set search_path = '' as $$
-  select id from public.scrivana_documents
-  where workspace_id = p_workspace_id and app.has_words(search_text, p_words)
+  select id from public.scrivana_documents, (select p_words[:20] offset 0) sought (words)
+  where workspace_id = p_workspace_id and app.has_words(search_text, words)
   order by updated_at desc, id
 $$;
 select app.offer('public.documents_with(uuid,text[])', 'authenticated');
