@@ -33,14 +33,16 @@ export default function PageView() {
   )
 }
 
-/** A row of a table goes on on a page that the tree doesn't list, and a colleague's link may lead into another workspace. */
+/**
+ * A row of a table goes on on a page that the tree doesn't list, and a colleague's link may lead into another
+ * workspace than the one that was open last. Any other page isn't there.
+ */
 function UnlistedPage({ pageId }: { pageId: string | undefined }) {
   const { open } = useJotwell()
   const query = useQuery(unlistedPage(/^[\da-f-]{36}$/i.test(pageId ?? '') ? pageId : undefined))
   const isHere = useWorkspaceOf(query.data?.workspace_id)
-  if (!isHere) return loading
-  if (query.data) return <LoadedPage key={pageId} page={query.data} />
-  if (query.isLoading) return loading
+  if (query.isLoading || !isHere) return loading
+  if (query.data?.is_database_row) return <LoadedPage key={pageId} page={query.data} />
   return (
     <EmptyState
       icon={FileQuestionMark}

@@ -68,7 +68,7 @@ export const pageList = (workspaceId: string | undefined) =>
     read: (signal) => readPages(workspaceId, false, signal),
   })
 
-/** A page that the tree leaves out: that of a table's row, or one of another workspace. */
+/** A page that the tree leaves out: that of a table's row, or one in another workspace. */
 export const unlistedPage = (pageId: string | undefined) =>
   tableQuery<Page | null>({
     key: ['unlisted-page', pageId ?? null],
@@ -80,8 +80,6 @@ export const unlistedPage = (pageId: string | undefined) =>
         .from('pages')
         .select(columns)
         .eq('id', pageId ?? '')
-        .neq('title', spreadsheetPage)
-        .or('is_database_row.eq.true,deleted_at.is.null')
         .abortSignal(signal)
         .maybeSingle()
       return dataOf(await query) as Page | null

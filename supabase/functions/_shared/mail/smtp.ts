@@ -1,4 +1,5 @@
 import { createTransport, type SendMailOptions } from 'nodemailer'
+import parseAddresses from 'nodemailer/lib/addressparser'
 import { type Mail, toOne } from './mail.ts'
 
 type Env = (name: string) => string | undefined
@@ -10,7 +11,7 @@ function serverOf(env: Env) {
   const port = Number(env('SMTP_PORT') || 465)
   const user = env('SMTP_USER')
   return {
-    from: env('MAIL_FROM') || (user?.includes('@') ? user : `sharewick@${host}`),
+    from: env('MAIL_FROM') || (user?.includes('@') ? user : `no-reply@${host}`),
     options: {
       host,
       port,
@@ -32,7 +33,9 @@ export function mailServer(env: Env) {
   const transport = createTransport(server.options)
   return {
     send: async (mail: Mail) => {
-      await transport.sendMail({ from: server.from, ...toOne(mail) })
+      const address = parseAddresses(server.from, { flatten: true })[0]?.address
+      const from = mail.fromName && address ? { name: mail.fromName, address } : server.from
+      await transport.sendMail({ from, ...toOne(mail) })
     },
     /** Throws when the server can't be reached or refuses the sign-in. */
     check: () => transport.verify(),
