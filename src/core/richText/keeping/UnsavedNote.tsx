@@ -11,8 +11,8 @@ interface UnsavedNoteProps {
 }
 
 /**
- * Says that a text isn't stored, and tries again. Who may not store it any more can drop what they wrote: they
- * would go on reading what nobody else does.
+ * Says that a text isn't stored, and tries again. Who may not store it any more can drop what they wrote: else they
+ * would go on reading what nobody else does. Should they get the right back, it is stored by itself.
  */
 export function UnsavedNote({ keeper, label, onSave }: UnsavedNoteProps) {
   const { reason, isRefused } = useSyncExternalStore(keeper.subscribe, keeper.state)
@@ -26,21 +26,14 @@ export function UnsavedNote({ keeper, label, onSave }: UnsavedNoteProps) {
     if (isSure) await keeper.discard()
   }
   return (
-    <>
-      <Button
-        variant="ghost"
-        size="sm"
-        title={reason}
-        onClick={onSave}
-        className="text-destructive"
-      >
-        <CloudAlert aria-hidden /> {label}
-      </Button>
-      {isRefused && (
-        <Button variant="ghost" size="sm" onClick={discard}>
-          Discard
-        </Button>
-      )}
-    </>
+    <Button
+      variant="ghost"
+      size="sm"
+      title={reason}
+      onClick={isRefused ? discard : onSave}
+      className="text-destructive"
+    >
+      <CloudAlert aria-hidden /> {isRefused ? 'Not saved. Discard…' : label}
+    </Button>
   )
 }
