@@ -42,6 +42,44 @@ language sql immutable set search_path = '' as $$
   from (select app.search_form(p_texts) as texts offset 0) t cross join unnest(p_words) word
 $$;
 
+create or replace function app.close_copy(p_copy_id uuid, p_document_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  update public.scrivana_documents c set was_sent = true from public.scrivana_documents d
+  where c.id = p_copy_id and d.id = p_document_id and d.was_sent
+$$;
+
+grant execute on function app.close_copy(uuid, uuid) to authenticated;
+
+create or replace function public.copy_scrivana_document(p_document_id uuid) returns uuid
+language plpgsql set search_path = '' as $$
+declare
+  v_copy uuid;
+  v_content text;
+  v_recipients jsonb;
+  v_recipient jsonb;
+begin
+  select content::text into v_content from public.scrivana_documents where id = p_document_id;
+  insert into public.scrivana_documents
+    (workspace_id, folder_id, title, category, word_count, variables, page_size, margin_size, watermark)
+  select workspace_id, folder_id, coalesce(nullif(title, ''), 'Untitled Document') || ' (Copy)', category, word_count,
+    variables, page_size, margin_size, watermark
+  from public.scrivana_documents where id = p_document_id returning id into v_copy;
+  if v_copy is null then
+    raise exception 'This document no longer exists.' using errcode = '42501';
+  end if;
+  perform app.close_copy(v_copy, p_document_id);
+  select jsonb_agg(to_jsonb(r) || jsonb_build_object('id', gen_random_uuid(), 'copied_id', id) order by created_at, id)
+  into v_recipients from public.scrivana_recipients r where document_id = p_document_id;
+  if v_recipients is not null then perform public.add_scrivana_recipients(v_copy, v_recipients); end if;
+  for v_recipient in select jsonb_array_elements(v_recipients) loop
+    v_content := replace(v_content, v_recipient ->> 'copied_id', v_recipient ->> 'id');
+  end loop;
+  update public.scrivana_documents set content = v_content::jsonb where id = v_copy;
+  return v_copy;
+end $$;
+
+select app.offer('public.copy_scrivana_document(uuid)', 'authenticated');
+
 create or replace function public.search_documents(p_workspace_id uuid, p_words text[])
 returns table (id uuid, title text, excerpt text)
 language sql stable set search_path = '' as $$

@@ -154,6 +154,11 @@ it('closes a sent document, its pictures and its recipients to whom a company ho
   const link = { p_document_id: id, p_agreement_id: agreement.id }
   expect((await ann.client.rpc('link_scrivana_agreement', link)).error).toBeNull()
   expect(await tries()).toEqual([false, false, false])
+
+  // The next letter is written over a copy of the last one.
+  const copy = await ok(ann.client.rpc('copy_scrivana_document', { p_document_id: id }))
+  const read = (who: TestUser) => ok(documents(who).select('id').eq('id', copy))
+  expect([await read(ann), await read(held)]).toEqual([[{ id: copy }], []])
 })
 
 it('follows its own agreement, and no other', async () => {
