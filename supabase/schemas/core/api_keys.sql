@@ -30,3 +30,13 @@ begin
     'is_over', v_key.calls > v_key.calls_per_minute);
 end $$;
 select app.offer('public.use_api_key(text,text)', 'service_role');
+
+-- Whoever made a key has seen it. It ends with their place among those who may make one; the list shows that it has.
+create or replace function app.end_keys_of() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.api_keys set expires_at = now()
+  where workspace_id = old.workspace_id and created_by = old.user_id and coalesce(expires_at > now(), true);
+  update public.gridmere_api_keys set expires_at = now()
+  where workspace_id = old.workspace_id and created_by = old.user_id and coalesce(expires_at > now(), true);
+  return null;
+end $$;

@@ -1,3 +1,16 @@
+-- The rate that approvals go by: a service's, or one that an administrator typed. It stays when somebody else changes the rate.
+create or replace function app.vouch_for_rate() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if auth.uid() is null or new.company_id = any (app.my_finance_companies('admin')) then
+    new.vouched_rate := new.rate;
+  elsif tg_op = 'UPDATE' and (new.base_currency, new.quote_currency) = (old.base_currency, old.quote_currency) then
+    new.vouched_rate := old.vouched_rate;
+  else
+    new.vouched_rate := null;
+  end if;
+  return new;
+end $$;
+
 -- Keeps a day's rates of a service. Asked again on the same day, the later ones hold.
 create or replace function public.ledgra_store_fx_rates(p_base_currency text, p_source text, p_rates jsonb) returns integer
 language plpgsql security definer set search_path = '' as $$

@@ -101,7 +101,7 @@ begin
 end $$;
 
 -- The holders of a company as the caller may see them. Investors see everybody, and holders themselves, but
--- what the company has noted about people is for those who work on its records.
+-- what the company has noted about people is for those who work on its records, and so is where to write to them.
 create or replace function public.sharewick_holders(p_company_id uuid) returns setof public.sharewick_shareholders
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -117,6 +117,7 @@ begin
       or lower(email) = app.my_email() and p_company_id = any (app.my_member_companies()))
   loop
     v_holder.notes := null;
+    if lower(v_holder.email) is distinct from app.my_email() then v_holder.email := null; end if;
     return next v_holder;
   end loop;
 end $$;

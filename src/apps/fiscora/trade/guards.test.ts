@@ -88,10 +88,13 @@ it('lets nobody approve what they wrote, or pass a rule with a rate of their own
   await expect(bill([line(5000)], 'awaiting_payment', cheap, mallory)).rejects.toThrow(
     'Submit this bill for approval first.',
   )
-  // Nor with one that they typed for the whole company.
-  await c.add('ledgra_fx_rates', {
-    ...{ base_currency: 'USD', quote_currency: 'CHF', rate: 100_000, rate_date: today },
-  })
+  // Nor with one that they typed for the whole company, however long ago.
+  const typed = { company_id: c.companyId, base_currency: 'USD', rate: 100_000, rate_date: today }
+  await mallory!.client
+    .from('ledgra_fx_rates')
+    .insert({ ...typed, quote_currency: 'CHF' })
+    .throwOnError()
+  await c.sql(`update ledgra_fx_rates set created_at = created_at - interval '90 days'`)
   const odd = { currency: 'CHF', exchange_rate: 100_000 }
   await expect(bill([line(5000)], 'awaiting_payment', odd, mallory)).rejects.toThrow(
     'Submit this bill for approval first.',
@@ -154,6 +157,10 @@ it('keeps bank details, recurring bills and commissions with those whose work th
     )
   expect(await outcomes(sells)).toEqual([false, false, true, false])
   expect(await outcomes(buys)).toEqual([true, true, false, false])
+  // Where a supplier is paid already, only those who may pay say otherwise, also by way of a new one.
+  expect((await bank(buys)).error?.code).toBe('42501')
+  const details = buys.client.from('ledgra_contact_bank_details')
+  expect((await details.delete().eq('id', vendor).select()).data).toEqual([])
 
   const paid = await c.add('ledgra_contacts', { name: 'Paid', contact_type: 'vendor' })
   await c.add('ledgra_contact_bank_details', { id: paid, bank_iban: 'X2' })

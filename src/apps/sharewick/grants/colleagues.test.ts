@@ -1,0 +1,90 @@
+/** What an editor of the cap table could do for themselves, or in other people's place. */
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let eve: TestUser
+let company_id: string
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  eve = await backend.user('eve')
+  company_id = await backend.company(ann, await backend.workspace(ann, [[eve, 'editor']]))
+})
+afterAll(() => backend.close())
+
+const grant = (recipient_email: string, more: object = {}) => ({
+  ...{ company_id, recipient_name: 'Somebody', recipient_email, grant_date: '2026-05-01' },
+  ...{ shares_granted: 100, strike_price: 1, grant_date_fmv: 2.5 },
+  ...more,
+})
+const grants = (who: TestUser) => who.client.from('sharewick_option_grants')
+const added = async (who: TestUser, row: ReturnType<typeof grant>) =>
+  (await grants(who).insert(row).select('id').single().throwOnError()).data.id
+const codes = async (asked: PromiseLike<{ error: { code: string } | null }>[]) =>
+  (await Promise.all(asked)).map(({ error }) => error?.code)
+
+it('lets nobody write their own grant, or accept one for somebody else', async () => {
+  const holder = { company_id, name: 'Eve', email: eve.email }
+  const holders = ann.client.from('sharewick_shareholders').insert(holder).select('id').single()
+  const shareholder_id = (await holders.throwOnError()).data.id
+  const own = await added(ann, grant(' Eve@Example.com'))
+  const held = await added(ann, grant('eve@private.example', { shareholder_id }))
+  const offer = await added(eve, grant('mia@example.com', { status: 'offered' }))
+  const refused = await codes([
+    grants(eve).insert(grant(eve.email)),
+    grants(eve).update({ shares_granted: 9000 }).eq('id', own),
+    grants(eve).update({ recipient_email: 'else@example.com' }).eq('id', own),
+    grants(eve).update({ strike_price: 0 }).eq('id', held),
+    grants(eve).delete().eq('id', own),
+    grants(eve).update({ recipient_email: eve.email }).eq('id', offer),
+    eve.client
+      .from('sharewick_vesting_events')
+      .insert({ company_id, grant_id: own, vest_date: '2026-06-01', shares: 100 }),
+    grants(eve).update({ status: 'vesting' }).eq('id', offer),
+    grants(eve).insert(grant('tom@example.com', { status: 'accepted' })),
+  ])
+  expect(refused).toEqual(refused.map(() => '42501'))
+  const allowed = await codes([
+    grants(eve).update({ shares_granted: 200 }).eq('id', offer),
+    grants(ann).update({ status: 'vesting' }).eq('id', offer),
+  ])
+  expect(allowed).toEqual([undefined, undefined])
+})
+
+it('keeps a valuation that grants rest on, and a consent that nobody signed', async () => {
+  const valuation = async (valuation_date: string, fmv_per_share: number) => {
+    const row = { company_id, valuation_date, fmv_per_share, status: 'active' }
+    const rows = eve.client.from('sharewick_valuations').insert(row).select('id').single()
+    return (await rows.throwOnError()).data.id
+  }
+  const [used, fresh] = [await valuation('2026-01-01', 2.5), await valuation('2026-09-01', 3)]
+  await added(ann, grant('kim@example.com'))
+  const valuations = (who: TestUser) => who.client.from('sharewick_valuations')
+  expect(
+    await codes([
+      valuations(eve).update({ fmv_per_share: 0.1 }).eq('id', used),
+      valuations(eve).delete().eq('id', used),
+      valuations(eve).update({ fmv_per_share: 3.1 }).eq('id', fresh),
+      valuations(ann).update({ fmv_per_share: 2.4 }).eq('id', used),
+    ]),
+  ).toEqual(['42501', '42501', undefined, undefined])
+
+  const consents = (who: TestUser) => who.client.from('sharewick_board_consents')
+  const draft = { company_id, title: 'Raise', required_signers: 2 }
+  const { data } = await consents(eve).insert(draft).select('id').single().throwOnError()
+  const passed = { required_signers: 0, status: 'approved' }
+  expect(
+    await codes([
+      consents(eve).update(passed).eq('id', data.id),
+      consents(eve).insert({ ...draft, ...passed }),
+      consents(ann).update(passed).eq('id', data.id),
+    ]),
+  ).toEqual(['42501', '42501', undefined])
+})

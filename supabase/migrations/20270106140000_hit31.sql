@@ -1,0 +1,302 @@
+-- The rate that approvals go by. Until today, one that nobody had touched for a day was.
+alter table public.ledgra_fx_rates add vouched_rate numeric;
+alter table public.ledgra_fx_rates disable trigger user;
+update public.ledgra_fx_rates set vouched_rate = rate where company_id is null or updated_at < now() - interval '1 day';
+alter table public.ledgra_fx_rates enable trigger user;
+
+-- Everybody who wrote a pay run, since none of them approves it.
+alter table public.ledgra_pay_runs add written_by uuid[] not null default '{}';
+alter table public.ledgra_pay_runs disable trigger user;
+update public.ledgra_pay_runs set written_by = array[created_by] where created_by is not null;
+alter table public.ledgra_pay_runs enable trigger user;
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+drop function app.others_may_approve(uuid,text);
+
+drop function app.require_decider(uuid,text,text,uuid,uuid);
+
+create or replace function app.end_keys_of() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.api_keys set expires_at = now()
+  where workspace_id = old.workspace_id and created_by = old.user_id and coalesce(expires_at > now(), true);
+  update public.gridmere_api_keys set expires_at = now()
+  where workspace_id = old.workspace_id and created_by = old.user_id and coalesce(expires_at > now(), true);
+  return null;
+end $$;
+
+create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
+language sql stable security definer set search_path = '' as $$
+  select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
+    p_total / lately.vouched, case when lately.vouched is null and set_rate.rate is null then p_total end) end, app.booked_digits(c.base_currency))
+  from public.ledgra_companies c
+  cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
+  cross join lateral (select c.settings #> array['fx', 'manual_rates', p_currency] as rate) set_rate
+  cross join lateral (
+    select min(rate) filter (where rate_date > current_date - 31) as rate,
+      (array_agg(vouched_rate order by rate_date desc, vouched_rate) filter (where vouched_rate is not null))[1] as vouched
+    from public.ledgra_fx_rates r
+    where r.base_currency = c.base_currency and r.quote_currency = p_currency and (r.company_id is null or r.company_id = c.id)
+  ) lately
+  where c.id = p_company_id
+$$;
+
+create or replace function app.others_may_approve(p_company_id uuid, p_capability text, variadic p_but uuid[] default '{}') returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.ledgra_companies c
+    join public.workspace_members w on w.workspace_id = c.workspace_id and w.user_id <> auth.uid()
+    left join public.ledgra_members m on m.company_id = c.id and m.user_id = w.user_id
+    left join public.ledgra_roles r on r.id = m.role_id
+    where c.id = p_company_id and w.user_id <> all (p_but)
+      and (app.role_rank(w.role) >= 3 or app.finance_role_allows(m.role, r.permissions, p_capability)))
+$$;
+
+create or replace function app.keep_paid_contact() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.ledgra_contact_bank_details where id = old.id) then perform app.require_finance(old.company_id, 'purchases.post'); end if;
+  return old;
+end $$;
+
+create or replace function app.vouch_for_rate() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if auth.uid() is null or new.company_id = any (app.my_finance_companies('admin')) then
+    new.vouched_rate := new.rate;
+  elsif tg_op = 'UPDATE' and (new.base_currency, new.quote_currency) = (old.base_currency, old.quote_currency) then
+    new.vouched_rate := old.vouched_rate;
+  else
+    new.vouched_rate := null;
+  end if;
+  return new;
+end $$;
+
+create or replace function app.require_decider(p_company_id uuid, p_capability text, p_type text, p_id uuid, variadic p_by uuid[]) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, p_capability);
+  if not coalesce(auth.uid() = any (p_by), false) then return; end if;
+  if app.others_may_approve(p_company_id, p_capability, variadic array_remove(p_by, null)) then
+    raise exception 'Nobody approves their own %. Someone else who may approve has to decide.',
+      case p_type when 'expense' then 'expenses' when 'pay_run' then 'pay runs' else 'reimbursement runs' end using errcode = '42501';
+  end if;
+  perform app.log_finance(p_company_id, p_type, p_id::text, 'approved by the only approver',
+    p_area => case p_type when 'pay_run' then 'payroll' else 'accounting' end);
+end $$;
+
+create or replace function app.sum_pay_run(p_id uuid) returns public.ledgra_pay_runs
+language sql security definer set search_path = '' as $$
+  update public.ledgra_pay_runs r set employee_count = s.count, gross_total = s.gross, net_total = s.net,
+    withheld_total = s.gross - s.net, employer_total = s.employer,
+    written_by = case when auth.uid() = any (r.written_by) then r.written_by else r.written_by || auth.uid() end
+  from (
+    select count(*) as count, coalesce(sum(gross_pay), 0) as gross, coalesce(sum(net_pay), 0) as net,
+      coalesce(sum(pf_employer + esi_employer + gosi_employer), 0) as employer
+    from public.ledgra_pay_run_lines where pay_run_id = p_id
+  ) s where r.id = p_id returning r.*
+$$;
+
+create or replace function public.ledgra_move_pay_run(p_id uuid, p_status text, p_details jsonb default '{}') returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_pay_runs := app.take_pay_run(p_id, case p_status when 'paid' then 'payroll.post' else 'payroll.approve' end);
+  v_is_back constant boolean := v.status = 'paid' or p_status = 'draft';
+  v_base constant text := (select base_currency from public.ledgra_companies where id = v.company_id);
+  v_negative text;
+  -- The company may have chosen another account for net pay since it was approved.
+  v_owed_in constant uuid := (select account_id from public.ledgra_journal_lines
+    where journal_entry_id = v.journal_entry_id and description = 'Net pay' limit 1);
+  v_entry jsonb := jsonb_build_object('reference', v.run_number, 'source_type', 'pay_run', 'source_id', v.id, 'currency', v.currency);
+begin
+  perform app.require_keys(p_details, '{net_total,bank_account_id,date,exchange_rate,reason}');
+  if v.status = p_status then
+    raise exception 'Pay run % is % already.', v.run_number, v.status using errcode = 'PT409';
+  elsif (p_details ->> 'net_total')::numeric <> v.net_total then
+    raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
+  end if;
+
+  if v_is_back then
+    if v.status = 'paid' then
+      -- Whoever takes a payment back must be able to make one.
+      perform app.require_finance(v.company_id, 'payroll.post');
+      update public.ledgra_pay_runs set status = p_status, payment_entry_id = null, bank_account_id = null, paid_at = null, paid_by = null
+      where id = p_id;
+      if v.payment_entry_id is not null then perform app.reverse_entry(v.payment_entry_id, null, p_details ->> 'reason'); end if;
+    else
+      update public.ledgra_pay_runs set status = p_status, journal_entry_id = null, approved_at = null, approved_by = null where id = p_id;
+      if v.journal_entry_id is not null then perform app.reverse_entry(v.journal_entry_id, null, p_details ->> 'reason'); end if;
+    end if;
+
+  elsif p_status = 'approved' then
+    perform app.require_decider(v.company_id, 'payroll.approve', 'pay_run', p_id, variadic v.written_by);
+    if v.employee_count = 0 then raise exception 'Nobody is in this pay run.' using errcode = '23514'; end if;
+    select employee_name into v_negative from public.ledgra_pay_run_lines where pay_run_id = p_id and net_pay < 0 order by position limit 1;
+    if v_negative is not null then
+      raise exception 'More is taken off the pay of % than there is.', v_negative using errcode = '23514';
+    end if;
+    perform app.refuse_double_pay(v);
+    if v.currency <> v_base then
+      v.exchange_rate := coalesce(v.exchange_rate, app.exchange_rate(v.company_id, v.currency, v.payment_date));
+    end if;
+    update public.ledgra_pay_runs set status = p_status, approved_at = now(), approved_by = auth.uid(), exchange_rate = v.exchange_rate,
+      journal_entry_id = app.post_parts(v.company_id, v_entry || jsonb_build_object(
+          'date', least(v.pay_period_end, v.payment_date), 'description', 'Pay run ' || v.run_number,
+          'source_step', 'approved', 'exchange_rate', v.exchange_rate),
+        app.part('pay_run_approved', 'wages', v.gross_total, '{"description": "Wages"}')
+        || app.part('pay_run_approved', 'employer', v.employer_total, '{"description": "Employer''s contributions"}')
+        || app.part('pay_run_approved', 'net', v.net_total, '{"description": "Net pay"}')
+        || app.part('pay_run_approved', 'taxes', v.withheld_total + v.employer_total, '{"description": "Taxes and contributions"}'))
+    where id = p_id;
+
+  elsif p_status = 'paid' then
+    if v.status <> 'approved' then
+      raise exception 'A pay run is approved before it is paid.' using errcode = 'PT409';
+    elsif coalesce(p_details ->> 'bank_account_id', '') = '' then
+      raise exception 'Select the bank account to pay from' using errcode = '23514';
+    end if;
+    update public.ledgra_pay_runs set status = p_status, paid_at = now(), paid_by = auth.uid(),
+      bank_account_id = (p_details ->> 'bank_account_id')::uuid,
+      payment_entry_id = app.post_parts(v.company_id, v_entry || jsonb_build_object(
+          'date', coalesce((p_details ->> 'date')::date, v.payment_date), 'description', 'Pay run ' || v.run_number || ' paid',
+          'source_step', 'paid', 'exchange_rate', case when v.currency <> v_base then coalesce((p_details ->> 'exchange_rate')::numeric,
+            app.exchange_rate(v.company_id, v.currency, coalesce((p_details ->> 'date')::date, v.payment_date)), v.exchange_rate) end),
+        app.part('pay_run_paid', 'net', v.net_total, jsonb_build_object('description', 'Net pay', 'account_id', v_owed_in,
+          'base', case when v.currency <> v_base then app.booked_part(v.company_id, v.exchange_rate, 0, v.net_total) end))
+        || app.part('pay_run_paid', 'money', v.net_total, jsonb_build_object('account_id', app.money_account(v.company_id, p_details))))
+    where id = p_id;
+    perform app.tell_finance(v.company_id, 'payroll.run', jsonb_build_object('text', format('Pay run %s is paid.', v.run_number)));
+  end if;
+  return (select to_jsonb(r) from public.ledgra_pay_runs r where id = p_id);
+end $$;
+
+select app.offer('public.ledgra_move_pay_run(uuid,text,jsonb)', 'authenticated');
+
+create or replace function app.keep_written_document() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if old.is_locked then
+    raise exception '“%” is locked. Unlock it to delete it.', coalesce(nullif(old.title, ''), 'Untitled Document')
+      using errcode = 'PT409', detail = 'locked';
+  elsif old.was_sent and not old.workspace_id = any (app.my_workspaces('admin')) and not exists (
+    select from public.inkseal_documents a where a.id = old.agreement_id and app.is_own_agreement(a))
+  then
+    raise exception '“%” was sent to be signed. Only its sender or an admin can delete it.', coalesce(nullif(old.title, ''), 'Untitled Document')
+      using errcode = '42501';
+  end if;
+  return old;
+end $$;
+
+create or replace function app.settle_consent() returns trigger language plpgsql set search_path = '' as $$
+declare
+  v_signed constant int := (select count(*) from jsonb_array_elements(new.signers) where value ->> 'signed_at' is not null);
+  v_missing constant int := new.required_signers - v_signed;
+  v_is_admin constant boolean := new.company_id = any (app.my_managed_companies());
+begin
+  -- A backup brings back what was on record. What only admins can record, only they bring back.
+  if current_setting('app.restoring', true) = 'on' and v_is_admin then return new; end if;
+  if tg_op = 'UPDATE' then
+    if app.consent_text(new) <> app.consent_text(old) or old.effective_date <> coalesce(new.effective_date, 'infinity') then
+      if app.is_signed_consent(old) then
+        raise exception 'Somebody has signed this text. Write a new consent instead.' using errcode = '23514';
+      elsif new.signers @? '$[*].signer_id' then
+        -- The directors have the earlier text before them: signing that says nothing about this one.
+        new.signers := (select jsonb_agg(value - 'signer_id' order by n) from jsonb_array_elements(new.signers) with ordinality s (value, n));
+        if new.status = 'circulated' then new.status := 'draft'; end if;
+      end if;
+    end if;
+    if new.required_signers < old.required_signers and auth.uid() is not null and not v_is_admin
+      and (old.status <> 'draft' or app.is_signed_consent(old))
+    then
+      raise exception 'The directors were asked already. Only workspace admins can do with fewer signatures.' using errcode = '42501';
+    end if;
+  end if;
+  if new.status = 'approved' and (tg_op = 'INSERT' or old.status <> 'approved') and v_signed = 0 and v_missing <= 0
+    and auth.uid() is not null and not v_is_admin and not app.is_new_company(new.company_id)
+  then
+    raise exception 'Nobody has signed this. Only workspace admins can approve it by hand.' using errcode = '42501';
+  end if;
+  if new.status = 'circulated' and new.required_signers > 0 and v_missing <= 0 then
+    new.status := 'approved';
+    new.approved_at := now();
+  elsif new.status = 'approved' and v_missing > 0
+    and (tg_op = 'INSERT' or old.status <> 'approved' or new.signers <> old.signers)
+  then
+    raise exception '% more % needed before this is approved.', v_missing,
+      case v_missing when 1 then 'signature is' else 'signatures are' end using errcode = '23514';
+  end if;
+  return new;
+end $$;
+
+create or replace function app.is_my_grant(p_grant public.sharewick_option_grants) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select coalesce(lower(trim(p_grant.recipient_email)) = app.my_email(), false) or exists (
+    select from public.sharewick_shareholders where id = p_grant.shareholder_id and lower(trim(email)) = app.my_email())
+$$;
+
+create or replace function app.guard_grant() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if coalesce(new.company_id, old.company_id) = any (app.my_managed_companies())
+    or app.is_new_company(coalesce(new.company_id, old.company_id))
+  then return coalesce(new, old); end if;
+  if tg_op <> 'INSERT' and app.is_my_grant(old) or tg_op <> 'DELETE' and app.is_my_grant(new) then
+    raise exception 'Nobody writes their own grants. Ask a workspace admin.' using errcode = '42501';
+  elsif tg_op <> 'DELETE' and new.status is distinct from old.status and (new.status = 'accepted'
+    or old.status = 'offered' and new.status in ('vesting', 'fully_vested', 'exercised'))
+  then
+    raise exception '% accepts this grant on the page of the offer. Only workspace admins can record it by hand.',
+      new.recipient_name using errcode = '42501';
+  end if;
+  return coalesce(new, old);
+end $$;
+
+create or replace function public.sharewick_holders(p_company_id uuid) returns setof public.sharewick_shareholders
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_sees_all constant boolean := p_company_id = any (app.my_companies('ownership'));
+  v_holder public.sharewick_shareholders;
+begin
+  if p_company_id = any (app.my_companies('records')) then
+    return query select * from public.sharewick_shareholders where company_id = p_company_id;
+    return;
+  end if;
+  for v_holder in
+    select * from public.sharewick_shareholders where company_id = p_company_id and (v_sees_all
+      or lower(email) = app.my_email() and p_company_id = any (app.my_member_companies()))
+  loop
+    v_holder.notes := null;
+    if lower(v_holder.email) is distinct from app.my_email() then v_holder.email := null; end if;
+    return next v_holder;
+  end loop;
+end $$;
+
+select app.offer('public.sharewick_holders(uuid)', 'authenticated');
+
+create or replace function app.keep_used_valuation() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if (tg_op = 'DELETE' or (new.company_id, new.fmv_per_share, new.valuation_date) is distinct from (old.company_id, old.fmv_per_share, old.valuation_date))
+    and not old.company_id = any (app.my_managed_companies()) and exists (
+      select from public.sharewick_option_grants where company_id = old.company_id and grant_date >= old.valuation_date
+        and coalesce(nullif(grant_date_fmv, 0), current_fmv) = old.fmv_per_share)
+  then
+    raise exception 'Grants rest on this valuation. Only workspace admins can change or delete it.' using errcode = '42501';
+  end if;
+  return coalesce(new, old);
+end $$;
+set check_function_bodies = on;
+-- End of the functions.
+
+create trigger vouch before insert or update of rate, base_currency, quote_currency on public.ledgra_fx_rates
+  for each row execute function app.vouch_for_rate();
+
+-- Who buys enters where a supplier is paid. Changing it takes the right to pay.
+alter policy change on public.ledgra_contact_bank_details using (company_id = any ((select app.my_finance_companies('purchases.post'))::uuid[]));
+alter policy remove on public.ledgra_contact_bank_details using (company_id = any ((select app.my_finance_companies('purchases.post'))::uuid[]));
+
+create trigger guard before insert or update or delete on public.sharewick_option_grants
+  for each row when (current_user = 'authenticated') execute function app.guard_grant();
+create trigger keep_used before update or delete on public.sharewick_valuations
+  for each row when (current_user = 'authenticated') execute function app.keep_used_valuation();
+
+create trigger end_keys after delete on public.workspace_members for each row execute function app.end_keys_of();
+create trigger end_keys_of_admin after update of role on public.workspace_members
+  for each row when (app.role_rank(old.role) >= 3 and app.role_rank(new.role) < 3) execute function app.end_keys_of();
+
+create trigger keep before delete on public.scrivana_documents
+  for each row when (current_user = 'authenticated') execute function app.keep_written_document();
