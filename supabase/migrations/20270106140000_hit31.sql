@@ -27,7 +27,8 @@ end $$;
 create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
 language sql stable security definer set search_path = '' as $$
   select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
-    p_total / lately.vouched, case when lately.vouched is null and set_rate.rate is null then p_total end) end, app.booked_digits(c.base_currency))
+    p_total / lately.vouched, case when lately.vouched is null and set_rate.rate is null
+      then p_total * app.rough_rate(c.base_currency) / app.rough_rate(p_currency) end) end, app.booked_digits(c.base_currency))
   from public.ledgra_companies c
   cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
   cross join lateral (select c.settings #> array['fx', 'manual_rates', p_currency] as rate) set_rate
@@ -57,6 +58,18 @@ begin
   return old;
 end $$;
 
+create or replace function app.rough_rate(p_currency text) returns numeric language sql immutable set search_path = '' as $$
+  select coalesce(('{
+    "AED": 3.7, "ARS": 1100, "AUD": 1.5, "BDT": 120, "BGN": 1.8, "BHD": 0.38, "BRL": 5.7, "CAD": 1.4, "CHF": 0.85, "CLP": 950,
+    "CNY": 7.2, "COP": 4200, "CZK": 23, "DKK": 6.8, "EGP": 50, "EUR": 0.9, "GBP": 0.77, "GHS": 15, "HKD": 7.8, "HUF": 370,
+    "IDR": 16000, "ILS": 3.6, "INR": 86, "ISK": 135, "JOD": 0.71, "JPY": 150, "KES": 130, "KRW": 1400, "KWD": 0.31, "KZT": 510,
+    "LKR": 300, "MAD": 9.7, "MXN": 20, "MYR": 4.4, "NGN": 1550, "NOK": 10.5, "NPR": 137, "NZD": 1.7, "OMR": 0.385, "PEN": 3.7,
+    "PHP": 57, "PKR": 280, "PLN": 3.9, "PYG": 7900, "QAR": 3.6, "RON": 4.5, "RSD": 105, "RUB": 90, "SAR": 3.75, "SEK": 10,
+    "SGD": 1.3, "THB": 34, "TND": 3.1, "TRY": 38, "TWD": 32, "TZS": 2600, "UAH": 41, "UGX": 3700, "UYU": 42, "VND": 25500,
+    "XAF": 600, "XOF": 600, "ZAR": 18.5
+  }'::jsonb ->> p_currency)::numeric, 1)
+$$;
+
 create or replace function app.vouch_for_rate() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   if auth.uid() is null or new.company_id = any (app.my_finance_companies('admin')) then
@@ -67,6 +80,18 @@ begin
     new.vouched_rate := null;
   end if;
   return new;
+end $$;
+
+create or replace function app.guard_pay_account() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_old constant text := nullif(concat_ws('|', nullif(trim(old.bank_iban), ''), nullif(trim(old.bank_account_number), '')), '');
+begin
+  if v_old is not null and not old.company_id = any (app.my_finance_companies('payroll.post')) and (tg_op = 'DELETE'
+    or (new.bank_iban, new.bank_account_number, new.bank_routing_number) is distinct from (old.bank_iban, old.bank_account_number, old.bank_routing_number))
+  then
+    raise exception 'Only those who pay change where % is paid.', old.name using errcode = '42501';
+  end if;
+  return coalesce(new, old);
 end $$;
 
 create or replace function app.require_decider(p_company_id uuid, p_capability text, p_type text, p_id uuid, variadic p_by uuid[]) returns void
@@ -300,3 +325,13 @@ create trigger end_keys_of_admin after update of role on public.workspace_member
 
 create trigger keep before delete on public.scrivana_documents
   for each row when (current_user = 'authenticated') execute function app.keep_written_document();
+
+create trigger guard_pay_account before update or delete on public.ledgra_employees
+  for each row when (current_user = 'authenticated') execute function app.guard_pay_account();
+-- What the bank is told to pay is written by those who may pay.
+alter policy add on public.ledgra_bank_files with check (company_id = any ((select app.my_finance_companies('payroll.post'))::uuid[]));
+-- Whoever repays people enters their account where they haven't, and an admin changes what they entered.
+create policy as_entered on public.ledgra_payout_accounts as restrictive for update to authenticated
+  using ((select auth.uid()) in (user_id, created_by) or company_id = any ((select app.my_finance_companies('admin'))::uuid[]));
+create policy as_entered_too on public.ledgra_payout_accounts as restrictive for delete to authenticated
+  using ((select auth.uid()) in (user_id, created_by) or company_id = any ((select app.my_finance_companies('admin'))::uuid[]));

@@ -420,11 +420,12 @@ end $$;
 
 -- What an amount in another currency is worth where approvals are asked for. Whoever writes a paper types its rate, and may
 -- type or change the company's too. So the dearest of the last month's rates counts, and the latest of a service or of an
--- administrator; while there is none, the amount counts for no less than as much of the company's currency.
+-- administrator; while there is none, what the two currencies are roughly worth.
 create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
 language sql stable security definer set search_path = '' as $$
   select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
-    p_total / lately.vouched, case when lately.vouched is null and set_rate.rate is null then p_total end) end, app.booked_digits(c.base_currency))
+    p_total / lately.vouched, case when lately.vouched is null and set_rate.rate is null
+      then p_total * app.rough_rate(c.base_currency) / app.rough_rate(p_currency) end) end, app.booked_digits(c.base_currency))
   from public.ledgra_companies c
   cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
   cross join lateral (select c.settings #> array['fx', 'manual_rates', p_currency] as rate) set_rate

@@ -99,6 +99,10 @@ it('lets nobody approve what they wrote, or pass a rule with a rate of their own
   await expect(bill([line(5000)], 'awaiting_payment', odd, mallory)).rejects.toThrow(
     'Submit this bill for approval first.',
   )
+  // While nobody else says what a currency is worth, it is judged by its usual size: 1,000 yen are no hundred dollars.
+  const yen = { currency: 'JPY', exchange_rate: 150 }
+  const fare = await bill([line(1000)], 'awaiting_payment', yen, mallory)
+  expect(fare.status).toBe('awaiting_payment')
   // Nor by changing one that the company has had for days.
   await c.sql(
     `insert into ledgra_fx_rates (company_id, rate_date, base_currency, quote_currency, rate, created_at, updated_at)

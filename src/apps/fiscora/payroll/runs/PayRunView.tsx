@@ -175,7 +175,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         },
       },
     !isDraft &&
-      canEdit && {
+      canPay && {
         id: 'pay-run.file',
         label: 'Bank file',
         icon: FileDown,
