@@ -271,6 +271,21 @@ begin
   return coalesce(new, old);
 end $$;
 
+create or replace function app.guard_own_shares() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_me constant text := app.my_email();
+  v_was_mine constant boolean := tg_op = 'UPDATE' and lower(trim(old.email)) is not distinct from v_me;
+  v_is_mine constant boolean := lower(trim(new.email)) is not distinct from v_me;
+begin
+  if v_me is not null and (v_was_mine or v_is_mine)
+    and (new.shares > case tg_op when 'UPDATE' then old.shares else 0 end or tg_op = 'UPDATE' and v_was_mine <> v_is_mine and new.shares > 0)
+    and not new.company_id = any (app.my_managed_companies()) and not app.is_new_company(new.company_id)
+  then
+    raise exception 'Nobody records shares of their own. Ask a workspace admin.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 create or replace function public.sharewick_holders(p_company_id uuid) returns setof public.sharewick_shareholders
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -335,3 +350,6 @@ create policy as_entered on public.ledgra_payout_accounts as restrictive for upd
   using ((select auth.uid()) in (user_id, created_by) or company_id = any ((select app.my_finance_companies('admin'))::uuid[]));
 create policy as_entered_too on public.ledgra_payout_accounts as restrictive for delete to authenticated
   using ((select auth.uid()) in (user_id, created_by) or company_id = any ((select app.my_finance_companies('admin'))::uuid[]));
+
+create trigger guard_own_shares before insert or update on public.sharewick_shareholders
+  for each row execute function app.guard_own_shares();

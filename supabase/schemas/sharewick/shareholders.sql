@@ -100,6 +100,22 @@ begin
   return old;
 end $$;
 
+-- Nobody gives themselves shares, whichever way they are recorded. The address says whose they are.
+create or replace function app.guard_own_shares() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_me constant text := app.my_email();
+  v_was_mine constant boolean := tg_op = 'UPDATE' and lower(trim(old.email)) is not distinct from v_me;
+  v_is_mine constant boolean := lower(trim(new.email)) is not distinct from v_me;
+begin
+  if v_me is not null and (v_was_mine or v_is_mine)
+    and (new.shares > case tg_op when 'UPDATE' then old.shares else 0 end or tg_op = 'UPDATE' and v_was_mine <> v_is_mine and new.shares > 0)
+    and not new.company_id = any (app.my_managed_companies()) and not app.is_new_company(new.company_id)
+  then
+    raise exception 'Nobody records shares of their own. Ask a workspace admin.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 -- The holders of a company as the caller may see them. Investors see everybody, and holders themselves, but
 -- what the company has noted about people is for those who work on its records, and so is where to write to them.
 create or replace function public.sharewick_holders(p_company_id uuid) returns setof public.sharewick_shareholders

@@ -27,8 +27,12 @@ const grant = (recipient_email: string, more: object = {}) => ({
 const grants = (who: TestUser) => who.client.from('sharewick_option_grants')
 const added = async (who: TestUser, row: ReturnType<typeof grant>) =>
   (await grants(who).insert(row).select('id').single().throwOnError()).data.id
-const codes = async (asked: PromiseLike<{ error: { code: string } | null }>[]) =>
-  (await Promise.all(asked)).map(({ error }) => error?.code)
+/** What each request is refused with, one after the other. */
+async function codes(asked: PromiseLike<{ error: { code: string } | null }>[]) {
+  const answers: (string | undefined)[] = []
+  for (const request of asked) answers.push((await request).error?.code)
+  return answers
+}
 
 it('lets nobody write their own grant, or accept one for somebody else', async () => {
   const holder = { company_id, name: 'Eve', email: eve.email }
@@ -56,6 +60,32 @@ it('lets nobody write their own grant, or accept one for somebody else', async (
     grants(ann).update({ status: 'vesting' }).eq('id', offer),
   ])
   expect(allowed).toEqual([undefined, undefined])
+})
+
+it('lets nobody record shares of their own, by hand or as a sale', async () => {
+  const holders = (who: TestUser) => who.client.from('sharewick_shareholders')
+  const classes = ann.client.from('sharewick_share_classes')
+  const common = { company_id, name: 'Common', authorized_shares: 1000 }
+  const { data: shareClass } = await classes.insert(common).select('id').single().throwOnError()
+  const holder = async (name: string, email: string) => {
+    const row = { company_id, name, email, shares: 100, share_class_id: shareClass.id }
+    return (await holders(ann).insert(row).select('id').single().throwOnError()).data.id
+  }
+  const [own, kim] = [await holder('Eve', eve.email), await holder('Kim', 'kim@example.com')]
+  expect(
+    await codes([
+      holders(eve).update({ shares: 900 }).eq('id', own),
+      holders(eve).update({ email: 'else@example.com' }).eq('id', own),
+      holders(eve).insert({ company_id, name: 'Eve too', email: eve.email, shares: 5 }),
+      holders(eve).update({ shares: 110 }).eq('id', kim),
+      holders(eve).update({ shares: 90 }).eq('id', own),
+    ]),
+  ).toEqual(['42501', '42501', '42501', undefined, undefined])
+  const sale = { type: 'transfer', mode: 'transfer', sellerId: kim, buyerId: own, shares: 10 }
+  const body = { companyId: company_id, change: { ...sale, pricePerShare: 1 } }
+  const sell = async ({ client }: TestUser) =>
+    (await client.functions.invoke('sharewick-change-cap-table', { body })).error?.context.status
+  expect([await sell(eve), await sell(ann)]).toEqual([403, undefined])
 })
 
 it('keeps a valuation that grants rest on, and a consent that nobody signed', async () => {
