@@ -7,7 +7,7 @@ import type { Workspace } from '../workspaces.ts'
 export async function askAndRemoveMember(workspace: Workspace, userId: string, name: string) {
   const agreed = await confirm({
     title: `Remove ${name}?`,
-    description: `${workspace.name} closes to them at once, in every app and with all of its companies. What they did stays in the records. Colleagues whom they invited, and who haven’t joined yet, need a new invitation.`,
+    description: `${workspace.name} closes to them at once, in every app and with all of its companies. What they did stays in the records. API keys that they made end. Colleagues whom they invited, and who haven’t joined yet, need a new invitation.`,
     confirmLabel: 'Remove',
     destructive: true,
   })
