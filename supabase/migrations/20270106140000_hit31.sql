@@ -194,6 +194,15 @@ end $$;
 
 select app.offer('public.ledgra_move_pay_run(uuid,text,jsonb)', 'authenticated');
 
+create or replace function app.is_sent(p_file text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from public.inkseal_file_digests where path = p_file) or exists (
+    select from public.inkseal_documents d
+    where workspace_id::text = split_part(p_file, '/', 1) and app.is_on_its_way(d) and p_file in (
+      split_part(split_part(file_url, '/inkseal-documents/', 2), '?', 1),
+      split_part(split_part(signed_file_url, '/inkseal-documents/', 2), '?', 1)))
+$$;
+
 create or replace function public.inkseal_draft_from_template(p_run_id uuid, p_template_id uuid) returns text
 language plpgsql security definer set search_path = '' as $$
 declare

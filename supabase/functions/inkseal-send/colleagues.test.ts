@@ -100,6 +100,10 @@ it('leaves an agreement that goes out by itself as its sender planned it', async
     eve.client.from('inkseal_bulk_recipients').update({ document_id: id }).neq('document_id', id),
   ]
   for (const { error } of await Promise.all(attempts)) expect(error?.code).toBe('42501')
+  const files = eve.client.storage.from('inkseal-documents')
+  const path = file_url.split('/inkseal-documents/')[1]!
+  expect((await files.update(path, 'Another contract')).error).toBeTruthy()
+  expect((await files.move(path, `${path}.old`)).error).toBeTruthy()
   await ok(ann.client.from('inkseal_documents').update({ title: 'Lease of 2027' }).eq('id', id))
 })
 
