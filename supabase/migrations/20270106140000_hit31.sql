@@ -203,6 +203,11 @@ language sql stable security definer set search_path = '' as $$
       split_part(split_part(signed_file_url, '/inkseal-documents/', 2), '?', 1)))
 $$;
 
+create or replace function app.is_on_its_way(p_document public.inkseal_documents) returns boolean
+language sql immutable set search_path = '' as $$
+  select p_document.status <> 'draft' or num_nonnulls(p_document.scheduled_send_at, p_document.bulk_job_id) > 0
+$$;
+
 create or replace function public.inkseal_draft_from_template(p_run_id uuid, p_template_id uuid) returns text
 language plpgsql security definer set search_path = '' as $$
 declare

@@ -105,6 +105,20 @@ it('leaves an agreement that goes out by itself as its sender planned it', async
   expect((await files.update(path, 'Another contract')).error).toBeTruthy()
   expect((await files.move(path, `${path}.old`)).error).toBeTruthy()
   await ok(ann.client.from('inkseal_documents').update({ title: 'Lease of 2027' }).eq('id', id))
+
+  // Those of a bulk sending may wait for hours.
+  const document = { title: 'Lease', file_url }
+  const piet = { name: 'Piet', email: 'piet@example.com' }
+  const job = await ok(
+    ann.client.rpc('inkseal_start_bulk', {
+      p_job: { workspace_id: workspaceId },
+      p_recipients: [{ ...piet, document, signers: [{ ...piet, fields: [] }] }],
+    }),
+  )
+  const waiting = backend.service.from('inkseal_documents').select('id').eq('bulk_job_id', job)
+  const { id: next } = await ok(waiting.single())
+  const taken = eve.client.from('inkseal_signers').update({ email: eve.email })
+  expect((await taken.eq('document_id', next)).error?.code).toBe('42501')
 })
 
 it('lets nobody claim to sign in a colleague’s place, or take their words away', async () => {
