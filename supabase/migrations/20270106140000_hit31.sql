@@ -9,6 +9,9 @@ alter table public.ledgra_pay_runs add written_by uuid[] not null default '{}';
 alter table public.ledgra_pay_runs disable trigger user;
 update public.ledgra_pay_runs set written_by = array[created_by] where created_by is not null;
 alter table public.ledgra_pay_runs enable trigger user;
+
+-- Who recorded a request; those that holders made themselves have nobody here.
+alter table public.sharewick_exercise_requests add created_by uuid default auth.uid() references auth.users on delete set null;
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function app.others_may_approve(uuid,text);
@@ -301,6 +304,14 @@ begin
   return new;
 end $$;
 
+create or replace function app.guard_exercise() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if old.created_by = auth.uid() and not old.company_id = any (app.my_managed_companies()) then
+    raise exception 'You recorded this request yourself: someone else has to approve it.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 create or replace function app.is_my_grant(p_grant public.sharewick_option_grants) returns boolean
 language sql stable security definer set search_path = '' as $$
   select coalesce(lower(trim(p_grant.recipient_email)) = app.my_email(), false) or exists (
@@ -405,3 +416,6 @@ create policy as_entered_too on public.ledgra_payout_accounts as restrictive for
 
 create trigger guard_own_shares before insert or update on public.sharewick_shareholders
   for each row execute function app.guard_own_shares();
+
+create trigger guard_exercise before update of status on public.sharewick_exercise_requests
+  for each row when (new.status = 'approved' and old.status <> 'approved') execute function app.guard_exercise();
