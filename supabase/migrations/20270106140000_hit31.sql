@@ -27,6 +27,27 @@ begin
   return null;
 end $$;
 
+create or replace function app.files_in(p_document jsonb) returns setof text
+language sql immutable set search_path = '' as $$
+  with files as (
+    select concat_ws('/', workspace #>> '{}', app #>> '{}', key #>> '{}') as path
+    from rows from (
+      jsonb_path_query(p_document, '$.**.attrs ? (@."data-s3-workspace".type() == "string"
+        && @."data-s3-app".type() == "string" && @."data-s3-key".type() == "string")."data-s3-workspace"'),
+      jsonb_path_query(p_document, '$.**.attrs ? (@."data-s3-workspace".type() == "string"
+        && @."data-s3-app".type() == "string" && @."data-s3-key".type() == "string")."data-s3-app"'),
+      jsonb_path_query(p_document, '$.**.attrs ? (@."data-s3-workspace".type() == "string"
+        && @."data-s3-app".type() == "string" && @."data-s3-key".type() == "string")."data-s3-key"')
+    ) stored (workspace, app, key)
+    union all
+    select substring(address #>> '{}' from '[0-9a-f-]{36}/(?:editor|jotwell)/[^?#]+') from (
+      select jsonb_path_query(p_document, '$.**.attrs.src ? (@.type() == "string")')
+      union all select jsonb_path_query(p_document, '$.**.attrs.url ? (@.type() == "string")')
+    ) addresses (address)
+  )
+  select distinct path from files where path ~ '^[^/]+/(editor/(images|videos|audio)|jotwell)/' and length(path) <= 1000
+$$;
+
 create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
 language sql stable security definer set search_path = '' as $$
   select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
