@@ -68,10 +68,10 @@ export const pageList = (workspaceId: string | undefined) =>
     read: (signal) => readPages(workspaceId, false, signal),
   })
 
-/** The page of a table's row, which the tree leaves out. */
-export const rowPage = (pageId: string | undefined) =>
+/** A page that the tree leaves out: that of a table's row, or one in another workspace. */
+export const unlistedPage = (pageId: string | undefined) =>
   tableQuery<Page | null>({
-    key: ['row-page', pageId ?? null],
+    key: ['unlisted-page', pageId ?? null],
     tables: ['pages'],
     isKept: true,
     enabled: Boolean(pageId),
@@ -80,7 +80,6 @@ export const rowPage = (pageId: string | undefined) =>
         .from('pages')
         .select(columns)
         .eq('id', pageId ?? '')
-        .eq('is_database_row', true)
         .abortSignal(signal)
         .maybeSingle()
       return dataOf(await query) as Page | null
@@ -105,7 +104,7 @@ export function useLivePages(workspaceId: string | undefined): void {
     const { queryKey } = pageList(workspaceId)
     const take = (page: Page) => {
       if (page.is_database_row) {
-        queryClient.setQueryData<Page | null>(rowPage(page.id).queryKey, (held) =>
+        queryClient.setQueryData<Page | null>(unlistedPage(page.id).queryKey, (held) =>
           held ? withTyping(page) : held,
         )
         return

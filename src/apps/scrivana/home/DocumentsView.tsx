@@ -72,7 +72,12 @@ export default function DocumentsView() {
       (fits(document, search.trim()) || (search.trim() !== '' && inText.includes(document.id))),
   )
   const create = () => handleCreateDoc(folderId || null)
-  const openTemplates = panelAt('templateLibraryOpen') && (() => ui.setTemplateLibraryOpen(true))
+  const openTemplates =
+    panelAt('templateLibraryOpen') &&
+    ((template?: string) => {
+      ui.setChosenTemplate(template)
+      ui.setTemplateLibraryOpen(true)
+    })
   const openGenerate = panelAt('aiGenerateOpen') && (() => ui.setAiGenerateOpen(true))
   const label = { starred: 'Starred', archive: 'Archive' }[view] ?? folder?.name
 
@@ -83,7 +88,7 @@ export default function DocumentsView() {
         documentCount={here?.length ?? 0}
         {...(canCreate && {
           onCreateDocument: create,
-          onOpenTemplateLibrary: openTemplates,
+          onOpenTemplateLibrary: openTemplates && (() => openTemplates()),
           onOpenAIGenerate: openGenerate,
           onOpenImport: () => setImporting(true),
         })}
@@ -152,8 +157,14 @@ function NoDocuments({ view, onCreate }: { view: string; onCreate?: () => Promis
     <EmptyState
       icon={FileText}
       title="No documents yet"
-      description="Write a contract, a proposal or a letter, or bring in the Word file that you have."
-      {...(onCreate && { actionLabel: 'New Document', onAction: onCreate })}
+      {...(onCreate
+        ? {
+            description:
+              'Write a contract, a proposal or a letter, or bring in the Word file that you have.',
+            actionLabel: 'New Document',
+            onAction: onCreate,
+          }
+        : { description: 'What your colleagues write stands here.' })}
     />
   )
 }

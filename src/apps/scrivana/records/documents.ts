@@ -82,6 +82,7 @@ interface NewDocument {
   content?: RichDocument
   word_count?: number
   folder_id?: string | null
+  variables?: Record<string, string>
 }
 
 export const createDocument = (workspaceId: string, { content, ...values }: NewDocument = {}) =>
