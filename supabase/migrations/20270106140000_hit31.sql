@@ -440,3 +440,7 @@ create trigger guard_own_shares before insert or update on public.sharewick_shar
 
 create trigger guard_exercise before update of status on public.sharewick_exercise_requests
   for each row when (new.status = 'approved' and old.status <> 'approved') execute function app.guard_exercise();
+
+-- An approval is a colleague's: whoever asks themselves has asked nobody.
+create policy of_others on public.scrivana_approvals as restrictive for insert to authenticated
+  with check (approver_id <> (select auth.uid()));
