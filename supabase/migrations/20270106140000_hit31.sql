@@ -51,11 +51,10 @@ $$;
 create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
 language sql stable security definer set search_path = '' as $$
   select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
-    p_total / lately.vouched, case when lately.vouched is null and set_rate.rate is null
+    p_total / lately.vouched, case when lately.vouched is null
       then p_total * app.rough_rate(c.base_currency) / app.rough_rate(p_currency) end) end, app.booked_digits(c.base_currency))
   from public.ledgra_companies c
   cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
-  cross join lateral (select c.settings #> array['fx', 'manual_rates', p_currency] as rate) set_rate
   cross join lateral (
     select min(rate) filter (where rate_date > current_date - 31) as rate,
       (array_agg(vouched_rate order by rate_date desc, vouched_rate) filter (where vouched_rate is not null))[1] as vouched

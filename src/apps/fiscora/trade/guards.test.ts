@@ -84,6 +84,10 @@ it('lets nobody approve what they wrote, or pass a rule with a rate of their own
     p_company_id: c.companyId,
     p_patch: { fx: { manual_rates: { EUR: 0.9 } } },
   })
+  // Their own rates come before one that the company has set.
+  const rates = mallory!.client.from('ledgra_fx_rates')
+  const euro = { base_currency: 'USD', quote_currency: 'EUR', rate: 100_000, rate_date: today }
+  await rates.insert({ company_id: c.companyId, ...euro }).throwOnError()
   const cheap = { currency: 'EUR', exchange_rate: 1000 }
   await expect(bill([line(5000)], 'awaiting_payment', cheap, mallory)).rejects.toThrow(
     'Submit this bill for approval first.',
