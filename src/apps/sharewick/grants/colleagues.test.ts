@@ -118,3 +118,20 @@ it('keeps a valuation that grants rest on, and a consent that nobody signed', as
     ]),
   ).toEqual(['42501', '42501', undefined])
 })
+
+it('lets only admins say who signs grants for the company', async () => {
+  const sign = (who: TestUser, board_signer_email: string, more = {}) =>
+    who.client.rpc('sharewick_merge_settings', {
+      p_company_id: company_id,
+      p_patch: { grant_signing: { board_signer_name: 'Ann', board_signer_email }, ...more },
+    })
+  const text = { grant_template: { html: '<p>Options</p>' } }
+  expect(
+    await codes([
+      sign(ann, ann.email),
+      sign(eve, eve.email),
+      // The form sends all that stands in it.
+      sign(eve, ann.email, text),
+    ]),
+  ).toEqual([undefined, '42501', undefined])
+})
