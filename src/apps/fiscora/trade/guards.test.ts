@@ -202,6 +202,15 @@ it('gives whoever hands in expenses names to choose among, and no balances', asy
     expect(names.data).not.toEqual([])
     expect(JSON.stringify(names.data)).not.toMatch(/iban|balance/)
   }
+  // Nor do they use up numbers, or write into the log.
+  const company = { p_company_id: c.companyId }
+  const invoices = { ...company, p_sequence_type: 'invoice', p_fallback_prefix: 'INV' }
+  const note = { ...company, p_entity_id: 'any', p_action: 'archive_alert.force_heal' }
+  const used = [
+    await drives.client.rpc('ledgra_allocate_next_number', invoices),
+    await drives.client.rpc('ledgra_log_alert', note),
+  ]
+  expect(used.map(({ error }) => error?.code)).toEqual(['42501', '42501'])
 })
 
 it('changes what is owed by invoices, bills and their payments alone', async () => {

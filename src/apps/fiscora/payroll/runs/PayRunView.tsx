@@ -320,6 +320,11 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           ))}
         </Notice>
       )}
+      {isDraft && mayApprove && !canApprove && (
+        <Notice className="shrink-0">
+          You worked on this pay run, so somebody else approves it.
+        </Notice>
+      )}
       {dialog === 'payslips' && <PayslipProgress run={run} onDone={() => setDialog(undefined)} />}
       <div className="flex shrink-0 items-center gap-2">
         <SearchField label="Search payslips" value={search} onValueChange={setSearch} />

@@ -347,8 +347,17 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
         </>
       ) : (
         maySeeBank &&
-        bankDetailFields.map(([key, label]) => (
-          <Field key={key} label={label} optional>
+        bankDetailFields.map(([key, label], i) => (
+          <Field
+            key={key}
+            label={label}
+            optional
+            help={
+              i === 0 && details && mayBuy && !mayPay
+                ? 'Only those who may pay change this.'
+                : undefined
+            }
+          >
             <Input
               value={bank[key] ?? details?.[key] ?? ''}
               autoComplete="off"
