@@ -396,6 +396,17 @@ begin
   return new;
 end $$;
 
+create or replace function app.guard_own_paper() returns trigger language plpgsql set search_path = '' as $$
+declare v_company constant uuid := coalesce(new.company_id, old.company_id);
+begin
+  if app.my_email() in (lower(trim(to_jsonb(old) ->> tg_argv[0])), lower(trim(to_jsonb(new) ->> tg_argv[0])))
+    and not v_company = any (app.my_managed_companies()) and not app.is_new_company(v_company)
+  then
+    raise exception 'Nobody records investments of their own. Ask a workspace admin.' using errcode = '42501';
+  end if;
+  return coalesce(new, old);
+end $$;
+
 create or replace function public.sharewick_holders(p_company_id uuid) returns setof public.sharewick_shareholders
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -463,6 +474,10 @@ create policy as_entered_too on public.ledgra_payout_accounts as restrictive for
 
 create trigger guard_own_shares before insert or update on public.sharewick_shareholders
   for each row execute function app.guard_own_shares();
+create trigger guard_own before insert or update or delete on public.sharewick_safes
+  for each row when (current_user = 'authenticated') execute function app.guard_own_paper('investor_email');
+create trigger guard_own before insert or update or delete on public.sharewick_warrants
+  for each row when (current_user = 'authenticated') execute function app.guard_own_paper('holder_email');
 
 create trigger guard_exercise before update of status on public.sharewick_exercise_requests
   for each row when (new.status = 'approved' and old.status <> 'approved') execute function app.guard_exercise();

@@ -116,6 +116,18 @@ begin
   return new;
 end $$;
 
+-- The same for what becomes shares later. The column with the holder's address is named by the trigger.
+create or replace function app.guard_own_paper() returns trigger language plpgsql set search_path = '' as $$
+declare v_company constant uuid := coalesce(new.company_id, old.company_id);
+begin
+  if app.my_email() in (lower(trim(to_jsonb(old) ->> tg_argv[0])), lower(trim(to_jsonb(new) ->> tg_argv[0])))
+    and not v_company = any (app.my_managed_companies()) and not app.is_new_company(v_company)
+  then
+    raise exception 'Nobody records investments of their own. Ask a workspace admin.' using errcode = '42501';
+  end if;
+  return coalesce(new, old);
+end $$;
+
 -- The holders of a company as the caller may see them. Investors see everybody, and holders themselves, but
 -- what the company has noted about people is for those who work on its records, and so is where to write to them.
 create or replace function public.sharewick_holders(p_company_id uuid) returns setof public.sharewick_shareholders

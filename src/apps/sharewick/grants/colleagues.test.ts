@@ -86,6 +86,22 @@ it('lets nobody record shares of their own, by hand or as a sale', async () => {
   const sell = async ({ client }: TestUser) =>
     (await client.functions.invoke('sharewick-change-cap-table', { body })).error?.context.status
   expect([await sell(eve), await sell(ann)]).toEqual([403, undefined])
+
+  // Nor what becomes shares later.
+  const safes = (who: TestUser) => who.client.from('sharewick_safes')
+  const safe = { company_id, investor_name: 'Eve', investor_email: eve.email }
+  const invested = { ...safe, investment_amount: 100, valuation_cap: 1000 }
+  const { data } = await safes(ann).insert(invested).select('id').single().throwOnError()
+  expect(
+    await codes([
+      safes(eve).update({ valuation_cap: 10 }).eq('id', data.id),
+      safes(eve).insert(invested),
+      safes(eve).insert({ ...invested, investor_email: 'fund@example.com' }),
+      eve.client
+        .from('sharewick_warrants')
+        .insert({ company_id, holder_name: 'Eve', holder_email: eve.email, shares: 5 }),
+    ]),
+  ).toEqual(['42501', '42501', undefined, '42501'])
 })
 
 it('keeps a valuation that grants rest on, and a consent that nobody signed', async () => {
