@@ -10,6 +10,10 @@ alter table public.ledgra_pay_runs disable trigger user;
 update public.ledgra_pay_runs set written_by = array[created_by] where created_by is not null;
 alter table public.ledgra_pay_runs enable trigger user;
 
+-- They stand in the certificate, and everybody else waits while it is written.
+alter table public.inkseal_signers add constraint modest_texts check (length(name) + length(email) <= 2000) not valid;
+alter table public.inkseal_documents add constraint modest_texts check (length(title) <= 2000) not valid;
+
 -- Who recorded a request; those that holders made themselves have nobody here.
 alter table public.sharewick_exercise_requests add created_by uuid default auth.uid() references auth.users on delete set null;
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
@@ -230,6 +234,107 @@ create or replace function app.is_on_its_way(p_document public.inkseal_documents
 language sql immutable set search_path = '' as $$
   select p_document.status <> 'draft' or num_nonnulls(p_document.scheduled_send_at, p_document.bulk_job_id) > 0
 $$;
+
+create or replace function public.inkseal_sign(p_entry jsonb, p_values jsonb, p_signature text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  v_signer public.inkseal_signers;
+  v_document public.inkseal_documents;
+  v_field public.inkseal_fields;
+  v_value text;
+  v_changes jsonb := '[]';
+  v_in_person boolean := p_entry ? 'in_person';
+  v_is_last boolean;
+begin
+  select * into v from app.act_in_ceremony(p_entry);
+  v_signer := v.signer;
+  v_document := v.document;
+  if p_entry ->> 'form' <> app.shown_form(v_document.id, v_signer.id) or exists (
+    select from public.inkseal_fields f where signer_id = v_signer.id and app.is_fixed(f) and not p_values ? f.id::text
+  ) then
+    raise exception 'The sender has changed this agreement meanwhile. Open your link again and look at it once more.'
+      using errcode = 'PT409', detail = 'changed';
+  end if;
+  if v_signer.consented_at is null then
+    raise exception 'Agree to sign electronically first.' using errcode = 'PT409', detail = 'no_consent';
+  end if;
+  if exists (
+    select from jsonb_object_keys(p_values) k
+    where not exists (select from public.inkseal_fields where id::text = k and signer_id = v_signer.id)
+  ) then
+    raise exception 'This field is not yours to fill.' using errcode = 'PT403', detail = 'wrong_field';
+  end if;
+  if coalesce(p_signature, '') !~ '^data:image/(png|jpeg);base64,[A-Za-z0-9+/=]+$' or length(p_signature) > 700000 then
+    raise exception 'Your signature is missing.' using errcode = 'PT422', detail = 'no_signature';
+  end if;
+
+  for v_field in
+    select * from public.inkseal_fields where document_id = v_document.id and signer_id = v_signer.id
+    order by page_number, y, x, id
+  loop
+    v_value := case when app.is_fixed(v_field) then v_field.default_value
+      else app.checked_value(v_field, p_values ->> v_field.id::text, p_entry ->> 'day') end;
+    if v_value is null and v_field.required then
+      raise exception '"%" on page % is still empty.', coalesce(nullif(v_field.label, ''), v_field.field_type), v_field.page_number
+        using errcode = 'PT422', detail = 'missing_field';
+    end if;
+    update public.inkseal_fields set value = v_value, filled_at = case when v_value is not null then now() end
+    where id = v_field.id;
+    if trim(v_field.default_value) not in ('', 'false') and v_value is distinct from v_field.default_value
+      and v_field.field_type not in ('signature', 'initials', 'date_signed') then
+      v_changes := v_changes || jsonb_build_object('label', coalesce(nullif(v_field.label, ''), v_field.field_type),
+        'from', v_field.default_value, 'to', v_value);
+    end if;
+    if v_value is not null then
+      insert into public.inkseal_signer_events (document_id, signer_id, event_type, ip_address, metadata)
+      values (v_document.id, v_signer.id, 'field_filled', p_entry ->> 'ip',
+        jsonb_build_object('field_label', coalesce(nullif(v_field.label, ''), v_field.field_type)));
+    end if;
+  end loop;
+  -- Everybody else waits while these are written into the file.
+  if 100000 < (select sum(length(value)) from public.inkseal_fields
+    where document_id = v_document.id and field_type not in ('signature', 'initials'))
+  then
+    raise exception 'The fields of this agreement hold more text than can be written into it.' using errcode = 'PT422', detail = 'too_long';
+  end if;
+
+  if p_entry ? 'seconds' then
+    insert into public.inkseal_signer_events (document_id, signer_id, event_type, ip_address, metadata)
+    values (v_document.id, v_signer.id, 'time_on_page', p_entry ->> 'ip', jsonb_build_object('seconds', p_entry -> 'seconds'));
+  end if;
+  insert into public.inkseal_signatures (signer_id, document_id, picture) values (v_signer.id, v_document.id, p_signature);
+  update public.inkseal_signers set status = case when v_in_person then 'completed' else 'signed' end, signed_at = now()
+  where id = v_signer.id;
+  perform app.note_agreement(v_document.id, v_signer.id, case when v_in_person then 'signed_in_person' else 'signed' end,
+    p_entry, jsonb_build_object('signer_name', v_signer.name, 'email', v_signer.email, 'identity', v.proof,
+      'signed_sha256', app.signed_digest(v_signer.id)) || case when v_changes <> '[]' then jsonb_build_object('changes', v_changes) else '{}' end);
+
+  v_is_last := not exists (
+    select from public.inkseal_signers where document_id = v_document.id and role <> 'cc'
+      and status not in ('signed', 'completed'));
+  update public.inkseal_documents set status = case when v_is_last then 'completed' else 'in_progress' end,
+    completed_at = case when v_is_last then now() end
+  where id = v_document.id;
+  if v_in_person then perform app.advance_session((p_entry ->> 'in_person')::uuid); end if;
+
+  if v_is_last then
+    perform app.note_agreement(v_document.id, null, case when v_in_person then 'completed_in_person' else 'completed' end,
+      '{}', jsonb_build_object('total_signers', (
+        select count(*) from public.inkseal_signers where document_id = v_document.id and role <> 'cc')));
+    perform app.tell_owner(v_document, 'completed', 'Everyone has signed', app.changes_in_words(v_document.id));
+    perform public.schedule_work('inkseal-seal', jsonb_build_object('document_id', v_document.id), now(), v_document.id::text);
+  else
+    perform app.tell_owner(v_document, 'signed', v_signer.name || ' has signed', app.changes_in_words(v_document.id, v_signer.id));
+    if v_document.signing_order = 'sequential' then
+      perform public.schedule_work('inkseal-next-signer', jsonb_build_object('document_id', v_document.id), now(),
+        v_signer.id::text);
+    end if;
+  end if;
+  return jsonb_build_object('is_completed', v_is_last);
+end $$;
+
+select app.offer('public.inkseal_sign(jsonb,jsonb,text)', 'service_role');
 
 create or replace function public.inkseal_draft_from_template(p_run_id uuid, p_template_id uuid) returns text
 language plpgsql security definer set search_path = '' as $$

@@ -684,3 +684,15 @@ it('is sent at its time, and reminds those who have not signed for as long as th
   )
   expect(mailsTo(olga.email)).toHaveLength(2)
 })
+
+it('takes no more text into a file than can be written while others wait', async () => {
+  const made = await agreement(['Olga'])
+  const [olga] = made.signers as [Made['signers'][0]]
+  const field = { document_id: made.id, signer_id: olga.id, field_type: 'textarea' }
+  const { error } = await ann.client
+    .from('inkseal_fields')
+    .insert({ ...field, default_value: 'word '.repeat(30_000), is_open: false })
+  expect(error).toBeNull()
+  await send(made)
+  expect(await sign(mailedToken(olga.email))).toMatchObject({ status: 422, code: 'too_long' })
+})
