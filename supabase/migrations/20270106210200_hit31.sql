@@ -22,13 +22,25 @@ drop function app.others_may_approve(uuid,text);
 
 drop function app.require_decider(uuid,text,text,uuid,uuid);
 
+create or replace function app.key_tables() returns regclass[] language sql stable set search_path = '' as $$
+  select '{public.api_keys,public.gridmere_api_keys,public.dealwright_api_keys}'::regclass[]
+$$;
+
 create or replace function app.end_keys_of() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_table regclass;
 begin
-  update public.api_keys set expires_at = now()
-  where workspace_id = old.workspace_id and created_by = old.user_id and coalesce(expires_at > now(), true);
-  update public.gridmere_api_keys set expires_at = now()
-  where workspace_id = old.workspace_id and created_by = old.user_id and coalesce(expires_at > now(), true);
+  foreach v_table in array app.key_tables() loop
+    execute format('update %s k set expires_at = least(expires_at, now())
+      where workspace_id = $1 and created_by = $2 and to_jsonb(k) -> ''permissions'' is distinct from ''["form"]''', v_table)
+    using old.workspace_id, old.user_id;
+  end loop;
   return null;
+end $$;
+
+create or replace function app.end_orphaned_key() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if to_jsonb(new) -> 'permissions' is distinct from '["form"]' then new.expires_at := least(new.expires_at, now()); end if;
+  return new;
 end $$;
 
 create or replace function app.files_in(p_document jsonb) returns setof text
@@ -563,6 +575,20 @@ create trigger keep_used before update or delete on public.sharewick_valuations
 create trigger end_keys after delete on public.workspace_members for each row execute function app.end_keys_of();
 create trigger end_keys_of_admin after update of role on public.workspace_members
   for each row when (app.role_rank(old.role) >= 3 and app.role_rank(new.role) < 3) execute function app.end_keys_of();
+
+do $$
+declare v_table regclass;
+begin
+  foreach v_table in array app.key_tables() loop
+    execute format('create trigger end_orphaned before update of created_by on %s
+      for each row when (new.created_by is null) execute function app.end_orphaned_key()', v_table);
+    -- Those of admins who went before today.
+    execute format('update %s k set expires_at = least(expires_at, now())
+      where to_jsonb(k) -> ''permissions'' is distinct from ''["form"]'' and not exists (
+        select from public.workspace_members m
+        where m.workspace_id = k.workspace_id and m.user_id = k.created_by and app.role_rank(m.role) >= 3)', v_table);
+  end loop;
+end $$;
 
 create trigger keep before delete on public.scrivana_documents
   for each row when (current_user = 'authenticated') execute function app.keep_written_document();
