@@ -456,28 +456,39 @@ drop function heraldo_end_import(uuid,integer,integer);
 
 drop function use_dealwright_key(text);
 
-create or replace function app.open_keys(p_app text, p_table regclass) returns void language sql set search_path = '' as $$
-  insert into app.key_tables (app, key_table) values (p_app, p_table::text)
-$$;
+create or replace function app.open_keys(p_app text, p_table regclass) returns void language plpgsql set search_path = '' as $$
+begin
+  insert into app.key_tables (app, key_table) values (p_app, p_table::text);
+  execute format('create or replace trigger end_orphaned before update of created_by on %s
+    for each row when (new.created_by is null) execute function app.end_orphaned_key()', p_table);
+end $$;
 
 create or replace function public.use_api_key(p_app text, p_digest text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_table constant text := (select key_table from app.key_tables where app = p_app);
+  v_own constant text := (select key_table from app.key_tables where app = p_app);
   v_key jsonb;
+  v record;
 begin
-  execute format('update %s k set last_used_at = now(), minute = date_trunc(''minute'', now()),
-      calls = case when minute = date_trunc(''minute'', now()) then calls + 1 else 1 end
-    where %s and coalesce(expires_at > now(), true) returning to_jsonb(k)',
-    coalesce(v_table, 'public.api_keys'),
-    case when v_table is null then 'digest = $1 and app = $2' else 'key_hash = $1 and coalesce((to_jsonb(k) ->> ''is_active'')::boolean, true)' end)
-    into v_key using p_digest, p_app;
+  for v in
+    select v_own as key_table, 'key_hash = $1 and coalesce((to_jsonb(k) ->> ''is_active'')::boolean, true)' as is_it where v_own is not null
+    union all select 'public.api_keys', 'digest = $1 and app = $2'
+  loop
+    execute format('update %s k set last_used_at = now(), minute = date_trunc(''minute'', now()),
+        calls = case when minute = date_trunc(''minute'', now()) then calls + 1 else 1 end
+      where %s and coalesce(expires_at > now(), true) returning to_jsonb(k)', v.key_table, v.is_it) into v_key using p_digest, p_app;
+    exit when v_key is not null;
+  end loop;
   if v_key is null then return null; end if;
   return jsonb_build_object('id', v_key -> 'id', 'workspace_id', v_key -> 'workspace_id', 'scopes', v_key -> 'scopes',
     'permissions', v_key -> 'permissions', 'is_over', (v_key ->> 'calls')::int > coalesce(v_key ->> 'calls_per_minute', v_key ->> 'rate_limit_per_min')::int);
 end $$;
 
 select app.offer('public.use_api_key(text,text)', 'service_role');
+
+create or replace function app.key_tables() returns regclass[] language sql stable set search_path = '' as $$
+  select 'public.api_keys'::regclass || array(select key_table::regclass from app.key_tables)
+$$;
 
 create or replace function app.waiting_letters(p_most int) returns table (id uuid, mailing_id uuid, email text, due_at timestamptz)
 language sql stable set search_path = '' as $$
