@@ -9,11 +9,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import postgres from 'postgres'
 import { hostedBase, hostSchema } from '../backend/engine/hostSchema.ts'
-import { migratedSnapshot } from '../backend/engine/migratedSnapshot.ts'
-import { openEngine } from '../backend/engine/openEngine.ts'
-import { fillOffice } from './bench/parts/fillOffice.ts'
-import { moveAccounts } from './move/moveAccounts.ts'
-import { moveRows } from './move/moveRows.ts'
+import { checkMove } from './move/checkMove.ts'
 
 const migrations = join(import.meta.dirname, '../supabase/migrations')
 const isRoot = process.getuid?.() === 0
@@ -195,41 +191,12 @@ const faults = `
       and f.message in (format('relation "%s" does not exist', g.tgoldtable), format('relation "%s" does not exist', g.tgnewtable)));
 `
 
-/** A data folder's rows and accounts arrive whole, and a second move finds nothing to do. */
-async function checkMove(folder: string, bin: string) {
-  run(join(bin, 'createdb'), ['-h', folder, '-U', 'admin', '-T', 'postgres', 'moved'])
-  const source = await openEngine({ snapshot: await migratedSnapshot() })
-  const target = postgres({
-    host: folder,
-    database: 'moved',
-    username: 'admin',
-    max: 1,
-    onnotice: () => {},
-  })
-  try {
-    await fillOffice(source, 5, 30)
-    const moved: string[] = []
-    for (let i = 0; i < 2; i += 1) {
-      await moveAccounts(source, target)
-      await moveRows(source, target, (line) => moved.push(line))
-    }
-    if (!moved.includes('public.database_rows: 10000 rows')) throw new Error('The move lost rows.')
-    if (new Set(moved).size !== moved.length) throw new Error('A second move wrote rows again.')
-  } finally {
-    await target.end()
-    await source.close()
-  }
-}
+const connect = (folder: string, database: string, username: string, max: number) =>
+  postgres({ host: folder, database, username, max, onnotice: () => {} })
 
 /** Fifty people post, number and sell the last pieces at the same moment. */
 async function checkCrowd(folder: string) {
-  const sql = postgres({
-    host: folder,
-    database: 'postgres',
-    username: 'admin',
-    max: 50,
-    onnotice: () => {},
-  })
+  const sql = connect(folder, 'postgres', 'admin', 50)
   const company = '(select id from public.ledgra_companies)'
   const move = (
     count: number,
@@ -297,7 +264,8 @@ try {
   psql(await hostSchema(['storage', 'realtime']))
   psql(
     `alter role postgres nosuperuser createrole createdb replication bypassrls;
-     grant anon, authenticated, service_role to postgres`,
+     grant anon, authenticated, service_role to postgres;
+     grant set on parameter session_replication_role to postgres`,
     'admin',
   )
   const files = readdirSync(migrations)
@@ -312,7 +280,9 @@ try {
   }
   const found = canCheckFunctions ? psql(faults, 'admin').trim() : ''
   if (found) throw new Error(`functions have faults:\n${found}`)
-  await checkMove(folder, bin)
+  run(join(bin, 'createdb'), ['-h', folder, '-U', 'admin', '-T', 'postgres', 'moved'])
+  const moved = connect(folder, 'moved', 'postgres', 1)
+  await checkMove(moved).finally(() => moved.end())
   psql(rights)
   psql(holdings)
   psql(books)
