@@ -176,6 +176,12 @@ const atOnce = (folder: string) => `
 /** Finds faults in functions that no test calls: columns that aren't there, names with two meanings. */
 const faults = `
   create extension plpgsql_check;
+  -- Those in plain SQL are checked as they are made, which a migration puts off.
+  do $$ declare v record; begin
+    for v in select pg_get_functiondef(p.oid) as text from pg_proc p join pg_language l on l.oid = p.prolang and l.lanname = 'sql'
+      where p.pronamespace in ('app'::regnamespace, 'public'::regnamespace)
+    loop execute v.text; end loop;
+  end $$;
   select format('%s, line %s: %s', p.oid::regprocedure, f.lineno, f.message)
   from pg_proc p join pg_language l on l.oid = p.prolang and l.lanname = 'plpgsql'
   left join lateral (select distinct tgrelid, max(tgoldtable) over (), max(tgnewtable) over ()
@@ -215,17 +221,28 @@ async function checkCrowd(folder: string) {
       insert into public.ledgra_warehouses (company_id, name) select id, 'Hall' from public.ledgra_companies;
       ${move(40)}`)
     const before = await sql.unsafe('select count(*)::int as n from public.ledgra_journal_entries')
+    const drawn = new Set<string>()
     const [posted, sold] = await Promise.all([
       crowd(() => sql.unsafe('select public.post_one()')),
       crowd(() => sql.unsafe(move(-1))),
+      crowd(async () => {
+        const [next] = await sql.unsafe(`select app.next_number(${company}, 'invoice', 'INV')`)
+        drawn.add(next!.next_number)
+      }),
     ])
     const [found] = await sql.unsafe(`select
       (select count(distinct entry_number) = count(*) and max(substr(entry_number, 4)::int) - 1000 = count(*) from public.ledgra_journal_entries) as numbered,
       (select sum(base_debit) = sum(base_credit) from public.ledgra_journal_lines) as balanced,
       (select sum(quantity_on_hand)::int from public.ledgra_stock_locations) as left`)
-    const outcome = { posted, sold, ...found, left: found!.left }
+    const outcome = { posted, sold, drawn: [...drawn].sort(), ...found }
     const right =
-      posted === 50 && sold === 40 && found!.numbered && found!.balanced && found!.left === 0
+      posted === 50 &&
+      sold === 40 &&
+      drawn.size === 50 &&
+      drawn.has('INV-1050') &&
+      found!.numbered &&
+      found!.balanced &&
+      found!.left === 0
     if (!right)
       throw new Error(`Fifty at once: ${JSON.stringify(outcome)}, after ${before[0]!.n} entries`)
   } finally {
