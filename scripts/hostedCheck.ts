@@ -194,7 +194,10 @@ const faults = `
     -- together at run time gives, and temporary tables, come later.
     and f.message !~ '^record "(new|old)" has no field|is not assigned yet$|^relation "(pg_temp|vault)\\.|^schema "net"'
     and not exists (select from pg_trigger g where g.tgfoid = p.oid
-      and f.message in (format('relation "%s" does not exist', g.tgoldtable), format('relation "%s" does not exist', g.tgnewtable)));
+      and f.message in (format('relation "%s" does not exist', g.tgoldtable), format('relation "%s" does not exist', g.tgnewtable)))
+  union all
+  select format('%s: a hosted project would call it again without end, as it does after 40001', oid::regprocedure)
+  from pg_proc where pronamespace in ('app'::regnamespace, 'public'::regnamespace) and prosrc ~ '40001|serialization_failure';
 `
 
 const connect = (folder: string, database: string, username: string, max: number) =>

@@ -1,5 +1,6 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import type { Database } from '#lib/database.generated.ts'
+import { throughDeadlocks } from '#lib/throughDeadlocks.ts'
 import { pageSettings } from './pageSettings.ts'
 
 export type Tables = Database['public']['Tables']
@@ -17,5 +18,6 @@ const fetchUnkept: typeof fetch = (input, init) => fetch(input, { ...init, cache
 
 export function connect(client?: SupabaseClient<Database>): void {
   const { url, anonKey } = pageSettings()
-  supabase = client ?? createClient<Database>(url, anonKey, { global: { fetch: fetchUnkept } })
+  const own = { fetch: throughDeadlocks(fetchUnkept) }
+  supabase = client ?? createClient<Database>(url, anonKey, { global: own })
 }
