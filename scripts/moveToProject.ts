@@ -18,6 +18,7 @@ import { holdFolder } from '../backend/engine/holdFolder.ts'
 import { migrate } from '../backend/engine/migrate.ts'
 import { openEngine } from '../backend/engine/openEngine.ts'
 import { objectStoreOf } from '../supabase/functions/_shared/files/objectStoreOf.ts'
+import { lostCodes } from './move/lostCodes.ts'
 import { moveAccounts } from './move/moveAccounts.ts'
 import { moveAddresses } from './move/moveAddresses.ts'
 import { moveFiles } from './move/moveFiles.ts'
@@ -69,12 +70,9 @@ async function move() {
       await moveRows(source, target, console.log)
       await shutProject(target)
       console.log('Everything is there, the same on both sides.')
-      if (newPasswords.length > 0) {
-        console.log(`These people choose a new password first: ${newPasswords.join(', ')}`)
-      }
-      if (lost.length > 0) {
-        console.log(`These files were missing in the folder already: ${lost.join(', ')}`)
-      }
+      tell('These people choose a new password first', newPasswords)
+      tell('These files were missing in the folder already', lost)
+      tell('Withdraw and send anew, since their access codes are lost', await lostCodes(source))
     } finally {
       await source.close()
     }
@@ -82,6 +80,10 @@ async function move() {
     letGo()
     await target.end()
   }
+}
+
+function tell(what: string, which: readonly string[]) {
+  if (which.length > 0) console.log(`${what}: ${which.join(', ')}`)
 }
 
 /** Where people have found this machine until now. */

@@ -54,6 +54,9 @@ export async function checkMove(target: postgres.Sql): Promise<void> {
       await db.exec(`select nextval('app.audit_number')`)
       await db.query('update auth.users set encrypted_password = $1', [hash])
       await db.query('update public.profiles set avatar_url = $1', [picture])
+      await db.query('update public.heraldo_campaigns set content = to_jsonb($1::text)', [picture])
+      await db.exec(`update public.heraldo_approvals a
+        set campaign_id = c.id, approved_digest = app.heraldo_reviewed_digest(c) from public.heraldo_campaigns c`)
     })
     await target.unsafe(withoutChecks)
 
@@ -75,10 +78,12 @@ export async function checkMove(target: postgres.Sql): Promise<void> {
     const numbers = `select sequencename, last_value::int from pg_sequences where last_value > 0 order by 1`
     const { rows } = await source.asOwner((db) => db.query(numbers))
     assert.deepEqual([...(await target.unsafe(numbers))], rows, 'New rows would get old numbers.')
-    const [found] = await target`select encrypted_password as password, avatar_url as picture
-      from auth.users, public.profiles limit 1`
+    const [found] = await target`select encrypted_password as password, avatar_url as picture,
+        approved_digest = app.heraldo_reviewed_digest(c) as is_approved
+      from auth.users, public.profiles, public.heraldo_approvals, public.heraldo_campaigns c limit 1`
     assert(await passwordMatches('Correct-horse-9', found!.password), 'A password was lost.')
     assert.equal(found!.picture, picture.replace(/^.*:4321/, 'https://project.example.com'))
+    assert(found!.is_approved, 'A newsletter has to be approved again.')
     await shutProject(target)
     await assert.rejects(requireOpenProject(target), /would be lost/)
   } finally {

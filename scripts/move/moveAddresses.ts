@@ -12,7 +12,18 @@ const columns = `
   from pg_class c join pg_namespace n on n.oid = c.relnamespace join pg_attribute a on a.attrelid = c.oid
   where c.relkind = 'r' and n.nspname in ('app', 'public') and a.attnum > 0 and not a.attisdropped and a.attgenerated = ''
     and a.atttypid in ('text'::regtype, 'text[]'::regtype, 'json'::regtype, 'jsonb'::regtype)
+    -- What is sealed stays as it was written.
+    and c.relname <> 'inkseal_audit_trail'
   order by 1, a.attnum`
+
+/** Newsletters that were approved as they are. */
+const approved = `
+  create temp table still_approved on commit drop as
+  select a.id from public.heraldo_approvals a join public.heraldo_campaigns c on c.id = a.campaign_id
+  where a.approved_digest = app.heraldo_reviewed_digest(c)`
+const stillApproved = `
+  update public.heraldo_approvals a set approved_digest = app.heraldo_reviewed_digest(c)
+  from public.heraldo_campaigns c where c.id = a.campaign_id and a.id in (select id from still_approved)`
 
 /**
  * Pictures that everyone may see are kept under their whole address, that of this machine. Lets those of the copy
@@ -31,7 +42,7 @@ export async function moveAddresses(
   const params = [`(?:${hosts})(?=/storage/v1/object/public/)`, project.replace(/\/+$/, '')]
   const { rows } = await source.asOwner((db) => db.query<Column>(columns))
   await source.asOwner(async (db) => {
-    await db.exec('set local session_replication_role = replica')
+    await db.exec(`set local session_replication_role = replica; ${approved}`)
     for (const [table, all] of Map.groupBy(rows, (column) => column.table)) {
       const changes = all.map(
         ({ name, type }) =>
@@ -43,5 +54,6 @@ export async function moveAddresses(
         params,
       )
     }
+    await db.exec(stillApproved)
   })
 }
