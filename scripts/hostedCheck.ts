@@ -53,10 +53,18 @@ function run(program: string, args: string[], input?: string): string {
   return stdout
 }
 
+/** What the sign-in of a hosted project keeps, as far as the migrations and a move go by it. */
+const ownSignIn = `
+  alter table auth.users add confirmation_token text, add recovery_token text, add instance_id uuid;
+  create table auth.identities (id uuid primary key default gen_random_uuid(), provider_id text not null, provider text not null,
+    user_id uuid not null references auth.users on delete cascade, identity_data jsonb not null, created_at timestamptz, updated_at timestamptz,
+    unique (provider_id, provider));
+`
+
 /** Who sees what: an owner, a viewer, someone from elsewhere and a visitor. */
 const rights = `
+  insert into auth.users (id, email) values ('00000000-0000-4000-8000-000000000001', 'owner@example.com');
   insert into auth.users (id, email) values
-    ('00000000-0000-4000-8000-000000000001', 'owner@example.com'),
     ('00000000-0000-4000-8000-000000000002', 'viewer@example.com'),
     ('00000000-0000-4000-8000-000000000003', 'stranger@example.com');
   insert into public.workspaces (id, name, created_by) values
@@ -78,6 +86,11 @@ const rights = `
     raise exception 'Wrong: % was allowed', p_what;
   exception when insufficient_privilege then
   end $$;
+
+  select pg_temp.expect('whoever comes first looks after the system', (
+    select array_agg(user_id::text) = '{00000000-0000-4000-8000-000000000001}' from public.user_roles where role = 'super_admin'));
+  update public.app_settings set value = '{"enabled": false}' where key = 'registration';
+  select pg_temp.refused('an account while they are switched off', $$ insert into auth.users (email) values ('late@example.com') $$);
 
   set role authenticated;
   select pg_temp.become(1);
@@ -280,7 +293,7 @@ try {
 
   // A hosted project's "postgres" owns everything without being a superuser.
   psql('create role postgres superuser login; alter database postgres owner to postgres', 'admin')
-  psql(await hostedBase())
+  psql((await hostedBase()) + ownSignIn)
   psql(await hostSchema(['storage', 'realtime']))
   psql(
     `alter role postgres nosuperuser createrole createdb replication bypassrls;

@@ -1,5 +1,14 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.require_open_registration() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.app_settings where key = 'registration' and value -> 'enabled' = 'false') then
+    raise exception 'New accounts are switched off. Ask the administrator of this system for one.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 create or replace function public.publish_table_change(
   p_database_id uuid, p_change_id uuid, p_count bigint, p_change jsonb default '{}', p_writer text default '',
   p_before jsonb default null, p_author uuid default null
@@ -28,3 +37,9 @@ end $$;
 select app.offer('public.publish_table_change(uuid,uuid,bigint,jsonb,text,jsonb,uuid)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
+
+do $$ begin
+  if to_regclass('auth.identities') is not null then
+    create trigger require_open_registration before insert on auth.users for each row execute function app.require_open_registration();
+  end if;
+end $$;
