@@ -2,6 +2,7 @@ import { readObject } from '#lib/read.ts'
 import type { FunctionHandler, FunctionHost } from './host.ts'
 import { mailServer } from './mail/smtp.ts'
 import { answer, logFailure, refuseOutsider } from './reply.ts'
+import { bearer } from './rights/caller.ts'
 import { sameSecret } from './rights/sameSecret.ts'
 
 declare const EdgeRuntime: { waitUntil(work: Promise<unknown>): void }
@@ -55,6 +56,16 @@ function isOutsider({ headers }: Request): boolean {
   return !own.some((key) => key && sameSecret(sent, key))
 }
 
+/** A project can have several secret keys, and its timer may hold another one than functions are given. */
+function withFirstKey(request: Request): Request {
+  const name = 'SUPABASE_SERVICE_ROLE_KEY'
+  const sent = bearer(request) ?? ''
+  if (!keysOf(name).some((key) => key && sameSecret(sent, key))) return request
+  const headers = new Headers(request.headers)
+  headers.set('authorization', `Bearer ${host.env(name)}`)
+  return new Request(request, { headers })
+}
+
 /** Serves a function on the hosted edge runtime, which leaves the page's cross-origin calls to it. */
 export function serveHosted(handler: FunctionHandler): void {
   Deno.serve(async (request) => {
@@ -62,7 +73,7 @@ export function serveHosted(handler: FunctionHandler): void {
     const response =
       isOutsider(request) && !handler.forOutsiders
         ? refuseOutsider()
-        : await answer(handler, request, host)
+        : await answer(handler, withFirstKey(request), host)
     const headers = new Headers(response.headers)
     for (const [name, value] of Object.entries(cors)) headers.set(name, value)
     return new Response(response.body, { status: response.status, headers })
