@@ -17,6 +17,7 @@ it('takes each of the project’s own keys for the backend itself, and nothing e
       serve = handler
     },
   })
+  vi.stubGlobal('fetch', async () => Response.json([]))
   serveHosted(async (request, host) => {
     requireService(request, host)
     return reply({})
