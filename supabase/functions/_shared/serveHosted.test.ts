@@ -1,4 +1,5 @@
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { objectStoreOf } from './files/objectStoreOf.ts'
 import { reply } from './reply.ts'
 import { requireService } from './rights/caller.ts'
 import { serveHosted } from './serveHosted.ts'
@@ -9,8 +10,8 @@ const keys: Record<string, string> = {
   SUPABASE_SERVICE_ROLE_KEY: 'older secret',
 }
 
-it('takes each of the project’s own keys for the backend itself, and nothing else', async () => {
-  let serve: (request: Request) => Promise<Response>
+let serve: (request: Request) => Promise<Response>
+beforeEach(() => {
   vi.stubGlobal('Deno', {
     env: { get: (name: string) => keys[name] },
     serve: (handler: typeof serve) => {
@@ -18,6 +19,9 @@ it('takes each of the project’s own keys for the backend itself, and nothing e
     },
   })
   vi.stubGlobal('fetch', async () => Response.json([]))
+})
+
+it('takes each of the project’s own keys for the backend itself, and nothing else', async () => {
   serveHosted(async (request, host) => {
     requireService(request, host)
     return reply({})
@@ -30,4 +34,14 @@ it('takes each of the project’s own keys for the backend itself, and nothing e
   expect(await call('public')).toBe(403)
   expect(await call('a person', 'public')).toBe(403)
   expect(await call('a guess')).toBe(401)
+})
+
+it('names every setting that is missing', async () => {
+  serveHosted(async (_, host) => reply(objectStoreOf(host)))
+  const headers = { authorization: 'Bearer secret' }
+  const response = await serve(new Request('http://project.test', { headers }))
+  expect(response.status).toBe(503)
+  expect((await response.json()).detail).toMatch(
+    /STORAGE_URL \(.*Not set either: PAGE_URL, SMTP_HOST, MAIL_FROM, STORAGE_KEY_ID, STORAGE_SECRET/,
+  )
 })
