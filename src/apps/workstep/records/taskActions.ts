@@ -1,5 +1,5 @@
 import { queryClient } from '#core/data/queries.ts'
-import type { KeptChange } from '#core/live/keptChange.ts'
+import type { Fields, KeptChange } from '#core/live/keptChange.ts'
 import type { Step } from '#core/live/keptList.ts'
 import { offerUndo } from '#core/live/offerUndo.ts'
 import { type Place, placeBetween } from '#lib/tasks/places.ts'
@@ -20,8 +20,8 @@ interface Sources {
   taskOf: (id: string | undefined) => WorkstepTask | undefined
   subtasksOf: (id: string) => readonly WorkstepTask[]
   sections: readonly WorkstepSection[]
-  /** Shows a change of the kept list, and stores it. */
-  change: (change: KeptChange<TaskRow>) => Step
+  /** Shows a change of the kept list, and stores it; with what its author saw where others wrote meanwhile. */
+  change: (change: KeptChange<TaskRow>, along?: undefined, seen?: Map<string, Fields>) => Step
 }
 
 /** What the database makes of a change, to be seen at once. */
@@ -55,15 +55,24 @@ export type TaskActions = ReturnType<typeof taskActions>
 export function taskActions(sources: Sources) {
   const { projectId, userId, tasks, taskOf, subtasksOf, sections } = sources
 
-  const commit = (change: KeptChange<TaskRow>): Step => {
-    const step = sources.change(change)
+  const commit = (change: KeptChange<TaskRow>, seen?: Map<string, Fields>): Step => {
+    const step = sources.change(change, undefined, seen)
     step.stored.then(refreshTaskFigures, () => {})
     return step
   }
-  const change = (ids: readonly string[], changeOf: (task?: WorkstepTask) => TaskChange): Step =>
-    commit({
-      changed: new Map(ids.map((id) => [id, followed(taskOf(id), changeOf(taskOf(id)), sections)])),
-    })
+  const change = (
+    ids: readonly string[],
+    changeOf: (task?: WorkstepTask) => TaskChange,
+    seen?: Map<string, Fields>,
+  ): Step =>
+    commit(
+      {
+        changed: new Map(
+          ids.map((id) => [id, followed(taskOf(id), changeOf(taskOf(id)), sections)]),
+        ),
+      },
+      seen,
+    )
   const inSection = (sectionId: string | null) =>
     tasks.filter(({ section_id }) => section_id === sectionId)
 
@@ -119,7 +128,9 @@ export function taskActions(sources: Sources) {
     addTasks,
     createTask: (task: NewTask): WorkstepTask => addTasks([task])[0]!,
 
-    updateTask: (id: string, fields: TaskChange) => void change([id], () => fields),
+    /** `seen` is what stood in a text when its author began to write, if a colleague wrote there since. */
+    updateTask: (id: string, fields: TaskChange, seen?: Fields) =>
+      void change([id], () => fields, seen && new Map([[id, seen]])),
 
     updateTasks(ids: readonly string[], label: string, fields: TaskChange) {
       const { undo } = change(ids, () => fields)

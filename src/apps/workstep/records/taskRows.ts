@@ -7,7 +7,7 @@ import { readOutcome } from '#core/live/readOutcome.ts'
 import { byPlace, type WorkstepTask } from '#lib/tasks/task.ts'
 
 export interface TaskRow extends WorkstepTask {
-  /** Only of new ones: the others' come when a task is opened. */
+  /** Only where it was written here and isn't stored yet: the others' come when a task is opened. */
   description?: string | null
   deleted_at: string | null
 }
@@ -93,7 +93,10 @@ export const taskRows: KeptListKind<TaskRow> = {
     const part = partOf(field)
     if (part?.[0] === 'label') return row.label_ids.includes(part[1])
     if (part) return row.field_values[part[1]] ?? null
-    if (field === 'description') return queryClient.getQueryData(descriptionKey(row.id)) ?? null
+    if (field === 'description') {
+      const own = row.description
+      return own === undefined ? (queryClient.getQueryData(descriptionKey(row.id)) ?? null) : own
+    }
     return (row as unknown as Fields)[field]
   },
   fieldsOf: ({ id: _, project_id, created_at, updated_at, ...fields }) => fields,

@@ -87,7 +87,9 @@ export function LabelPicker({ task }: { task: WorkstepTask }) {
             value={name}
             maxLength={100}
             onChange={(event) => setName(event.target.value)}
-            onKeyDown={(event) => event.key === 'Enter' && void create()}
+            onKeyDown={({ key, nativeEvent }) =>
+              key === 'Enter' && !nativeEvent.isComposing && void create()
+            }
           />
           <ColorPalette label="Color" value={color} onChange={setColor} presets={workstepColors} />
           <div className="flex gap-2">

@@ -234,6 +234,7 @@ function Estimate({ hours, disabled, onChange }: EstimateProps) {
       value={text}
       onChange={setText}
       disabled={disabled}
+      step="any"
       suffix="h"
       className="w-28"
       onLeave={() => {

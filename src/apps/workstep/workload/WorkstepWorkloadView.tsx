@@ -126,7 +126,7 @@ export default function WorkstepWorkloadView() {
                                 <span
                                   className={cn(
                                     'w-full',
-                                    isFull ? 'bg-destructive' : 'bg-primary/70',
+                                    isFull ? 'bg-destructive/40' : 'bg-primary/35',
                                   )}
                                   style={{ height: `${share * 100}%` }}
                                 />
