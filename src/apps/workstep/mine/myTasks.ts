@@ -39,11 +39,7 @@ export const useMyTasks = (userId: string) => useQuery(myTasksOf(userId))
 /** Finishes or reopens a task from here, without its project being open; also without a connection. */
 export function toggleMyTask(userId: string, { id, project_id, is_completed }: MyTask): void {
   const isDone = !is_completed
-  const fields = {
-    is_completed: isDone,
-    status: isDone ? 'done' : 'todo',
-    completed_at: isDone ? new Date().toISOString() : null,
-  }
+  const fields = { is_completed: isDone, status: isDone ? 'done' : 'todo' }
   queryClient.setQueryData(myTasksOf(userId).queryKey, (held) =>
     held?.map((task) => (task.id === id ? { ...task, ...fields } : task)),
   )

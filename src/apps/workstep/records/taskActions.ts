@@ -44,9 +44,7 @@ function followed(
           ? 'todo'
           : task?.status)
   if (!status) return change
-  const isDone = status === 'done'
-  const completed_at = isDone ? (task?.completed_at ?? new Date().toISOString()) : null
-  return { ...change, status, is_completed: isDone, completed_at }
+  return { ...change, status, is_completed: status === 'done' }
 }
 
 export type TaskActions = ReturnType<typeof taskActions>

@@ -71,6 +71,10 @@ function patch(row: TaskRow, changed: Fields): TaskRow {
       next.label_ids = value ? [...others, part[1]] : others
     }
   }
+  const { is_completed } = changed
+  // The database stamps the time. An undo, which looks for what this window wrote, would never find it again.
+  if (is_completed === true) next.completed_at ??= new Date().toISOString()
+  if (is_completed === false) next.completed_at = null
   return next as unknown as TaskRow
 }
 
@@ -79,7 +83,13 @@ const firstRows = 500
 
 async function readTasks(scope: string, which?: { p_ids: string[] } | { p_first: number }) {
   const found = await callDatabase('workstep_read_tasks', { p_project_id: scope, ...which })
-  return (found as unknown as TaskRow[]).map((row) => ({ ...empty, ...row, project_id: scope }))
+  return (found as unknown as TaskRow[]).map((row) => ({
+    ...empty,
+    ...row,
+    project_id: scope,
+    // As this window writes it, so that an undo knows it again.
+    deleted_at: row.deleted_at ? new Date(row.deleted_at).toISOString() : null,
+  }))
 }
 
 /** A project's tasks. Only about words is anybody asked whose stay; of moves and marks the later stands. */
