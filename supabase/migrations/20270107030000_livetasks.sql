@@ -1,5 +1,38 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function workstep_read_tasks(uuid,uuid[],integer);
+
+create or replace function public.workstep_my_tasks() returns setof jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_me constant uuid := auth.uid();
+  -- Not joined: only so are the tasks read in the order of their index, and no more of them than are listed.
+  v_projects constant uuid[] := array(
+    select id from public.workstep_projects where status = 'active' and workspace_id = any (app.my_workspaces()));
+begin
+  return query with own as (
+    (select t.id, t.due_date, false as is_done, null::timestamptz as done_at from public.workstep_tasks t
+      where t.assignee_id = v_me and t.project_id = any (v_projects) and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
+    union
+    (select t.id, t.due_date, false, null from public.workstep_tasks t
+      where t.created_by = v_me and t.project_id = any (v_projects) and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
+    union
+    (select t.id, t.due_date, true, t.completed_at from public.workstep_tasks t
+      where t.assignee_id = v_me and t.project_id = any (v_projects) and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
+    union
+    (select t.id, t.due_date, true, t.completed_at from public.workstep_tasks t
+      where t.created_by = v_me and t.project_id = any (v_projects) and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
+  ), listed as (select * from own order by is_done, due_date, done_at desc, id limit 1100)
+  select jsonb_strip_nulls(jsonb_build_object('id', t.id, 'project_id', t.project_id, 'title', t.title, 'status', t.status, 'priority', t.priority,
+    'is_completed', t.is_completed, 'completed_at', t.completed_at, 'due_date', t.due_date, 'is_recurring', t.is_recurring,
+    'project_name', p.name, 'project_icon', p.icon, 'parent_title', u.title))
+  from listed l join public.workstep_tasks t on t.id = l.id join public.workstep_projects p on p.id = t.project_id
+  left join public.workstep_tasks u on u.id = t.parent_task_id
+  order by l.is_done, l.due_date, l.done_at desc, l.id;
+end $$;
+
+select app.offer('public.workstep_my_tasks()', 'authenticated');
+
 create or replace function public.workstep_report(p_workspace_id uuid, p_project_id uuid, p_days int, p_today date) returns jsonb
 language sql stable set search_path = '' as $$
   with task as (
@@ -37,5 +70,19 @@ language sql stable set search_path = '' as $$
 $$;
 
 select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticated');
+
+create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null) returns json
+language sql stable set search_path = '' as $$
+  select coalesce(json_agg(json_strip_nulls(json_build_object(
+    'id', id, 'title', title, 'section_id', section_id, 'parent_task_id', parent_task_id, 'position', position,
+    'status', nullif(status, 'todo'), 'priority', nullif(priority, 'none'), 'is_completed', nullif(is_completed, false), 'completed_at', completed_at,
+    'due_date', due_date, 'start_date', start_date, 'assignee_id', assignee_id, 'estimated_hours', estimated_hours, 'actual_hours', actual_hours,
+    'is_recurring', nullif(is_recurring, false), 'recurrence_rule', recurrence_rule, 'sprint_id', sprint_id, 'milestone_id', milestone_id,
+    'field_values', nullif(field_values, '{}'), 'label_ids', nullif(label_ids, '{}'), 'deleted_at', deleted_at,
+    'created_by', created_by, 'created_at', created_at, 'updated_at', updated_at))), '[]')
+  from public.workstep_tasks where project_id = p_project_id and (p_ids is null or id = any (p_ids))
+$$;
+
+select app.offer('public.workstep_read_tasks(uuid,uuid[])', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.

@@ -4,27 +4,27 @@ create or replace function public.workstep_my_tasks() returns setof jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v_me constant uuid := auth.uid();
-  v_workspaces constant uuid[] := app.my_workspaces();
+  -- Not joined: only so are the tasks read in the order of their index, and no more of them than are listed.
+  v_projects constant uuid[] := array(
+    select id from public.workstep_projects where status = 'active' and workspace_id = any (app.my_workspaces()));
 begin
-  return query with project as materialized (
-    select id, name, icon from public.workstep_projects where status = 'active' and workspace_id = any (v_workspaces)
-  ), own as (
-    (select t.id, t.due_date, false as is_done, null::timestamptz as done_at from project p join public.workstep_tasks t on t.project_id = p.id
-      where t.assignee_id = v_me and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
+  return query with own as (
+    (select t.id, t.due_date, false as is_done, null::timestamptz as done_at from public.workstep_tasks t
+      where t.assignee_id = v_me and t.project_id = any (v_projects) and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
     union
-    (select t.id, t.due_date, false, null from project p join public.workstep_tasks t on t.project_id = p.id
-      where t.created_by = v_me and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
+    (select t.id, t.due_date, false, null from public.workstep_tasks t
+      where t.created_by = v_me and t.project_id = any (v_projects) and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
     union
-    (select t.id, t.due_date, true, t.completed_at from project p join public.workstep_tasks t on t.project_id = p.id
-      where t.assignee_id = v_me and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
+    (select t.id, t.due_date, true, t.completed_at from public.workstep_tasks t
+      where t.assignee_id = v_me and t.project_id = any (v_projects) and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
     union
-    (select t.id, t.due_date, true, t.completed_at from project p join public.workstep_tasks t on t.project_id = p.id
-      where t.created_by = v_me and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
+    (select t.id, t.due_date, true, t.completed_at from public.workstep_tasks t
+      where t.created_by = v_me and t.project_id = any (v_projects) and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
   ), listed as (select * from own order by is_done, due_date, done_at desc, id limit 1100)
   select jsonb_strip_nulls(jsonb_build_object('id', t.id, 'project_id', t.project_id, 'title', t.title, 'status', t.status, 'priority', t.priority,
     'is_completed', t.is_completed, 'completed_at', t.completed_at, 'due_date', t.due_date, 'is_recurring', t.is_recurring,
     'project_name', p.name, 'project_icon', p.icon, 'parent_title', u.title))
-  from listed l join public.workstep_tasks t on t.id = l.id join project p on p.id = t.project_id
+  from listed l join public.workstep_tasks t on t.id = l.id join public.workstep_projects p on p.id = t.project_id
   left join public.workstep_tasks u on u.id = t.parent_task_id
   order by l.is_done, l.due_date, l.done_at desc, l.id;
 end $$;

@@ -272,9 +272,9 @@ begin
   return v_room;
 end $$;
 
--- A project's tasks, some of them, or the first so many, without their descriptions, which come when one is opened.
+-- A project's tasks, or some of them, without their descriptions, which come when one is opened.
 -- Fields that are as usual are left out: ten thousand tasks fit into one answer.
-create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null, p_first int default null) returns json
+create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null) returns json
 language sql stable set search_path = '' as $$
   select coalesce(json_agg(json_strip_nulls(json_build_object(
     'id', id, 'title', title, 'section_id', section_id, 'parent_task_id', parent_task_id, 'position', position,
@@ -283,12 +283,9 @@ language sql stable set search_path = '' as $$
     'is_recurring', nullif(is_recurring, false), 'recurrence_rule', recurrence_rule, 'sprint_id', sprint_id, 'milestone_id', milestone_id,
     'field_values', nullif(field_values, '{}'), 'label_ids', nullif(label_ids, '{}'), 'deleted_at', deleted_at,
     'created_by', created_by, 'created_at', created_at, 'updated_at', updated_at))), '[]')
-  from (
-    select * from public.workstep_tasks where project_id = p_project_id and (p_ids is null or id = any (p_ids))
-    order by case when p_first is not null then position end limit p_first
-  ) t
+  from public.workstep_tasks where project_id = p_project_id and (p_ids is null or id = any (p_ids))
 $$;
-select app.offer('public.workstep_read_tasks(uuid,uuid[],integer)', 'authenticated');
+select app.offer('public.workstep_read_tasks(uuid,uuid[])', 'authenticated');
 
 -- Stores one change of a project's tasks, as public.change_kept_rows does. Beside columns, a task's changes may name
 -- one label ("label.<id>": true or false) or one field ("field.<id>"); the others stay as they are, whoever writes

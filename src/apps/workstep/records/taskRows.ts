@@ -78,11 +78,11 @@ function patch(row: TaskRow, changed: Fields): TaskRow {
   return next as unknown as TaskRow
 }
 
-/** As many as a screen shows before anybody scrolls. */
-const firstRows = 500
-
-async function readTasks(scope: string, which?: { p_ids: string[] } | { p_first: number }) {
-  const found = await callDatabase('workstep_read_tasks', { p_project_id: scope, ...which })
+async function readTasks(scope: string, ids?: readonly string[]) {
+  const found = await callDatabase('workstep_read_tasks', {
+    p_project_id: scope,
+    ...(ids && { p_ids: [...ids] }),
+  })
   return (found as unknown as TaskRow[]).map((row) => ({
     ...empty,
     ...row,
@@ -111,11 +111,7 @@ export const taskRows: KeptListKind<TaskRow> = {
   },
   fieldsOf: ({ id: _, project_id, created_at, updated_at, ...fields }) => fields,
   patch,
-  read: (scope, ids) => readTasks(scope, ids && { p_ids: [...ids] }),
-  async readFirst(scope) {
-    const rows = await readTasks(scope, { p_first: firstRows })
-    return { rows, isAll: rows.length < firstRows }
-  },
+  read: readTasks,
   async send(scope, waiting, userId) {
     const { id, change, before } = packed(waiting)
     const answer = await callDatabase('workstep_change_tasks', {
