@@ -17,6 +17,8 @@ export default defineConfig({
           environment: 'node',
           setupFiles: ['tests/ground/patience.ts', 'tests/ground/fonts.ts'],
           testTimeout: 60_000,
+          // Waiting ends as soon as what is awaited is there.
+          expect: { poll: { timeout: 15_000 } },
           hookTimeout: 60_000,
         },
       },

@@ -122,6 +122,15 @@ export function taskActions(sources: Sources) {
       },
     })
 
+  /** Another section is easily hit by mistake, so the way back is offered. */
+  const placeTask = (id: string, place: Place) => {
+    const task = taskOf(id)
+    const { undo } = moveAll([[id, place]])
+    if (!task || task.section_id === place.section_id) return
+    const section = sections.find((each) => each.id === place.section_id)
+    offerUndo(`Moved "${task.title}" to ${section?.name ?? 'No section'}`, undo)
+  }
+
   return {
     addTasks,
     createTask: (task: NewTask): WorkstepTask => addTasks([task])[0]!,
@@ -137,15 +146,10 @@ export function taskActions(sources: Sources) {
 
     /** Puts a task before the one that has this index among the others of its new section, or last. */
     moveTask(id: string, sectionId: string | null, index?: number) {
-      const task = taskOf(id)
-      if (!task) return
       const others = inSection(sectionId).filter((each) => each.id !== id)
-      const { undo } = moveAll([[id, placeBetween(others, index ?? others.length, sectionId)]])
-      const section = sections.find((each) => each.id === sectionId)
-      if (task.section_id !== sectionId)
-        offerUndo(`Moved "${task.title}" to ${section?.name ?? 'No section'}`, undo)
+      placeTask(id, placeBetween(others, index ?? others.length, sectionId))
     },
-    placeTask: (id: string, place: Place) => void moveAll([[id, place]]),
+    placeTask,
 
     /** Puts several tasks at a section's end, in the order in which they stand. */
     moveTasks(ids: readonly string[], sectionId: string | null) {

@@ -345,6 +345,28 @@ it('runs rules while nobody is there, in the rule’s name, and lets them come t
   expect(runs.data).toEqual(Array(6).fill({ status: 'completed' }))
 })
 
+it('counts the week whole in which a report’s days begin', async () => {
+  const { id } = await begin('Reported')
+  const finished = ['2026-12-01', '2026-12-03', '2026-12-05', '2026-12-30']
+  // The database would stamp the moment of the test.
+  await sql(
+    `with quiet as materialized (select set_config('session_replication_role', 'replica', true))
+     insert into public.workstep_tasks (workspace_id, project_id, title, status, is_completed, created_at, completed_at)
+     select $1, $2, day, 'done', true, '2026-11-30T12:00Z', (day || 'T12:00Z')::timestamptz from unnest($3::text[]) day, quiet`,
+    [workspaceId, id, finished],
+  )
+  const { data } = await ann.client.rpc('workstep_report', {
+    p_workspace_id: workspaceId,
+    p_project_id: id,
+    p_days: 30,
+    p_today: '2027-01-02',
+  })
+  const { completed, weeks } = data as { completed: number; weeks: object[] }
+  expect(completed).toBe(2)
+  expect(weeks).toHaveLength(5)
+  expect(weeks[0]).toEqual({ start: '2026-11-30', created: 4, completed: 3 })
+})
+
 it('tells people each morning what is due, but not of archived projects', async () => {
   const due_date = '2020-01-02'
   const over = await begin('Over')

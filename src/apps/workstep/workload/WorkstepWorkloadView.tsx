@@ -148,7 +148,7 @@ export default function WorkstepWorkloadView() {
                           )
                         })}
                       </div>
-                      <span className="flex w-24 shrink-0 flex-col items-end gap-1">
+                      <span className="flex w-28 shrink-0 flex-col items-end gap-1">
                         <span className="font-semibold tabular-nums">
                           {hours}h{userId && ` of ${weekHours}h`}
                         </span>
