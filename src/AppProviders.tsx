@@ -1,6 +1,7 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { lazy, type ReactNode, Suspense } from 'react'
 import { AppIconOverridesProvider } from '#core/apps/AppIconOverridesProvider.tsx'
+import { useClosedMessage } from '#core/data/closedSystem.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { DesktopUpdateToast } from '#core/desktop/DesktopUpdateToast.tsx'
 import { AppLauncherProvider } from '#core/launcher/AppLauncherProvider.tsx'
@@ -15,10 +16,24 @@ const ConfirmHost = lazy(async () => ({
   default: (await import('#core/ui/confirm.tsx')).ConfirmHost,
 }))
 
-/** Nobody is asked anything before they are signed in, so the sign-in need not carry the dialog. */
-function Questions() {
+const ClosedCurtain = lazy(async () => ({
+  default: (await import('#core/start/ClosedCurtain.tsx')).ClosedCurtain,
+}))
+const SkinLook = lazy(async () => ({
+  default: (await import('#core/theme/SkinProvider.tsx')).SkinLook,
+}))
+
+/** Nobody is asked anything, or has a look of their own, before they are signed in: the sign-in need not carry it. */
+function ForMembers() {
   const { user } = useAuth()
-  return <Suspense>{user && <ConfirmHost />}</Suspense>
+  const closed = useClosedMessage()
+  return (
+    <Suspense>
+      {user && <ConfirmHost />}
+      {user && <SkinLook />}
+      {user && closed !== undefined && <ClosedCurtain message={closed} />}
+    </Suspense>
+  )
 }
 
 /** Everything that lives as long as the page, from the outside in. Each level may use those outside it. */
@@ -33,7 +48,7 @@ export function AppProviders({ children }: { children: ReactNode }) {
                 <TooltipProvider>
                   <LiveRegionAnnouncer>
                     <Toaster />
-                    <Questions />
+                    <ForMembers />
                     <DesktopUpdateToast />
                     {children}
                   </LiveRegionAnnouncer>
