@@ -2,6 +2,7 @@ import { CopyPlus, Eye, EyeOff, Link2, Play, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { SidePane } from '#core/frame/SidePane.tsx'
 import { SyncChip } from '#core/live/SyncChip.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
@@ -50,7 +51,19 @@ export default function TaskPanel({ id, projectId }: TaskPanelProps) {
         loading={<TaskListSkeleton />}
         failure="The task could not be loaded."
       >
-        {() => <p className="text-muted-foreground">This task is no longer there.</p>}
+        {() =>
+          project.isDeleted(id) ? (
+            <EmptyState
+              icon={Trash2}
+              title="This task was deleted"
+              description="It is kept for a day, with all that belongs to it."
+              actionLabel={project.canEdit ? 'Put it back' : undefined}
+              onAction={() => project.updateTask(id, { deleted_at: null })}
+            />
+          ) : (
+            <p className="text-muted-foreground">This task is no longer there.</p>
+          )
+        }
       </QueryView>
     </SidePane>
   )
