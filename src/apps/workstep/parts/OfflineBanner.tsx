@@ -37,8 +37,8 @@ export function OfflineBanner() {
       role="status"
       className={cn(
         // Small and out of the pointer's way: what stands at the window's edge works without a connection, too.
-        'pointer-events-none fixed inset-x-0 bottom-3 z-40 mx-auto flex w-fit animate-rise items-center gap-2 rounded-full border px-3 py-1.5 font-medium text-xs shadow-popover max-md:bottom-20',
-        isOnline ? 'bg-success-tint text-success' : 'bg-warning-tint text-warning',
+        'pointer-events-none fixed inset-x-0 bottom-3 z-40 mx-auto flex w-fit animate-rise items-center gap-2 rounded-full border bg-popover px-3 py-1.5 font-medium text-xs shadow-popover max-md:bottom-20',
+        isOnline ? 'text-success' : 'text-warning',
       )}
     >
       <Icon aria-hidden className="size-3.5" />

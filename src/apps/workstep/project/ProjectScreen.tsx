@@ -1,5 +1,5 @@
 import { Archive, Ellipsis, Settings2, Upload } from 'lucide-react'
-import { Suspense, useDeferredValue, useMemo, useState } from 'react'
+import { Suspense, useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { OwnTitle } from '#core/frame/OwnTitle.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
@@ -71,6 +71,13 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
   }
   const value = { ...open, addTasks, shown, settings, isPlaced: settings.sort === 'manual' }
   const change = (next: typeof settings) => setStored(storedView(next))
+  useEffect(() => {
+    // Also on the train, where no view could be loaded any more.
+    const wait = window.requestIdleCallback ?? setTimeout
+    wait(() => {
+      for (const { screen } of projectViews) screen.preload()
+    })
+  }, [])
   const Screen = view.screen
   const more = projectViews.slice(inBar)
 
