@@ -71,6 +71,81 @@ $$;
 
 select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticated');
 
+create or replace function app.workstep_follow_task() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_old constant jsonb := to_jsonb(old);
+  v_new constant jsonb := to_jsonb(new);
+  v_changed text[];
+  v_field text;
+  v_is_done constant boolean := new.is_completed and not old.is_completed;
+  -- Whether somebody goes on writing in the description, which is saved at each pause.
+  v_goes_on boolean;
+begin
+  if (new.deleted_at is null) <> (old.deleted_at is null) then
+    update public.workstep_tasks set deleted_at = new.deleted_at
+    where parent_task_id = new.id and deleted_at is not distinct from old.deleted_at;
+    if new.deleted_at is not null and new.parent_task_id is null then
+      perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_deleted', null, null, new.title, new.title);
+    end if;
+    if new.deleted_at is not null then perform app.workstep_tell(new, 'task.deleted'); end if;
+    return null;
+  end if;
+
+  v_changed := array(
+    select f from unnest('{title,status,priority,assignee_id,section_id,due_date,start_date,estimated_hours,is_completed,description}'::text[]) f
+    where v_old -> f is distinct from v_new -> f);
+  if v_changed = '{}' then return null; end if;
+  v_goes_on := 'description' = any (v_changed) and exists (
+    select from public.workstep_task_history where task_id = new.id and field = 'description'
+      and changed_by = auth.uid() and changed_at > now() - interval '10 minutes');
+  insert into public.workstep_task_history (workspace_id, task_id, field, old_value, new_value, changed_by)
+  select new.workspace_id, new.id, f, left(v_old ->> f, 500), left(v_new ->> f, 500), auth.uid() from unnest(v_changed) f
+  where f <> 'description' or not v_goes_on;
+  if app.workstep_is_quiet() then return null; end if;
+
+  foreach v_field in array v_changed loop
+    continue when v_field = 'is_completed' or v_field = 'status' and v_is_done or v_field = 'description' and v_goes_on;
+    perform app.workstep_log(new.workspace_id, new.project_id, new.id,
+      case v_field when 'status' then 'status_changed' when 'priority' then 'priority_changed' when 'assignee_id' then 'assignee_changed' else 'task_updated' end,
+      case v_field when 'assignee_id' then 'assignee' else v_field end,
+      case v_field when 'assignee_id' then coalesce(app.workstep_name_of(old.assignee_id), 'Unassigned') when 'description' then null
+        when 'section_id' then (select name from public.workstep_sections where id = old.section_id) else v_old ->> v_field end,
+      case v_field when 'assignee_id' then coalesce(app.workstep_name_of(new.assignee_id), 'Unassigned') when 'description' then null
+        when 'section_id' then (select name from public.workstep_sections where id = new.section_id) else v_new ->> v_field end, new.title);
+  end loop;
+  if v_is_done then
+    perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_completed', null, null, new.title, new.title);
+  end if;
+
+  if new.assignee_id is distinct from old.assignee_id then
+    perform app.workstep_notify(new.assignee_id, new.workspace_id, 'assigned', 'A task is yours now', new.title, new.project_id, auth.uid(), new.id);
+  end if;
+  if new.status <> old.status or new.due_date is distinct from old.due_date then
+    perform app.workstep_notify(w.user_id, new.workspace_id, 'watched',
+      case when v_is_done then 'A task that you watch is done' when new.status <> old.status then 'A task that you watch moved on'
+        else 'A task that you watch has another due date' end,
+      new.title, new.project_id, auth.uid(), new.id)
+    from public.workstep_task_watchers w where w.task_id = new.id;
+  end if;
+
+  perform app.workstep_tell(new, 'task.updated', jsonb_build_object('changed', to_jsonb(v_changed)));
+  if v_is_done then perform app.workstep_tell(new, 'task.completed'); end if;
+  if new.status <> old.status then
+    perform app.workstep_tell(new, 'status.changed', jsonb_build_object('from', old.status));
+    perform app.workstep_start_rules(new, 'status_changed', old.status, new.status);
+  end if;
+  if v_is_done then perform app.workstep_start_rules(new, 'task_completed'); end if;
+  if new.priority <> old.priority then perform app.workstep_start_rules(new, 'priority_changed', old.priority, new.priority); end if;
+  if new.assignee_id is distinct from old.assignee_id then
+    perform app.workstep_start_rules(new, 'assignee_changed', old.assignee_id::text, new.assignee_id::text);
+  end if;
+  if new.section_id is distinct from old.section_id and new.section_id is not null then
+    perform app.workstep_start_rules(new, 'task_moved_to_section', old.section_id::text, new.section_id::text);
+  end if;
+  return null;
+end $$;
+
 create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null) returns json
 language sql stable set search_path = '' as $$
   select coalesce(json_agg(json_strip_nulls(json_build_object(
@@ -84,5 +159,67 @@ language sql stable set search_path = '' as $$
 $$;
 
 select app.offer('public.workstep_read_tasks(uuid,uuid[])', 'authenticated');
+
+create or replace function public.workstep_change_tasks(
+  p_project_id uuid, p_change_id uuid, p_change jsonb, p_author uuid, p_writer text default ''
+) returns jsonb language plpgsql set search_path = '' as $$
+declare
+  v_outcome jsonb := app.begin_change(p_change_id, p_author);
+  v_changed jsonb := coalesce(p_change -> 'changed', '{}');
+  v_before jsonb := coalesce(p_change -> 'before', '{}');
+  v_places constant jsonb := coalesce(p_change #> '{along,places}', '{}');
+  v_task public.workstep_tasks;
+  v_list uuid;
+  v record;
+begin
+  if v_outcome is not null then return v_outcome; end if;
+  if p_change #> '{along,is_import}' = 'true' then perform set_config('app.is_quiet', 'on', true); end if;
+  -- In one order for everyone, or two people would wait for each other.
+  perform from public.workstep_tasks
+  where project_id = p_project_id and id = any (array(select key::uuid from jsonb_object_keys(v_changed) key)) order by id for update;
+
+  for v in
+    select c.key::uuid as id, c.value as fields, n from jsonb_each(v_changed) c
+    left join lateral (select (v_places #>> array[c.key, 'n'])::int as n) p on true
+    where c.value ? 'position' order by n nulls first, c.key
+  loop
+    select * into v_task from public.workstep_tasks where id = v.id and project_id = p_project_id;
+    continue when v_task.id is null;
+    v_list := coalesce(v_task.parent_task_id,
+      case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else v_task.section_id end, p_project_id);
+    update public.workstep_tasks set
+      section_id = case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else section_id end,
+      position = app.workstep_room(v.id, p_project_id, v_list, (v.fields ->> 'position')::double precision,
+        app.as_id(v_places #>> array[v.id::text, 'above']), app.as_id(v_places #>> array[v.id::text, 'below']))
+    where id = v.id;
+    v_changed := jsonb_set(v_changed, array[v.id::text], v.fields - 'position' - 'section_id');
+    -- Or its own move would look like somebody else's.
+    if v_before ? v.id::text then
+      v_before := jsonb_set(v_before, array[v.id::text], (v_before -> v.id::text) - 'position' - 'section_id');
+    end if;
+  end loop;
+
+  for v in
+    select c.key::uuid as id, f.key as field, f.value from jsonb_each(v_changed) c, jsonb_each(c.value) f
+    where f.key like 'label.%' or f.key like 'field.%'
+  loop
+    continue when not exists (select from public.workstep_tasks where id = v.id and project_id = p_project_id);
+    if v.field like 'field.%' then
+      update public.workstep_tasks set field_values = jsonb_strip_nulls(field_values || jsonb_build_object(substr(v.field, 7), v.value)) where id = v.id;
+    elsif v.value = 'true' then
+      insert into public.workstep_task_labels (task_id, label_id, workspace_id)
+      select v.id, l.id, l.workspace_id from public.workstep_labels l where l.id::text = substr(v.field, 7)
+      on conflict do nothing;
+    else
+      delete from public.workstep_task_labels where task_id = v.id and label_id::text = substr(v.field, 7);
+    end if;
+  end loop;
+
+  v_outcome := public.change_kept_rows('workstep_tasks', p_project_id, null, p_change || jsonb_build_object('changed', v_changed, 'before', v_before), p_author, p_writer);
+  perform set_config('app.is_quiet', '', true);
+  return app.end_change(p_change_id, v_outcome);
+end $$;
+
+select app.offer('public.workstep_change_tasks(uuid,uuid,jsonb,uuid,text)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.

@@ -139,6 +139,8 @@ declare
   v_changed text[];
   v_field text;
   v_is_done constant boolean := new.is_completed and not old.is_completed;
+  -- Whether somebody goes on writing in the description, which is saved at each pause.
+  v_goes_on boolean;
 begin
   if (new.deleted_at is null) <> (old.deleted_at is null) then
     update public.workstep_tasks set deleted_at = new.deleted_at
@@ -154,12 +156,16 @@ begin
     select f from unnest('{title,status,priority,assignee_id,section_id,due_date,start_date,estimated_hours,is_completed,description}'::text[]) f
     where v_old -> f is distinct from v_new -> f);
   if v_changed = '{}' then return null; end if;
+  v_goes_on := 'description' = any (v_changed) and exists (
+    select from public.workstep_task_history where task_id = new.id and field = 'description'
+      and changed_by = auth.uid() and changed_at > now() - interval '10 minutes');
   insert into public.workstep_task_history (workspace_id, task_id, field, old_value, new_value, changed_by)
-  select new.workspace_id, new.id, f, left(v_old ->> f, 500), left(v_new ->> f, 500), auth.uid() from unnest(v_changed) f;
+  select new.workspace_id, new.id, f, left(v_old ->> f, 500), left(v_new ->> f, 500), auth.uid() from unnest(v_changed) f
+  where f <> 'description' or not v_goes_on;
   if app.workstep_is_quiet() then return null; end if;
 
   foreach v_field in array v_changed loop
-    continue when v_field = 'is_completed' or v_field = 'status' and v_is_done;
+    continue when v_field = 'is_completed' or v_field = 'status' and v_is_done or v_field = 'description' and v_goes_on;
     perform app.workstep_log(new.workspace_id, new.project_id, new.id,
       case v_field when 'status' then 'status_changed' when 'priority' then 'priority_changed' when 'assignee_id' then 'assignee_changed' else 'task_updated' end,
       case v_field when 'assignee_id' then 'assignee' else v_field end,
@@ -296,6 +302,7 @@ create or replace function public.workstep_change_tasks(
 declare
   v_outcome jsonb := app.begin_change(p_change_id, p_author);
   v_changed jsonb := coalesce(p_change -> 'changed', '{}');
+  v_before jsonb := coalesce(p_change -> 'before', '{}');
   v_places constant jsonb := coalesce(p_change #> '{along,places}', '{}');
   v_task public.workstep_tasks;
   v_list uuid;
@@ -322,6 +329,10 @@ begin
         app.as_id(v_places #>> array[v.id::text, 'above']), app.as_id(v_places #>> array[v.id::text, 'below']))
     where id = v.id;
     v_changed := jsonb_set(v_changed, array[v.id::text], v.fields - 'position' - 'section_id');
+    -- Or its own move would look like somebody else's.
+    if v_before ? v.id::text then
+      v_before := jsonb_set(v_before, array[v.id::text], (v_before -> v.id::text) - 'position' - 'section_id');
+    end if;
   end loop;
 
   for v in
@@ -340,7 +351,7 @@ begin
     end if;
   end loop;
 
-  v_outcome := public.change_kept_rows('workstep_tasks', p_project_id, null, p_change || jsonb_build_object('changed', v_changed), p_author, p_writer);
+  v_outcome := public.change_kept_rows('workstep_tasks', p_project_id, null, p_change || jsonb_build_object('changed', v_changed, 'before', v_before), p_author, p_writer);
   perform set_config('app.is_quiet', '', true);
   return app.end_change(p_change_id, v_outcome);
 end $$;

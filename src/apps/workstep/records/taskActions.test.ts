@@ -70,7 +70,7 @@ const isReadBack = (id: string) =>
     })
     .toBe(true)
 
-it('takes back a deletion and the finishing of many, also once they are stored', async () => {
+it('takes back a deletion, a move and the finishing of many, also once they are stored', async () => {
   const offered = vi.spyOn(offers, 'offerUndo')
   const told = vi.spyOn(toast, 'info')
   const ids = ['Order tiles', 'Rent a crane'].map((title) => taskNamed(title).id)
@@ -82,6 +82,11 @@ it('takes back a deletion and the finishing of many, also once they are stored',
   actions().deleteTasks(ids)
   await takeBack()
   for (const id of ids) expect((await stored(id)).deleted_at).toBeNull()
+
+  const { section_id, position } = await stored(ids[1]!)
+  actions().moveTask(ids[1]!, null)
+  await takeBack()
+  expect(await stored(ids[1]!)).toMatchObject({ section_id, position })
 
   actions().updateTasks(ids, 'Completed 2 tasks', { is_completed: true })
   expect(taskNamed('Order tiles').completed_at).not.toBeNull()
