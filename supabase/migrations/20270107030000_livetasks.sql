@@ -71,6 +71,22 @@ $$;
 
 select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticated');
 
+create or replace function app.workstep_tell(p_task public.workstep_tasks, p_event text, p_more jsonb default '{}') returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_data constant jsonb := jsonb_build_object('task', jsonb_build_object(
+    'id', p_task.id, 'project_id', p_task.project_id, 'title', p_task.title, 'status', p_task.status, 'priority', p_task.priority,
+    'assignee_id', p_task.assignee_id, 'due_date', p_task.due_date, 'is_completed', p_task.is_completed)) || p_more;
+  v_project uuid;
+begin
+  -- Most have none, and thousands of tasks may change at once.
+  if not exists (select from public.workstep_webhooks where workspace_id = p_task.workspace_id and direction = 'outgoing') then return; end if;
+  foreach v_project in array array[p_task.project_id, null] loop
+    perform app.tell_webhooks('workstep', p_task.workspace_id, p_event, v_data,
+      jsonb_build_object('workspace_id', p_task.workspace_id, 'project_id', v_project, 'direction', 'outgoing'));
+  end loop;
+end $$;
+
 create or replace function app.workstep_follow_task() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare

@@ -106,6 +106,8 @@ declare
     'assignee_id', p_task.assignee_id, 'due_date', p_task.due_date, 'is_completed', p_task.is_completed)) || p_more;
   v_project uuid;
 begin
+  -- Most have none, and thousands of tasks may change at once.
+  if not exists (select from public.workstep_webhooks where workspace_id = p_task.workspace_id and direction = 'outgoing') then return; end if;
   foreach v_project in array array[p_task.project_id, null] loop
     perform app.tell_webhooks('workstep', p_task.workspace_id, p_event, v_data,
       jsonb_build_object('workspace_id', p_task.workspace_id, 'project_id', v_project, 'direction', 'outgoing'));

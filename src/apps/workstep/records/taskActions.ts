@@ -47,6 +47,23 @@ function followed(
   return { ...change, status, is_completed: status === 'done' }
 }
 
+const mostAtOnce = 1000
+
+/** What is done to thousands of tasks goes out in parts: everybody else would wait for it as a whole. */
+function inParts<Item>(items: readonly Item[], run: (part: readonly Item[]) => Step): Step {
+  if (items.length <= mostAtOnce) return run(items)
+  const steps: Step[] = []
+  for (let at = 0; at < items.length; at += mostAtOnce) {
+    steps.push(run(items.slice(at, at + mostAtOnce)))
+  }
+  const all = async (waits: readonly Promise<void>[]) => void (await Promise.all(waits))
+  return {
+    stored: all(steps.map(({ stored }) => stored)),
+    undo: () => all(steps.map(({ undo }) => undo())),
+    redo: () => all(steps.map(({ redo }) => redo())),
+  }
+}
+
 export type TaskActions = ReturnType<typeof taskActions>
 
 /** Everything that people do to the tasks of a project. */
@@ -63,13 +80,15 @@ export function taskActions(sources: Sources) {
     changeOf: (task?: WorkstepTask) => TaskChange,
     seen?: Map<string, Fields>,
   ): Step =>
-    commit(
-      {
-        changed: new Map(
-          ids.map((id) => [id, followed(taskOf(id), changeOf(taskOf(id)), sections)]),
-        ),
-      },
-      seen,
+    inParts(ids, (part) =>
+      commit(
+        {
+          changed: new Map(
+            part.map((id) => [id, followed(taskOf(id), changeOf(taskOf(id)), sections)]),
+          ),
+        },
+        seen,
+      ),
     )
   const inSection = (sectionId: string | null) =>
     tasks.filter(({ section_id }) => section_id === sectionId)
@@ -100,27 +119,33 @@ export function taskActions(sources: Sources) {
 
   const addTasks = (wanted: readonly NewTask[], isImport = false): readonly TaskRow[] => {
     const added = rowsOf(wanted)
-    for (const { id, description = null } of added) {
-      queryClient.setQueryData(descriptionKey(id), description)
+    if (!isImport) {
+      for (const { id, description = null } of added) {
+        queryClient.setQueryData(descriptionKey(id), description)
+      }
     }
-    commit({ added, ...(isImport && { along: { is_import: true } }) })
+    inParts(added, (part) =>
+      commit({ added: part, ...(isImport && { along: { is_import: true } }) }),
+    )
     return added
   }
 
   const moveAll = (moves: readonly [id: string, place: Place][]): Step =>
-    commit({
-      changed: new Map(
-        moves.map(([id, { section_id, position }]) => [
-          id,
-          followed(taskOf(id), { section_id, position }, sections),
-        ]),
-      ),
-      along: {
-        places: Object.fromEntries(
-          moves.map(([id, { above, below }], n) => [id, { above, below, n }]),
+    inParts(moves, (part) =>
+      commit({
+        changed: new Map(
+          part.map(([id, { section_id, position }]) => [
+            id,
+            followed(taskOf(id), { section_id, position }, sections),
+          ]),
         ),
-      },
-    })
+        along: {
+          places: Object.fromEntries(
+            part.map(([id, { above, below }], n) => [id, { above, below, n }]),
+          ),
+        },
+      }),
+    )
 
   /** Another section is easily hit by mistake, so the way back is offered. */
   const placeTask = (id: string, place: Place) => {
