@@ -64,6 +64,12 @@ function inParts<Item>(items: readonly Item[], run: (part: readonly Item[]) => S
   }
 }
 
+/** What is counted from tasks is read again once they are stored. */
+const withFigures = (stored: Promise<void>) => {
+  stored.then(refreshTaskFigures, () => {})
+  return stored
+}
+
 export type TaskActions = ReturnType<typeof taskActions>
 
 /** Everything that people do to the tasks of a project. */
@@ -71,9 +77,12 @@ export function taskActions(sources: Sources) {
   const { projectId, userId, tasks, taskOf, subtasksOf, sections } = sources
 
   const commit = (change: KeptChange<TaskRow>, seen?: Map<string, Fields>): Step => {
-    const step = sources.change(change, undefined, seen)
-    step.stored.then(refreshTaskFigures, () => {})
-    return step
+    const { stored, undo, redo } = sources.change(change, undefined, seen)
+    return {
+      stored: withFigures(stored),
+      undo: () => withFigures(undo()),
+      redo: () => withFigures(redo()),
+    }
   }
   const change = (
     ids: readonly string[],
