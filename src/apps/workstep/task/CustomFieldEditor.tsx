@@ -78,7 +78,7 @@ function FieldValue({ field, value, disabled, onChange }: FieldValueProps) {
         />
       )
     case 'date':
-      return <DatePicker {...shared} value={readDay(value) ?? null} onValueChange={onChange} />
+      return <DatePicker {...shared} value={readDay(value) ?? null} onDone={onChange} />
     case 'checkbox':
       return <Checkbox {...shared} checked={Boolean(value)} onCheckedChange={onChange} />
     case 'select':

@@ -142,7 +142,7 @@ export function RecurrenceEditor({
                 aria-label="Until"
                 placeholder="For ever"
                 value={rule.end_date ?? null}
-                onValueChange={(day) => change({ end_date: day ?? undefined })}
+                onDone={(day) => change({ end_date: day ?? undefined })}
               />
             </fieldset>
           </>
