@@ -190,6 +190,7 @@ declare
 begin
   if v_outcome is not null then return v_outcome; end if;
   if p_change #> '{along,is_import}' = 'true' then perform set_config('app.is_quiet', 'on', true); end if;
+  perform set_config('app.today', coalesce(p_change #>> '{along,today}', ''), true);
   -- In one order for everyone, or two people would wait for each other.
   perform from public.workstep_tasks
   where project_id = p_project_id and id = any (array(select key::uuid from jsonb_object_keys(v_changed) key)) order by id for update;
@@ -233,9 +234,53 @@ begin
 
   v_outcome := public.change_kept_rows('workstep_tasks', p_project_id, null, p_change || jsonb_build_object('changed', v_changed, 'before', v_before), p_author, p_writer);
   perform set_config('app.is_quiet', '', true);
+  perform set_config('app.today', '', true);
   return app.end_change(p_change_id, v_outcome);
 end $$;
 
 select app.offer('public.workstep_change_tasks(uuid,uuid,jsonb,uuid,text)', 'authenticated');
+
+create or replace function app.workstep_today() returns date language sql stable set search_path = '' as $$
+  select case when abs(said.day - utc.day) <= 2 then said.day else utc.day end
+  from (select (now() at time zone 'UTC')::date as day) utc,
+    (select (app.read_moment(nullif(current_setting('app.today', true), '')) at time zone 'UTC')::date as day) said
+$$;
+
+create or replace function app.workstep_repeat(p_task public.workstep_tasks, p_before public.workstep_tasks) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_today constant date := app.workstep_today();
+  v_from constant date := coalesce(p_task.due_date, v_today);
+  v_next constant date := app.workstep_next_date(p_task.recurrence_rule, v_from, v_today);
+  v_rule jsonb := p_task.recurrence_rule;
+  -- Dragged to "Done", it goes on where it came from.
+  v_section uuid := p_before.section_id;
+  v_id uuid;
+begin
+  if v_next is null then return false; end if;
+  -- From the 31st on, a short month would shorten all that follow.
+  if v_rule ->> 'frequency' in ('monthly', 'quarterly', 'yearly') and extract(day from v_from) > 28 and not v_rule ? 'day_of_month' then
+    v_rule := v_rule || jsonb_build_object('day_of_month', extract(day from v_from)::int);
+  end if;
+  if exists (select from public.workstep_sections where id = v_section and status = 'done') then
+    select id into v_section from public.workstep_sections
+    where project_id = p_task.project_id and status is distinct from 'done' order by position, id limit 1;
+  end if;
+  insert into public.workstep_tasks (workspace_id, project_id, section_id, parent_task_id, title, description, priority, due_date, start_date,
+    assignee_id, estimated_hours, position, is_recurring, recurrence_rule, field_values, label_ids, created_by)
+  values (p_task.workspace_id, p_task.project_id, v_section, p_task.parent_task_id, p_task.title, p_task.description, p_task.priority, v_next,
+    v_next - (v_from - p_task.start_date), p_task.assignee_id, p_task.estimated_hours,
+    coalesce((select max(position) from public.workstep_tasks
+      where coalesce(parent_task_id, section_id, project_id) = coalesce(p_task.parent_task_id, v_section, p_task.project_id)), 0) + 1000,
+    true, v_rule, p_task.field_values, p_task.label_ids, p_before.created_by)
+  returning id into v_id;
+  insert into public.workstep_tasks (workspace_id, project_id, section_id, parent_task_id, title, description, priority,
+    assignee_id, estimated_hours, position, field_values, label_ids, created_by)
+  select workspace_id, project_id, v_section, v_id, title, description, priority, assignee_id, estimated_hours, position, field_values, label_ids, created_by
+  from public.workstep_tasks where parent_task_id = p_task.id and deleted_at is null;
+  insert into public.workstep_task_watchers (workspace_id, task_id, user_id)
+  select workspace_id, v_id, user_id from public.workstep_task_watchers where task_id = p_task.id;
+  return true;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.

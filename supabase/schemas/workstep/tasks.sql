@@ -297,7 +297,7 @@ select app.offer('public.workstep_read_tasks(uuid,uuid[])', 'authenticated');
 
 -- Stores one change of a project's tasks, as public.change_kept_rows does. Beside columns, a task's changes may name
 -- one label ("label.<id>": true or false) or one field ("field.<id>"); the others stay as they are, whoever writes
--- them. "along" holds the neighbours of moved tasks, and whether the tasks come from a file.
+-- them. "along" holds the neighbours of moved tasks, the day where their mover is, and whether they come from a file.
 create or replace function public.workstep_change_tasks(
   p_project_id uuid, p_change_id uuid, p_change jsonb, p_author uuid, p_writer text default ''
 ) returns jsonb language plpgsql set search_path = '' as $$
@@ -312,6 +312,7 @@ declare
 begin
   if v_outcome is not null then return v_outcome; end if;
   if p_change #> '{along,is_import}' = 'true' then perform set_config('app.is_quiet', 'on', true); end if;
+  perform set_config('app.today', coalesce(p_change #>> '{along,today}', ''), true);
   -- In one order for everyone, or two people would wait for each other.
   perform from public.workstep_tasks
   where project_id = p_project_id and id = any (array(select key::uuid from jsonb_object_keys(v_changed) key)) order by id for update;
@@ -355,6 +356,7 @@ begin
 
   v_outcome := public.change_kept_rows('workstep_tasks', p_project_id, null, p_change || jsonb_build_object('changed', v_changed, 'before', v_before), p_author, p_writer);
   perform set_config('app.is_quiet', '', true);
+  perform set_config('app.today', '', true);
   return app.end_change(p_change_id, v_outcome);
 end $$;
 select app.offer('public.workstep_change_tasks(uuid,uuid,jsonb,uuid,text)', 'authenticated');
@@ -393,11 +395,19 @@ begin
   return case when v_date <= coalesce((app.read_moment(p_rule ->> 'end_date') at time zone 'UTC')::date, 'infinity') then v_date end;
 end $$;
 
+-- Today where the person is who changes tasks: late in an American evening, it is tomorrow already in UTC. Their device
+-- says it, and isn't believed where it is days away.
+create or replace function app.workstep_today() returns date language sql stable set search_path = '' as $$
+  select case when abs(said.day - utc.day) <= 2 then said.day else utc.day end
+  from (select (now() at time zone 'UTC')::date as day) utc,
+    (select (app.read_moment(nullif(current_setting('app.today', true), '')) at time zone 'UTC')::date as day) said
+$$;
+
 -- Makes the next task of a repeating one that is finished, with its subtasks open again. False where the rule has ended.
 create or replace function app.workstep_repeat(p_task public.workstep_tasks, p_before public.workstep_tasks) returns boolean
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_today constant date := (now() at time zone 'UTC')::date;
+  v_today constant date := app.workstep_today();
   v_from constant date := coalesce(p_task.due_date, v_today);
   v_next constant date := app.workstep_next_date(p_task.recurrence_rule, v_from, v_today);
   v_rule jsonb := p_task.recurrence_rule;

@@ -2,6 +2,7 @@ import { queryClient } from '#core/data/queries.ts'
 import type { Fields, KeptChange } from '#core/live/keptChange.ts'
 import type { Step } from '#core/live/keptList.ts'
 import { offerUndo } from '#core/live/offerUndo.ts'
+import { localToday } from '#lib/day.ts'
 import { type Place, placeBetween } from '#lib/tasks/places.ts'
 import { byPlace, type WorkstepTask } from '#lib/tasks/task.ts'
 import { counted } from '#lib/text.ts'
@@ -77,7 +78,8 @@ export function taskActions(sources: Sources) {
   const { projectId, userId, tasks, taskOf, subtasksOf, sections } = sources
 
   const commit = (change: KeptChange<TaskRow>, seen?: Map<string, Fields>): Step => {
-    const { stored, undo, redo } = sources.change(change, undefined, seen)
+    const along = { ...change.along, today: localToday() }
+    const { stored, undo, redo } = sources.change({ ...change, along }, undefined, seen)
     return {
       stored: withFigures(stored),
       undo: () => withFigures(undo()),

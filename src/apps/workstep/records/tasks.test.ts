@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { utcToday } from '#lib/day.ts'
+import { addDays, utcToday } from '#lib/day.ts'
 import { nextDueDate, type RecurrenceRule } from '#lib/tasks/recurrence.ts'
 import {
   openTestBackend,
@@ -295,6 +295,19 @@ it('makes one next task of a repeating one, however often it is finished', async
   expect(data).toMatchObject([{ due_date: '2090-01-09', status: 'todo', is_recurring: true }])
   const steps = await tasks().select('status').eq('parent_task_id', data![0]!.id)
   expect(steps.data).toEqual([{ status: 'todo' }])
+})
+
+it('skips no day of a task that is finished late in the evening, west of UTC', async () => {
+  const here = addDays(utcToday(), -1)
+  const task = await addTask('Daily', {
+    due_date: here,
+    is_recurring: true,
+    recurrence_rule: { frequency: 'daily' },
+  })
+  const done = { [task.id]: { status: 'done', is_completed: true } }
+  expect((await commit(done, { along: { today: here } })).error).toBeNull()
+  const { data } = await tasks().select('due_date').eq('title', 'Daily').neq('id', task.id)
+  expect(data).toEqual([{ due_date: addDays(here, 1) }])
 })
 
 it('runs rules while nobody is there, in the rule’s name, and lets them come to rest', async () => {
