@@ -71,6 +71,76 @@ $$;
 
 select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticated');
 
+create or replace function app.workstep_complete_task() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_is_new constant boolean := tg_op = 'INSERT';
+  v_was_done constant boolean := not v_is_new and old.is_completed;
+  v_section text;
+begin
+  if v_is_new then
+    select workspace_id into new.workspace_id from public.workstep_projects where id = new.project_id;
+    if new.workspace_id is null then raise exception 'This project is no longer there.' using errcode = 'PT404'; end if;
+    new.actual_hours := null;
+  elsif new.project_id <> old.project_id then
+    raise exception 'This task stays in its project.' using errcode = '42501';
+  elsif pg_trigger_depth() = 1 then
+    new.label_ids := old.label_ids;
+    new.actual_hours := old.actual_hours;
+  end if;
+  if new.parent_task_id is not null and (v_is_new or new.parent_task_id is distinct from old.parent_task_id) and not exists (
+    select from public.workstep_tasks where id = new.parent_task_id and project_id = new.project_id and parent_task_id is null and id <> new.id)
+  then
+    raise exception 'A subtask belongs to a task of the same project.' using errcode = 'PT422';
+  end if;
+  if new.assignee_id is not null and (v_is_new or new.assignee_id is distinct from old.assignee_id) and not exists (
+    select from public.workspace_members where workspace_id = new.workspace_id and user_id = new.assignee_id)
+  then
+    if not v_is_new then raise exception 'This person isn’t in the workspace.' using errcode = 'PT422'; end if;
+    -- Whoever has left gets no copy and no next one of their tasks, but these are made.
+    new.assignee_id := null;
+  end if;
+  -- What was ended meanwhile lets go of the task.
+  if new.sprint_id is not null and (v_is_new or new.sprint_id is distinct from old.sprint_id) then
+    new.sprint_id := (select id from public.workstep_sprints where id = new.sprint_id and project_id = new.project_id);
+  end if;
+  if new.milestone_id is not null and (v_is_new or new.milestone_id is distinct from old.milestone_id) then
+    new.milestone_id := (select id from public.workstep_milestones where id = new.milestone_id and project_id = new.project_id);
+  end if;
+
+  if v_is_new then
+    if new.is_completed then new.status := 'done'; end if;
+    if new.status = 'todo' and new.section_id is not null and new.parent_task_id is null then
+      select status into v_section from public.workstep_sections where id = new.section_id and project_id = new.project_id;
+      new.status := coalesce(v_section, new.status);
+    end if;
+  elsif new.status <> old.status then
+    null;
+  elsif new.is_completed <> old.is_completed then
+    new.status := case when new.is_completed then 'done' when old.status = 'done' then 'todo' else old.status end;
+  elsif new.section_id is distinct from old.section_id and new.parent_task_id is null then
+    select status into v_section from public.workstep_sections where id = new.section_id and project_id = new.project_id;
+    new.status := coalesce(v_section, new.status);
+  end if;
+  new.is_completed := new.status = 'done';
+  new.completed_at := case when not new.is_completed then null when v_was_done then old.completed_at else now() end;
+
+  if new.recurrence_rule is null or jsonb_typeof(new.recurrence_rule) = 'null' then
+    new.recurrence_rule := null;
+    new.is_recurring := false;
+  elsif not new.is_recurring then
+    new.recurrence_rule := null;
+  end if;
+  -- The rule moves along to the next task. So reopening this one doubles nothing.
+  if new.is_completed and not v_was_done and new.is_recurring and not v_is_new and new.deleted_at is null then
+    if app.workstep_repeat(new, old) then
+      new.is_recurring := false;
+      new.recurrence_rule := null;
+    end if;
+  end if;
+  return new;
+end $$;
+
 create or replace function app.workstep_tell(p_task public.workstep_tasks, p_event text, p_more jsonb default '{}') returns void
 language plpgsql security definer set search_path = '' as $$
 declare

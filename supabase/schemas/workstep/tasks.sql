@@ -34,7 +34,9 @@ begin
   if new.assignee_id is not null and (v_is_new or new.assignee_id is distinct from old.assignee_id) and not exists (
     select from public.workspace_members where workspace_id = new.workspace_id and user_id = new.assignee_id)
   then
-    raise exception 'This person isn’t in the workspace.' using errcode = 'PT422';
+    if not v_is_new then raise exception 'This person isn’t in the workspace.' using errcode = 'PT422'; end if;
+    -- Whoever has left gets no copy and no next one of their tasks, but these are made.
+    new.assignee_id := null;
   end if;
   -- What was ended meanwhile lets go of the task.
   if new.sprint_id is not null and (v_is_new or new.sprint_id is distinct from old.sprint_id) then

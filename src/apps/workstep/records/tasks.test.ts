@@ -297,6 +297,25 @@ it('makes one next task of a repeating one, however often it is finished', async
   expect(steps.data).toEqual([{ status: 'todo' }])
 })
 
+it('goes on with the repeating task of somebody who has left', async () => {
+  const due_date = '2090-03-01'
+  const { id } = await addTask('Left behind', {
+    assignee_id: vic.id,
+    due_date,
+    is_recurring: true,
+    recurrence_rule: { frequency: 'daily' },
+  })
+  const member = backend.service.from('workspace_members')
+  const [seat] = (await member.delete().eq('user_id', vic.id).select()).data!
+  await change(id, { status: 'done' })
+  const { data } = await tasks()
+    .select('due_date, assignee_id')
+    .eq('title', 'Left behind')
+    .neq('id', id)
+  expect(data).toEqual([{ due_date: addDays(due_date, 1), assignee_id: null }])
+  await backend.service.from('workspace_members').insert(seat!)
+})
+
 it('skips no day of a task that is finished late in the evening, west of UTC', async () => {
   const here = addDays(utcToday(), -1)
   const task = await addTask('Daily', {
