@@ -25,7 +25,13 @@ const labelsIn = (text = '') =>
     .filter(Boolean)
 
 const fields = [
-  { key: 'title', label: 'Title', required: true, headers: ['Task', 'Name', 'Summary'] },
+  {
+    key: 'title',
+    label: 'Title',
+    required: true,
+    headers: ['Task', 'Name', 'Summary'],
+    check: (value: string) => (value.length > 1000 ? 'Longer than 1,000 characters' : undefined),
+  },
   { key: 'section', label: 'Section', headers: ['Column', 'List', 'Group'] },
   {
     key: 'status',

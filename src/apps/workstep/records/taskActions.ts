@@ -237,7 +237,7 @@ export function taskActions(sources: Sources) {
       const [copy] = addTasks([
         {
           ...copyOf(task),
-          title: `${task.title} (copy)`,
+          title: `${task.title.slice(0, 990)} (copy)`,
           description,
           position,
           is_recurring: false,
