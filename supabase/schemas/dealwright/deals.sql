@@ -194,6 +194,8 @@ begin
       raise exception 'Only its author can change this comment.' using errcode = '42501';
     end if;
     new.is_edited := true;
+  else
+    new.is_edited := old.is_edited;
   end if;
   return new;
 end $$;

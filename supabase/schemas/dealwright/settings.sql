@@ -103,7 +103,7 @@ create or replace function public.dealwright_log_action(
   p_workspace_id uuid, p_action text, p_entity_type text, p_entity_title text default null, p_details jsonb default '{}'
 ) returns void language plpgsql security definer set search_path = '' as $$
 begin
-  perform app.dealwright_require(p_workspace_id, 'viewer');
+  perform app.dealwright_require(p_workspace_id, case p_action when 'imported' then 'editor' else 'viewer' end);
   if p_action not in ('exported', 'imported') or pg_column_size(p_details) > 2000 then
     raise exception 'This is noted by itself.' using errcode = '42501';
   end if;

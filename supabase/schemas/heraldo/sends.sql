@@ -21,7 +21,7 @@ begin
     select array_agg(id order by id) from (
       select r.id from (%s and r.id > $2 and r.created_at <= $3 order by r.id limit %s) r
       where %s and app.heraldo_wants(r.id, $4) order by r.id limit $5
-    ) found $f$, v_source, v_part, app.heraldo_reached_sql(v_campaign))
+    ) found $f$, v_source, v_part, app.heraldo_reached_sql(v_campaign, v_job.conditions))
     into v_found using v_campaign.workspace_id, v_job.last_subscriber, v_job.started_at, v_topics, p_most;
   v_last := v_found[array_length(v_found, 1)];
   if coalesce(array_length(v_found, 1), 0) < p_most then
@@ -53,8 +53,8 @@ language sql immutable set search_path = '' as $$
 $$;
 
 -- Who of them can be reached at all, and is meant. Whoever came in with a list that asks first hears nothing
--- until they have confirmed it, or another list has them.
-create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns) returns text
+-- until they have confirmed it, or another list has them. Once it is under way, a segment stays as it was.
+create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns, p_conditions jsonb default null) returns text
 language sql stable set search_path = '' as $$
   select 'r.unsubscribed_at is null and r.bounce_type is distinct from ''hard''
     and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''email''
@@ -64,7 +64,7 @@ language sql stable set search_path = '' as $$
     and (not exists (select from public.heraldo_audience_subscribers a
         where a.subscriber_id = r.id and a.confirmed_at is null and a.joined_at = r.created_at)
       or exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null)) and '
-    || coalesce((select app.filter_sql('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
+    || coalesce((select app.filter_sql('public.heraldo_subscribers', coalesce(p_conditions, conditions)) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
 $$;
 
 -- Tags of a campaign that are topics of the preference page: it goes to those who chose one of them.
