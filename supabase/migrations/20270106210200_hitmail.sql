@@ -79,6 +79,19 @@ begin
   return v_id;
 end $$;
 
+create or replace function app.dealwright_replace_stage(p_workspace_id uuid, p_source_id uuid, p_target_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  update public.dealwright_deals set stage_id = p_target_id, pipeline_id = (select pipeline_id from public.dealwright_stages where id = p_target_id)
+  where stage_id = p_source_id;
+  update public.dealwright_deals set closed_stage_id = p_target_id where workspace_id = p_workspace_id and closed_stage_id = p_source_id;
+  update public.dealwright_activities set stage_id = p_target_id where workspace_id = p_workspace_id and stage_id = p_source_id;
+  update public.dealwright_stage_triggers set stage_id = p_target_id where stage_id = p_source_id;
+  update public.dealwright_outside_records set record_id = p_target_id where workspace_id = p_workspace_id and record_id = p_source_id;
+  -- But for whoever signed a rule: a stage can be added under any id, also under somebody's.
+  update public.dealwright_settings set value = regexp_replace(value::text, '(?<!"written_by": ")' || p_source_id, p_target_id::text, 'g')::jsonb
+  where workspace_id = p_workspace_id and strpos(value::text, p_source_id::text) > 0;
+$$;
+
 create or replace function public.use_dealwright_key(p_digest text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare v_key public.dealwright_api_keys;
@@ -345,6 +358,113 @@ language sql stable set search_path = '' as $$
     || coalesce((select app.filter_sql('public.heraldo_subscribers', coalesce(p_conditions, conditions)) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
 $$;
 
+create or replace function app.heraldo_told(p_events jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v record;
+begin
+  for v in
+    with event as (
+      select (e ->> 'id')::uuid as id, e ->> 'event' as event, least(coalesce((e ->> 'at')::timestamptz, now()), now()) as at, e
+      from jsonb_array_elements(p_events) e
+    ), known as (
+      select event.*, s.sent_at as before_sent, s.delivered_at as before_delivered, s.opened_at as before_opened,
+        s.clicked_at as before_clicked, s.bounced_at as before_bounced, s.unsubscribed_at as before_left, s.complained_at as before_complained,
+        s.status as before_status
+      from event join public.heraldo_sends s on s.id = event.id
+    ), stamped as (
+      update public.heraldo_sends s set
+        status = case when event in ('sent', 'failed', 'uncertain', 'dropped', 'bounced') then event else status end,
+        sent_at = coalesce(s.sent_at, case when event = 'sent' or event = 'failed' and e ? 'bounce' then at end),
+        delivered_at = case when event = 'sent' then at when event <> 'bounced' then s.delivered_at end,
+        opened_at = coalesce(s.opened_at, case when event = 'opened' then at end),
+        clicked_at = coalesce(s.clicked_at, case when event = 'clicked' then at end),
+        bounced_at = coalesce(s.bounced_at, case when event in ('bounced', 'failed') and e ? 'bounce' then at end),
+        bounce_type = coalesce(s.bounce_type, case when event in ('bounced', 'failed') then e ->> 'bounce' end),
+        unsubscribed_at = coalesce(s.unsubscribed_at, case when event = 'left' then at end),
+        complained_at = coalesce(s.complained_at, case when event = 'complained' then at end),
+        error_message = coalesce(e ->> 'error', s.error_message)
+      from known where s.id = known.id
+      returning s.*, known.event, known.at, known.e, before_sent, before_delivered, before_opened, before_clicked, before_bounced, before_left, before_complained, before_status
+    ), counted as (
+      insert into public.heraldo_counts as c
+        (campaign_id, workspace_id, at, sent, delivered, opened, clicked, bounced, hard_bounced, unsubscribed, complained, opens, clicks)
+      select campaign_id, workspace_id, at, sum(sent), sum(delivered), sum(opened), sum(clicked), sum(bounced), sum(hard), sum(gone), sum(complained), sum(opens), sum(clicks)
+      from (
+        select campaign_id, workspace_id, app.half_hour(sent_at) as at,
+          (before_sent is null)::int as sent, (delivered_at is not null)::int - (before_delivered is not null)::int as delivered,
+          (opened_at is not null and before_opened is null)::int as opened, (clicked_at is not null and before_clicked is null)::int as clicked,
+          (bounced_at is not null and before_bounced is null)::int as bounced,
+          (bounced_at is not null and before_bounced is null and bounce_type = 'hard')::int as hard,
+          (unsubscribed_at is not null and before_left is null)::int as gone, (complained_at is not null and before_complained is null)::int as complained,
+          0 as opens, 0 as clicks
+        from stamped where sent_at is not null
+        union all
+        select campaign_id, workspace_id, app.half_hour(at), 0, 0, 0, 0, 0, 0, 0, 0,
+          (event = 'opened' and before_opened is null)::int, (event = 'clicked' and before_clicked is null)::int
+        from stamped where event in ('opened', 'clicked')
+      ) change group by 1, 2, 3
+      on conflict (campaign_id, at) do update set sent = c.sent + excluded.sent, delivered = c.delivered + excluded.delivered,
+        opened = c.opened + excluded.opened, clicked = c.clicked + excluded.clicked, bounced = c.bounced + excluded.bounced,
+        hard_bounced = c.hard_bounced + excluded.hard_bounced, unsubscribed = c.unsubscribed + excluded.unsubscribed,
+        complained = c.complained + excluded.complained, opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks
+    ), by_device as (
+      insert into public.heraldo_device_counts as c (campaign_id, workspace_id, day, device, browser, country, opens, clicks)
+      select campaign_id, workspace_id, (at at time zone 'UTC')::date, coalesce(e ->> 'device', 'desktop'), coalesce(e ->> 'browser', 'Other'), '',
+        count(*) filter (where event = 'opened'), count(*) filter (where event = 'clicked')
+      from stamped where event in ('opened', 'clicked') group by 1, 2, 3, 4, 5, 6
+      on conflict (campaign_id, day, device, browser, country) do update set opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks
+    ), opened as (
+      insert into public.heraldo_open_events (workspace_id, campaign_id, subscriber_id, opened_at, device, browser)
+      select workspace_id, campaign_id, subscriber_id, at, e ->> 'device', e ->> 'browser' from stamped where event = 'opened'
+    ), clicked as (
+      insert into public.heraldo_link_clicks (workspace_id, campaign_id, subscriber_id, url, clicked_at, device, browser)
+      select workspace_id, campaign_id, subscriber_id, left(e ->> 'url', 2000), at, e ->> 'device', e ->> 'browser' from stamped where event = 'clicked'
+    ), fed as (
+      insert into public.heraldo_activity_feed (workspace_id, event_type, campaign_name, subscriber_email, detail, created_at)
+      select s.workspace_id, case event when 'left' then 'unsubscribed' when 'failed' then 'bounced' else event end, c.name, s.email,
+        case event when 'opened' then 'Opened it' when 'clicked' then 'Clicked ' || left(e ->> 'url', 200) when 'left' then 'Unsubscribed'
+          when 'complained' then 'Reported it as spam' when 'replied' then 'Answered it' else coalesce(e ->> 'error', 'Could not be delivered') end, at
+      from stamped s join public.heraldo_campaigns c on c.id = s.campaign_id
+      where event in ('clicked', 'bounced', 'replied') or event = 'opened' and before_opened is null or event = 'failed' and e ? 'bounce'
+        -- However often somebody presses it.
+        or event = 'left' and before_left is null or event = 'complained' and before_complained is null
+    ), left_behind as (
+      insert into public.heraldo_send_errors as o (id, workspace_id, subscriber_email, campaign_name, error_type, error_message, severity)
+      select s.id, s.workspace_id, s.email, c.name, case event when 'uncertain' then 'uncertain' else 'refused' end, coalesce(e ->> 'error', ''),
+        case event when 'uncertain' then 'high' else 'medium' end
+      from stamped s join public.heraldo_campaigns c on c.id = s.campaign_id
+      where event = 'uncertain' or event = 'failed' and e ->> 'bounce' is distinct from 'hard'
+      on conflict (id) do update set error_type = excluded.error_type, error_message = excluded.error_message,
+        status = case when o.retry_count >= o.max_retries then 'failed' else 'pending' end
+    ), mended as (
+      update public.heraldo_send_errors o set status = 'resolved', resolved_at = now(),
+        resolution = case s.event when 'sent' then 'It was sent after all.' else 'They had left by then.' end
+      from stamped s where s.id = o.id and s.event in ('sent', 'dropped')
+    ), reader as (
+      update public.heraldo_subscribers r set
+        unsubscribed_at = case when event in ('left', 'complained') then coalesce(r.unsubscribed_at, at) else r.unsubscribed_at end,
+        lifecycle_stage = case event when 'complained' then 'churned' else r.lifecycle_stage end,
+        bounce_type = coalesce(case when event in ('bounced', 'failed') then s.e ->> 'bounce' end, r.bounce_type)
+      from stamped s where r.id = s.subscriber_id and (event in ('left', 'complained') or event in ('bounced', 'failed') and s.e ? 'bounce')
+    )
+    select l.mailing_id as job_id,
+      count(*) filter (where s.event in ('sent', 'failed', 'uncertain', 'dropped') and s.before_status = 'waiting') as processed,
+      count(*) filter (where s.event = 'sent') as sent,
+      -- One that was sent again is no longer among them.
+      count(*) filter (where s.event in ('failed', 'uncertain'))
+        - count(*) filter (where s.event in ('sent', 'failed', 'uncertain', 'dropped') and s.before_status in ('failed', 'uncertain')) as failed,
+      count(*) filter (where s.bounced_at is not null and s.before_bounced is null) as bounced,
+      min(s.e ->> 'error') filter (where s.event = 'held') as trouble, bool_or(s.event = 'sent') as flows
+    from stamped s join public.mail_letters l on l.id = s.id group by 1
+  loop
+    update public.heraldo_send_jobs set processed = processed + v.processed, sent = sent + v.sent, failed = failed + v.failed, bounced = bounced + v.bounced,
+      error_message = case when v.trouble is not null then 'The mail server can''t be reached at the moment. This goes on by itself. ' || v.trouble
+        when v.flows then null else error_message end
+    where id = v.job_id and ((v.processed, v.sent, v.failed, v.bounced) <> (0, 0, 0, 0) or v.trouble is not null);
+    perform app.heraldo_finish(v.job_id, (select has_more from public.mailings where id = v.job_id));
+  end loop;
+end $$;
+
 create or replace function app.heraldo_guard_subscriber() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_left timestamptz;
@@ -378,6 +498,68 @@ begin
   from added a join app.heraldo_kept_choices k on k.workspace_id = a.workspace_id and k.email = lower(a.email);
   return null;
 end $$;
+
+create or replace function public.heraldo_import_rows(
+  p_workspace_id uuid, p_job jsonb, p_columns text[], p_mode text, p_rows jsonb, p_job_id uuid default null, p_audience_id uuid default null
+) returns table (job_id uuid, imported int, updated int) language plpgsql security definer set search_path = '' as $$
+declare
+  v_ids uuid[];
+  v_imported int;
+  v_updated int;
+  v_audience public.heraldo_audiences;
+begin
+  if p_workspace_id <> all (app.my_workspaces('editor')) then
+    raise exception 'Only editors of this workspace can import readers.' using errcode = '42501';
+  end if;
+  if jsonb_array_length(p_rows) > 500 then raise exception 'These are too many rows at once.' using errcode = 'PT413'; end if;
+  job_id := p_job_id;
+  if job_id is null then
+    insert into public.heraldo_import_jobs (workspace_id, name, source, file_name, file_size, audience_name, tag_imports, total_rows, created_by)
+    select p_workspace_id, coalesce(name, file_name, 'Import'), coalesce(source, 'csv'), file_name, coalesce(file_size, 0),
+      (select a.name from public.heraldo_audiences a where a.id = p_audience_id), coalesce(tag_imports, '{}'), coalesce(total_rows, 0), auth.uid()
+    from jsonb_populate_record(null::public.heraldo_import_jobs, p_job) returning id into job_id;
+  elsif not exists (select from public.heraldo_import_jobs where id = p_job_id and workspace_id = p_workspace_id and status = 'processing') then
+    raise exception 'This import has ended.' using errcode = 'PT409';
+  end if;
+
+  with row as (
+    select distinct on (email) * from (
+      select lower(trim(email)) as email, first_name, last_name, phone, tags, custom_fields
+      from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)) r
+  ), changed as (
+    update public.heraldo_subscribers s set
+      first_name = case when 'first_name' = any (p_columns) and (p_mode = 'overwrite' or row.first_name <> '') then nullif(row.first_name, '') else s.first_name end,
+      last_name = case when 'last_name' = any (p_columns) and (p_mode = 'overwrite' or row.last_name <> '') then nullif(row.last_name, '') else s.last_name end,
+      phone = case when 'phone' = any (p_columns) and (p_mode = 'overwrite' or row.phone <> '') then nullif(row.phone, '') else s.phone end,
+      tags = case when p_mode = 'overwrite' and 'tags' = any (p_columns) then coalesce(row.tags, '{}')
+        else s.tags || array(select t from unnest(row.tags) t where t <> all (s.tags)) end,
+      custom_fields = s.custom_fields || coalesce(row.custom_fields, '{}')
+    from row where s.workspace_id = p_workspace_id and lower(s.email) = row.email and p_mode <> 'skip'
+    returning s.id
+  ), added as (
+    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields)
+    select p_workspace_id, email, nullif(first_name, ''), nullif(last_name, ''), nullif(phone, ''), coalesce(tags, '{}'), coalesce(custom_fields, '{}')
+    from row where not exists (select from public.heraldo_subscribers s where s.workspace_id = p_workspace_id and lower(s.email) = row.email)
+    on conflict do nothing returning id
+  )
+  select (select count(*) from added), (select count(*) from changed), array(select id from added union all select id from changed)
+  into v_imported, v_updated, v_ids;
+
+  if p_audience_id is not null then
+    select * into v_audience from public.heraldo_audiences where id = p_audience_id and workspace_id = p_workspace_id;
+    -- Also those who were here before, which the way of the import doesn't change.
+    perform app.heraldo_join(v_audience, array(
+      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = lower(trim(r.email))
+      where s.workspace_id = p_workspace_id)) where v_audience.id is not null;
+  end if;
+  imported := v_imported + v_updated;
+  updated := v_updated;
+  update public.heraldo_import_jobs j set imported = j.imported + v_imported + v_updated, updated = j.updated + v_updated,
+    duplicates = j.duplicates + jsonb_array_length(p_rows) - v_imported - v_updated where id = job_id;
+  return next;
+end $$;
+
+select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
 
 create or replace function app.heraldo_short(p_conditions jsonb) returns jsonb language plpgsql immutable set search_path = '' as $$
 begin

@@ -82,7 +82,8 @@ language sql security definer set search_path = '' as $$
   update public.dealwright_activities set stage_id = p_target_id where workspace_id = p_workspace_id and stage_id = p_source_id;
   update public.dealwright_stage_triggers set stage_id = p_target_id where stage_id = p_source_id;
   update public.dealwright_outside_records set record_id = p_target_id where workspace_id = p_workspace_id and record_id = p_source_id;
-  update public.dealwright_settings set value = replace(value::text, p_source_id::text, p_target_id::text)::jsonb
+  -- But for whoever signed a rule: a stage can be added under any id, also under somebody's.
+  update public.dealwright_settings set value = regexp_replace(value::text, '(?<!"written_by": ")' || p_source_id, p_target_id::text, 'g')::jsonb
   where workspace_id = p_workspace_id and strpos(value::text, p_source_id::text) > 0;
 $$;
 

@@ -130,7 +130,9 @@ begin
   end if;
 
   with row as (
-    select * from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)
+    select distinct on (email) * from (
+      select lower(trim(email)) as email, first_name, last_name, phone, tags, custom_fields
+      from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)) r
   ), changed as (
     update public.heraldo_subscribers s set
       first_name = case when 'first_name' = any (p_columns) and (p_mode = 'overwrite' or row.first_name <> '') then nullif(row.first_name, '') else s.first_name end,
@@ -154,7 +156,7 @@ begin
     select * into v_audience from public.heraldo_audiences where id = p_audience_id and workspace_id = p_workspace_id;
     -- Also those who were here before, which the way of the import doesn't change.
     perform app.heraldo_join(v_audience, array(
-      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = r.email
+      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = lower(trim(r.email))
       where s.workspace_id = p_workspace_id)) where v_audience.id is not null;
   end if;
   imported := v_imported + v_updated;
