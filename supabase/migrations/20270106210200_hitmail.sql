@@ -29,6 +29,45 @@ language sql stable set search_path = '' as $$
   )
 $$;
 
+create or replace function app.dealwright_follow_deal() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_was constant text := case when tg_op = 'UPDATE' then old.outcome else 'open' end;
+  v_owner constant uuid := case when tg_op = 'UPDATE' then old.owner_id end;
+  v_has_moved constant boolean := tg_op = 'UPDATE' and new.stage_id <> old.stage_id;
+  v_told constant jsonb := jsonb_build_object('id', new.id, 'title', new.title, 'value', new.value, 'currency', new.currency);
+  v_stage text;
+begin
+  -- A deleted deal's mails and rules end when the next of them is due, so that "Undo" brings them back as well.
+  if app.dealwright_is_quiet() or new.merged_into is not null or new.deleted_at is not null then return null; end if;
+  if v_has_moved then
+    select name into v_stage from public.dealwright_stages where id = new.stage_id;
+    insert into public.dealwright_activities (workspace_id, deal_id, type, title, completed_at, stage_id, created_by)
+    values (new.workspace_id, new.id, 'stage_change', 'Moved to ' || v_stage, now(), new.stage_id, auth.uid());
+  end if;
+  if tg_op = 'INSERT' and new.is_imported then return null; end if;
+
+  if tg_op = 'INSERT' then
+    perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.created', jsonb_build_object('deal', v_told));
+    perform app.dealwright_start_rules(new, 'deal_created');
+  elsif v_has_moved then
+    perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.stage_changed', jsonb_build_object('deal', v_told, 'stage', v_stage));
+    perform app.dealwright_start_rules(new, 'stage_changed');
+  end if;
+  if new.outcome <> v_was and new.outcome <> 'open' then
+    perform app.dealwright_end_runs(new.id, 'sequence');
+    perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.' || new.outcome,
+      jsonb_build_object('deal', v_told || jsonb_build_object('reason', new.outcome_reason), 'outcome', new.outcome));
+    perform app.dealwright_start_rules(new, 'deal_' || new.outcome);
+  elsif new.outcome = 'open' and (tg_op = 'INSERT' or v_has_moved) then
+    perform app.dealwright_start_triggers(new);
+  end if;
+  if new.owner_id is distinct from v_owner and new.owner_id is distinct from auth.uid() then
+    perform app.dealwright_notify(new.owner_id, new.workspace_id, 'assigned', 'A deal is yours now', new.title, new.id);
+  end if;
+  return null;
+end $$;
+
 create or replace function app.dealwright_guard_comment() returns trigger language plpgsql set search_path = '' as $$
 begin
   if tg_op = 'INSERT' then
@@ -141,6 +180,10 @@ begin
   where id = p_run_id and status = 'active' and coalesce(step, '') = p_stood_at for update;
   if v_run.id is null then return; end if;
   select * into v_deal from public.dealwright_deals where id = v_run.deal_id for update;
+  if v_deal.deleted_at is not null then
+    update public.dealwright_runs set status = 'ended' where id = p_run_id;
+    return;
+  end if;
   perform set_config('app.round', v_run.round::text, true);
   begin
     case p_act ->> 'type'
@@ -227,6 +270,22 @@ begin
 end $$;
 
 select app.offer('public.dealwright_log_action(uuid,text,text,text,jsonb)', 'authenticated');
+
+create or replace function public.dealwright_reset(p_workspace_id uuid) returns timestamptz
+language plpgsql security definer set search_path = '' as $$
+declare v_at constant timestamptz := now();
+begin
+  perform app.dealwright_require(p_workspace_id, 'admin');
+  perform set_config('app.is_quiet', 'on', true);
+  update public.dealwright_activities set deleted_at = v_at where workspace_id = p_workspace_id and deleted_at is null;
+  update public.dealwright_contacts set deleted_at = v_at where workspace_id = p_workspace_id and deleted_at is null;
+  update public.dealwright_deals set deleted_at = v_at where workspace_id = p_workspace_id and deleted_at is null;
+  perform app.dealwright_note(p_workspace_id, 'reset', 'workspace', null, null, jsonb_build_object('at', v_at));
+  perform set_config('app.is_quiet', '', true);
+  return v_at;
+end $$;
+
+select app.offer('public.dealwright_reset(uuid)', 'authenticated');
 
 create or replace function app.heraldo_guard_comment() returns trigger language plpgsql set search_path = '' as $$
 begin

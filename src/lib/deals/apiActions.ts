@@ -1,5 +1,6 @@
 /** What programs can ask of the CRM: for the function that does it, and for the page that explains it. */
 import { z } from 'zod'
+import { isOfOurTime } from '../day.ts'
 import { loggedTypes, priorities } from './deal.ts'
 
 const text = z.string().trim().max(500)
@@ -7,8 +8,6 @@ const long = z.string().max(100_000)
 const amount = z.number().min(0).lt(1e15)
 const id = z.guid()
 const priority = z.enum(priorities)
-/** The database keeps others from lists that people read. */
-const isOfOurTime = (day: string) => day >= '1900-01-02' && day < '2999-12-31'
 
 export const apiActions = {
   create_deal: z.object({

@@ -110,6 +110,10 @@ begin
   where id = p_run_id and status = 'active' and coalesce(step, '') = p_stood_at for update;
   if v_run.id is null then return; end if;
   select * into v_deal from public.dealwright_deals where id = v_run.deal_id for update;
+  if v_deal.deleted_at is not null then
+    update public.dealwright_runs set status = 'ended' where id = p_run_id;
+    return;
+  end if;
   perform set_config('app.round', v_run.round::text, true);
   begin
     case p_act ->> 'type'

@@ -123,7 +123,6 @@ begin
   update public.dealwright_activities set deleted_at = v_at where workspace_id = p_workspace_id and deleted_at is null;
   update public.dealwright_contacts set deleted_at = v_at where workspace_id = p_workspace_id and deleted_at is null;
   update public.dealwright_deals set deleted_at = v_at where workspace_id = p_workspace_id and deleted_at is null;
-  update public.dealwright_runs set status = 'ended' where workspace_id = p_workspace_id and status = 'active';
   perform app.dealwright_note(p_workspace_id, 'reset', 'workspace', null, null, jsonb_build_object('at', v_at));
   perform set_config('app.is_quiet', '', true);
   return v_at;
