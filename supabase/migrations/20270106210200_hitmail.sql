@@ -258,6 +258,24 @@ language sql security definer set search_path = '' as $$
     between p_since + 1 and today.day
 $$;
 
+create or replace function app.dealwright_note_records() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  execute format($q$
+    select app.dealwright_note(workspace_id, action, %1$L, case count(*) when 1 then min(id::text) end, case count(*) when 1 then min(title) end,
+      case when count(*) > 1 then jsonb_build_object('count', count(*)) else '{}' end)
+    from (select n.workspace_id, n.id, n.%2$I as title, case
+        when n.merged_into is not null and o.merged_into is null then 'merged'
+        when n.deleted_at is not null and o.deleted_at is null then 'deleted'
+        when n.deleted_at is null and o.deleted_at is not null then 'restored' %3$s end as action
+      from after n join before o using (id)) changed
+    where action is not null group by workspace_id, action$q$, tg_argv[0], tg_argv[1],
+    case tg_argv[0] when 'deal' then 'when n.outcome <> o.outcome then case n.outcome when ''open'' then ''reopened'' else n.outcome end
+        when n.outcome <> ''open'' and (n.value, n.currency, n.owner_id, n.closed_at) is distinct from (o.value, o.currency, o.owner_id, o.closed_at)
+          then ''changed''' else '' end);
+  return null;
+end $$;
+
 create or replace function public.dealwright_log_action(
   p_workspace_id uuid, p_action text, p_entity_type text, p_entity_title text default null, p_details jsonb default '{}'
 ) returns void language plpgsql security definer set search_path = '' as $$

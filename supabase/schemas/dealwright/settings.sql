@@ -59,7 +59,8 @@ create or replace function app.dealwright_note(
   from public.workspaces where id = p_workspace_id
 $$;
 
--- One line for what somebody did, however many deals or contacts it touched.
+-- One line for what somebody did, however many deals or contacts it touched. What a decided deal was worth, and
+-- whose it was, counts in everybody's figures: a later change of it is noted, too.
 create or replace function app.dealwright_note_records() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -72,7 +73,9 @@ begin
         when n.deleted_at is null and o.deleted_at is not null then 'restored' %3$s end as action
       from after n join before o using (id)) changed
     where action is not null group by workspace_id, action$q$, tg_argv[0], tg_argv[1],
-    case tg_argv[0] when 'deal' then 'when n.outcome <> o.outcome then case n.outcome when ''open'' then ''reopened'' else n.outcome end' else '' end);
+    case tg_argv[0] when 'deal' then 'when n.outcome <> o.outcome then case n.outcome when ''open'' then ''reopened'' else n.outcome end
+        when n.outcome <> ''open'' and (n.value, n.currency, n.owner_id, n.closed_at) is distinct from (o.value, o.currency, o.owner_id, o.closed_at)
+          then ''changed''' else '' end);
   return null;
 end $$;
 

@@ -134,16 +134,20 @@ it('sends a campaign once to each who may get it, and never again to who left', 
 it('binds what was reviewed to what goes out', async () => {
   const id = await campaign('Reviewed')
   const { data: review } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
-  const decide = (user: TestUser) =>
-    user.client.rpc('heraldo_review', { p_id: review!.id, p_status: 'approved' })
+  const { data: seen } = await ben.client
+    .from('heraldo_campaigns')
+    .select('updated_at')
+    .eq('id', id)
+    .single()
+  const approval = { p_id: review!.id, p_status: 'approved', p_seen: seen!.updated_at }
+  const decide = (user: TestUser) => user.client.rpc('heraldo_review', approval)
   expect((await start(id)).error?.message).toContain('nobody has approved')
   expect((await decide(ann)).error?.message).toContain('Somebody else')
   expect((await decide(vic)).error?.code).toBe('42501')
   expect((await decide(ben)).error).toBeNull()
   await ann.client.from('heraldo_campaigns').update({ subject: 'Something else' }).eq('id', id)
   expect((await start(id)).error?.message).toContain('changed after it was approved')
-  const unread = { p_id: review!.id, p_status: 'approved', p_seen: '2026-01-01T00:00:00Z' }
-  expect((await ben.client.rpc('heraldo_review', unread)).error?.message).toContain('has changed')
+  expect((await decide(ben)).error?.message).toContain('has changed since you opened it')
   const forged = await ann.client.from('heraldo_campaigns').update({ status: 'sent' }).eq('id', id)
   expect(forged.error?.code).toBe('42501')
 })
