@@ -469,10 +469,13 @@ begin
       from (
         select campaign_id, workspace_id, app.half_hour(sent_at) as at,
           (before_sent is null)::int as sent, (delivered_at is not null)::int - (before_delivered is not null)::int as delivered,
-          (opened_at is not null and before_opened is null)::int as opened, (clicked_at is not null and before_clicked is null)::int as clicked,
-          (bounced_at is not null and before_bounced is null)::int as bounced,
-          (bounced_at is not null and before_bounced is null and bounce_type = 'hard')::int as hard,
-          (unsubscribed_at is not null and before_left is null)::int as gone, (complained_at is not null and before_complained is null)::int as complained,
+          -- Some open a mail before the sender has said that it went out. With that, it is counted.
+          (opened_at is not null and (before_opened is null or before_sent is null))::int as opened,
+          (clicked_at is not null and (before_clicked is null or before_sent is null))::int as clicked,
+          (bounced_at is not null and (before_bounced is null or before_sent is null))::int as bounced,
+          (bounced_at is not null and (before_bounced is null or before_sent is null) and bounce_type = 'hard')::int as hard,
+          (unsubscribed_at is not null and (before_left is null or before_sent is null))::int as gone,
+          (complained_at is not null and (before_complained is null or before_sent is null))::int as complained,
           0 as opens, 0 as clicks
         from stamped where sent_at is not null
         union all

@@ -386,6 +386,27 @@ it('sends again what may have been lost, once somebody asks, and counts it anew'
   await ann.client.from('heraldo_subscribers').delete().like('email', '%@z.example')
 })
 
+it('counts who opens a mail before its sender has noted that it went out', async () => {
+  const id = await campaign('Fast')
+  await start(id)
+  await run()
+  const [letter] = await sql<{ id: string }>(
+    `update public.heraldo_sends set sent_at = null, delivered_at = null, status = 'waiting'
+    where id = (select id from public.heraldo_sends where campaign_id = $1 limit 1) returning id`,
+    [id],
+  )
+  await sql(`update public.mail_letters set status = 'sending' where id = $1`, [letter!.id])
+  for (const event of ['clicked', 'opened', 'sent']) {
+    const p_events = [{ id: letter!.id, event, url: 'https://x.example' }]
+    expect((await backend.service.rpc('note_letters', { p_events })).error).toBeNull()
+  }
+  const { data } = await ann.client.rpc('heraldo_figures', {
+    p_workspace_id: workspaceId,
+    p_campaign_ids: [id],
+  })
+  expect(data).toMatchObject([{ opened: 1, clicked: 1 }])
+})
+
 it('says what is missing, and keeps the draft', async () => {
   const host = settings.SMTP_HOST!
   settings.SMTP_HOST = ''
