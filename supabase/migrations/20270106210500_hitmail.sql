@@ -725,6 +725,12 @@ create policy moves_stay_listed on public.dealwright_activities as restrictive f
 create policy for_senders on public.dealwright_deal_shares as restrictive for select to authenticated
   using (workspace_id = any ((select app.my_workspaces('editor'))::uuid[]));
 
+-- Everybody's page holds all deals, so one of many megabytes would keep thirty people waiting.
+alter table public.dealwright_deals add constraint modest_texts check (length(notes) <= 200000
+  and greatest(length(contact_name), length(contact_email), length(company_name), length(outcome_reason)) <= 5000) not valid;
+alter table public.dealwright_deal_shares add constraint modest_texts check (
+  length(title) <= 1000 and length(description) <= 200000 and length(branding::text) + length(settings::text) <= 20000) not valid;
+
 -- ---------------------------------------------------------------- newsletters
 
 create trigger keep_choices before delete or update of email on public.heraldo_subscribers
