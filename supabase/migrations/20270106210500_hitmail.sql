@@ -131,6 +131,24 @@ language sql security definer set search_path = '' as $$
   where workspace_id = p_workspace_id and strpos(value::text, p_source_id::text) > 0;
 $$;
 
+create or replace function public.dealwright_digest(p_workspace_id uuid, p_user_id uuid) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  with today as (
+    select app.dealwright_day(p_workspace_id) as day, coalesce(app.dealwright_zone(p_workspace_id), 'UTC') as zone
+  ), own as (
+    select * from public.dealwright_deals
+    where workspace_id = p_workspace_id and owner_id = p_user_id and outcome = 'open' and deleted_at is null
+  )
+  select jsonb_build_object(
+    'closing', (select coalesce(jsonb_agg(jsonb_build_object('title', title, 'day', expected_close_date) order by expected_close_date), '[]')
+      from (select own.* from own, today where expected_close_date <= day + 7 order by expected_close_date limit 20) d),
+    'due', (select coalesce(jsonb_agg(jsonb_build_object('title', title, 'day', (scheduled_at at time zone zone)::date) order by scheduled_at), '[]')
+      from (select a.*, zone from today, public.dealwright_activities a join own on own.id = a.deal_id and own.workspace_id = a.workspace_id
+        where a.completed_at is null and a.deleted_at is null and a.scheduled_at < (day + 1)::timestamp at time zone zone and a.type <> 'stage_change' order by a.scheduled_at limit 20) a))
+$$;
+
+select app.offer('public.dealwright_digest(uuid,uuid)', 'service_role');
+
 create or replace function public.use_dealwright_key(p_digest text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare v_key public.dealwright_api_keys;
@@ -730,6 +748,9 @@ alter table public.dealwright_deals add constraint modest_texts check (length(no
   and greatest(length(contact_name), length(contact_email), length(company_name), length(outcome_reason)) <= 5000) not valid;
 alter table public.dealwright_deal_shares add constraint modest_texts check (
   length(title) <= 1000 and length(description) <= 200000 and length(branding::text) + length(settings::text) <= 20000) not valid;
+
+-- A day that failed planned none after it.
+select app.dealwright_plan_day(workspace_id) from public.dealwright_pipelines group by workspace_id;
 
 -- ---------------------------------------------------------------- newsletters
 

@@ -285,6 +285,27 @@ it('keeps the papers of a proposal as they were sent', async () => {
   expect(await may(sent, false)).toBe(true)
 })
 
+it('counts what is due by the days of the workspace', async () => {
+  await addDeal('Far away', { owner_id: ann.id })
+  const due = await backend.context.engine.asOwner(async (db) => {
+    // One transaction, which has one "now".
+    await db.query(`update public.workspaces set timezone = 'Pacific/Kiritimati' where id = $1`, [
+      workspaceId,
+    ])
+    await db.query(
+      `insert into public.dealwright_activities (workspace_id, deal_id, title, scheduled_at)
+      select d.workspace_id, d.id, t.title, (app.dealwright_day(d.workspace_id) + 1 + time '00:00') at time zone 'Pacific/Kiritimati' - early
+      from public.dealwright_deals d, (values ('Today', interval '1 minute'), ('Tomorrow', '0')) t (title, early) where d.title = 'Far away'`,
+    )
+    const { rows } = await db.query<{ title: string }>(
+      `select d ->> 'title' as title from jsonb_array_elements(public.dealwright_digest($1, $2) -> 'due') d`,
+      [workspaceId, ann.id],
+    )
+    return rows
+  })
+  expect(due).toEqual([{ title: 'Today' }])
+})
+
 it('keeps sums from being lost, digests from strangers, and notices from who has left', async () => {
   await expect(addDeal('Endless', { value: 'NaN' })).rejects.toMatchObject({ code: '23514' })
 
