@@ -329,9 +329,12 @@ it('keeps to the segment that it began with', async () => {
 
 it('holds to what a reader chose, also once they were deleted and imported', async () => {
   await importReaders(['quiet@q.example'])
-  await start(await campaign('Loud'))
+  const blocks = [{ type: 'text', content: { text: 'Tell us {{page_url}}.' } }]
+  await start(await campaign('Loud', { content: { blocks } }))
   await run()
   const [letter] = server.lettersTo('quiet@q.example')
+  // Colleagues can't have a reader's own link sent on to them.
+  expect(letter).toContain('Tell us.')
   const link = /List-Unsubscribe: <([^>]+)>/.exec(letter!)![1]!
   const body = {
     key: new URL(link).searchParams.get('leave'),
