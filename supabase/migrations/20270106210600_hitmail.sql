@@ -323,6 +323,19 @@ end $$;
 
 select app.offer('public.dealwright_reset(uuid)', 'authenticated');
 
+create or replace function app.heraldo_sender_digest(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select coalesce((select md5(jsonb_build_array(sender_name, sender_email, reply_to, company_name, company_address)::text)
+    from public.heraldo_settings where workspace_id = p_workspace_id), '')
+$$;
+
+create or replace function app.heraldo_reviewed_digest(p_campaign public.heraldo_campaigns) returns text
+language sql stable security definer set search_path = '' as $$
+  select app.heraldo_digest(p_campaign) || coalesce(md5(nullif(app.heraldo_rules_of(p_campaign), '[]')::text), '')
+    || coalesce((select md5(conditions::text) from public.heraldo_segments where id = p_campaign.segment_id), '')
+    || app.heraldo_sender_digest(p_campaign.workspace_id)
+$$;
+
 create or replace function app.heraldo_guard_comment() returns trigger language plpgsql set search_path = '' as $$
 begin
   if tg_op = 'INSERT' then
@@ -758,6 +771,9 @@ create trigger keep_choices before delete or update of email on public.heraldo_s
   for each row execute function app.heraldo_keep_choices();
 create trigger bring_choices after insert on public.heraldo_subscribers referencing new table as added
   for each statement execute function app.heraldo_bring_choices();
+
+-- What was approved before was approved with the sender as it is.
+update public.heraldo_approvals set approved_digest = approved_digest || app.heraldo_sender_digest(workspace_id) where approved_digest is not null;
 
 -- What colleagues said goes with nobody else's comment.
 create policy own_to_remove on public.heraldo_comments as restrictive for delete to authenticated

@@ -4,11 +4,19 @@ language sql immutable set search_path = '' as $$
   select md5(jsonb_build_array(p_campaign.subject, p_campaign.preheader, p_campaign.content, p_campaign.audience_id, p_campaign.segment_id, p_campaign.tags)::text)
 $$;
 
--- What a review is about: also the texts that a campaign takes from dynamic rules, and whom its segment means.
+-- Who writes, and where answers go, as every newsletter of a workspace says it.
+create or replace function app.heraldo_sender_digest(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select coalesce((select md5(jsonb_build_array(sender_name, sender_email, reply_to, company_name, company_address)::text)
+    from public.heraldo_settings where workspace_id = p_workspace_id), '')
+$$;
+
+-- What a review is about: also the texts that a campaign takes from dynamic rules, whom its segment means, and its sender.
 create or replace function app.heraldo_reviewed_digest(p_campaign public.heraldo_campaigns) returns text
 language sql stable security definer set search_path = '' as $$
   select app.heraldo_digest(p_campaign) || coalesce(md5(nullif(app.heraldo_rules_of(p_campaign), '[]')::text), '')
     || coalesce((select md5(conditions::text) from public.heraldo_segments where id = p_campaign.segment_id), '')
+    || app.heraldo_sender_digest(p_campaign.workspace_id)
 $$;
 
 -- The dynamic rules whose texts a campaign holds, as far as they decide what its readers see.

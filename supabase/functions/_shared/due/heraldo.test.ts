@@ -177,6 +177,11 @@ it('sends the texts of dynamic rules as they were approved', async () => {
   await say('Other words')
   expect((await start(id)).error?.message).toContain('changed after it was approved')
   await say('Approved words')
+  const answersTo = (reply_to: string) =>
+    ann.client.from('heraldo_settings').update({ reply_to }).eq('workspace_id', workspaceId)
+  await answersTo('ann@elsewhere.example')
+  expect((await start(id)).error?.message).toContain('changed after it was approved')
+  await answersTo('')
   expect((await start(id)).error).toBeNull()
   await run()
   expect(server.lettersTo('rule@x.example').at(-1)).toContain('Approved words')
