@@ -47,9 +47,21 @@ it('answers a question from the public desk, and hears the customer again by the
   await ann.page.getByRole('article', { name: 'Ann Helper, internal note' }).waitFor()
   await ann.page.getByRole('radio', { name: 'Reply' }).click()
   await answer(ann).fill('A new bulb is on its way.')
+  // It arrives, and nobody hears of it: sent again, it is still one answer.
+  await ann.page.route('**/rest/v1/assistra_messages*', async (route) => {
+    if (route.request().method() !== 'POST') return route.continue()
+    await route.fetch()
+    await route.abort()
+  })
+  await answer(ann).press('Control+Enter')
+  await ann.page.getByText('This was not sent').waitFor()
+  await ann.page.unroute('**/rest/v1/assistra_messages*')
   await answer(ann).press('Control+Enter')
   await expect.poll(() => server.lettersTo('zoe@x.example')).toHaveLength(1)
   await expect.poll(() => answer(ann).inputValue()).toBe('')
+
+  await ann.page.getByText('A new bulb is on its way.').waitFor()
+  expect(server.lettersTo('zoe@x.example')).toHaveLength(1)
 
   const [letter = ''] = server.lettersTo('zoe@x.example')
   expect(letter).toMatch(/^From: Ann Helper </m)

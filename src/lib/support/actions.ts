@@ -32,6 +32,17 @@ export const splitTags = (text: string): string[] =>
     .map((tag) => tag.trim())
     .filter(Boolean)
 
+/** A ticket's tags after somebody typed others in their place, while colleagues may have changed them, too. */
+export const mergeTags = (
+  tags: readonly string[],
+  { typed, seen }: { typed: readonly string[]; seen: readonly string[] },
+): string[] => [
+  ...new Set([
+    ...tags.filter((tag) => typed.includes(tag) || !seen.includes(tag)),
+    ...typed.filter((tag) => !seen.includes(tag)),
+  ]),
+]
+
 const joined = (value: HelpdeskAction['value']) => (Array.isArray(value) ? value.join(', ') : value)
 
 export function actionWords({ type, value }: HelpdeskAction): string {

@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
+import { mergeTags } from './actions.ts'
 import { contactHistory } from './contactHistory.ts'
 import { momentAt, snoozePresets } from './moments.ts'
+import { restAfter } from './restAfter.ts'
 import { slugOf } from './slug.ts'
 import { splitMail } from './splitMail.ts'
 import type { ListedTicket } from './ticket.ts'
@@ -128,4 +130,16 @@ it('tells the history of a customer, the newest first', () => {
   const said = { id: 'm', ticket_id: 'a', body: 'Hi', created_at: '2027-01-02T00:00:00Z' }
   const events = contactHistory([asked], [said, { ...said, id: 'n', ticket_id: 'other' }])
   expect(events.map(({ id }) => id)).toEqual(['resolved-a', 'rated-a', 'msg-m', 'created-a'])
+})
+
+it('keeps what two people changed at the same time', () => {
+  const tags = (now: string, seen: string, typed: string) =>
+    mergeTags(now.split(' '), { seen: seen.split(' '), typed: typed.split(' ') }).join(' ')
+  expect(tags('a b', 'a', 'a c c')).toBe('a b c')
+  expect(tags('a b', 'a', 'c')).toBe('b c')
+  expect(tags('b', 'a b', 'a b c')).toBe('b c')
+
+  expect(restAfter('Hello', 'Hello')).toBe('')
+  expect(restAfter('Hello', 'Hello\n\nOne more thing')).toBe('One more thing')
+  expect(restAfter('Hello', 'Hallo')).toBe('Hallo')
 })

@@ -194,12 +194,24 @@ begin
   return null;
 end $$;
 
+-- A text as it is searched. Chinese and Japanese are written without blanks: there, each sign is a word.
+create or replace function app.assistra_words(p_text text) returns text language sql immutable set search_path = '' as $$
+  select case when octet_length(p_text) = length(p_text) then lower(p_text)
+    else regexp_replace(app.search_form(p_text), '([\u3005-\u3007\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff])', ' \1 ', 'g') end
+$$;
+
 -- Tickets whose number, subject, customer or words match: the latest first, with what was found.
 create or replace function public.assistra_find_tickets(p_workspace_id uuid, p_text text, p_most int default 100)
 returns table (ticket_id uuid, excerpt text) language plpgsql stable security definer set search_path = '' as $$
 declare
   v_text constant text := app.search_form(left(trim(p_text), 200));
-  v_plain constant tsquery := plainto_tsquery('simple', v_text);
+  -- "#12" is a ticket, not a word. Signs without blanks between them stand in their order.
+  v_plain constant tsquery := case when v_text !~ '^#\d+$' then (
+    select string_agg(query::text, ' & ')::tsquery from (
+      select case when app.assistra_words(word) <> word then phraseto_tsquery('simple', app.assistra_words(word))
+        else plainto_tsquery('simple', word) end as query
+      from regexp_split_to_table(v_text, '\s+') word) q
+    where numnode(query) > 0) end;
   -- People search while they type the last word.
   v_query constant tsquery := case when numnode(v_plain) > 0 then (v_plain::text || ':*')::tsquery end;
 begin
@@ -210,14 +222,14 @@ begin
       where t.workspace_id = p_workspace_id and v_text ~ '^#?\d{1,9}$' and t.ticket_number = ltrim(v_text, '#')::int
       union all
       (select t.id, null from public.assistra_tickets t
-      where to_tsvector('simple', app.search_form(t.subject)) @@ v_query and t.workspace_id = p_workspace_id limit 2000)
+      where to_tsvector('simple', app.assistra_words(t.subject)) @@ v_query and t.workspace_id = p_workspace_id limit 2000)
       union all
       (select t.id, c.email from public.assistra_contacts c join public.assistra_tickets t on t.contact_id = c.id
-      where to_tsvector('simple', app.search_form(c.name || ' ' || coalesce(c.email, ''))) @@ v_query
+      where to_tsvector('simple', app.assistra_words(c.name || ' ' || coalesce(c.email, ''))) @@ v_query
         and c.workspace_id = p_workspace_id limit 2000)
       union all
       (select m.ticket_id, m.body from public.assistra_messages m
-      where to_tsvector('simple', app.search_form(left(m.body, 20000))) @@ v_query and m.workspace_id = p_workspace_id limit 2000)
+      where to_tsvector('simple', app.assistra_words(left(m.body, 20000))) @@ v_query and m.workspace_id = p_workspace_id limit 2000)
     )
     select t.id, (select left(regexp_replace(
         substr(f.words, greatest(1, strpos(app.search_form(f.words), split_part(v_text, ' ', 1)) - 40)), '\s+', ' ', 'g'), 160)

@@ -137,6 +137,20 @@ it('merges and renames tags on every ticket, closed ones too', async () => {
   expect((await ticketOf(two)).tags).toEqual(['vip'])
 })
 
+it('finds words in every language, and a number as a number', async () => {
+  const lamp = await ask('ランプが点灯しません')
+  const bill = await ask('الفاتورة 12')
+  const search = async (p_text: string) =>
+    (
+      await ben.client.rpc('assistra_find_tickets', { p_workspace_id: workspace_id, p_text })
+    ).data!.map(({ ticket_id }) => ticket_id)
+  expect(await search('点灯')).toEqual([lamp])
+  expect(await search('灯点')).toEqual([])
+  expect(await search('الفات 12')).toEqual([])
+  expect(await search('12 الفات')).toEqual([bill])
+  expect(await search(`#${(await ticketOf(lamp)).ticket_number}`)).toEqual([lamp])
+})
+
 it('routes by the first rule that fits, in turns or to the least busy', async () => {
   const rule = (more: object) => ({ workspace_id, name: 'R', agent_ids: [ann.id, ben.id], ...more })
   await ann.client.from('assistra_routing_rules').insert([

@@ -34,7 +34,14 @@ const messagesOf = (ticketId: string) =>
       ),
   })
 
+/** Whose first try was stored, though its answer never came back, has done it. */
+export function storedOnce(answer: { data: null; error: { code: string } | null }): void {
+  if (answer.error?.code !== '23505') dataOf(answer)
+}
+
 interface SentMessage {
+  /** Sent twice under one id, it is stored and sent on once. */
+  id?: string
   ticket_id: string
   body: string
   sender_type?: 'agent' | 'customer'
@@ -51,12 +58,10 @@ export function useTicketMessages(ticketId: string) {
   const sendMessage = ({ sender_type = 'agent', is_internal = false, ...message }: SentMessage) =>
     write({
       run: async () =>
-        dataOf(
+        storedOnce(
           await supabase
             .from('assistra_messages')
-            .insert({ workspace_id: workspaceId, sender_type, is_internal, ...message })
-            .select()
-            .single(),
+            .insert({ workspace_id: workspaceId, sender_type, is_internal, ...message }),
         ),
       changes: ['assistra_messages', 'assistra_tickets', 'assistra_ticket_activity'],
       failure: false,

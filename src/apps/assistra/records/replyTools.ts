@@ -7,6 +7,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { useHelpdesk } from './desk.ts'
+import { storedOnce } from './messages.ts'
 
 export type CannedResponse = Row<'assistra_canned_responses'>
 export type Macro = Row<'assistra_macros'>
@@ -138,12 +139,15 @@ export function useScheduledMessages(ticketId: string) {
     scheduledMessages: data,
     isLoading,
     scheduleMessage: (
-      message: Pick<ScheduledMessage, 'ticket_id' | 'body' | 'is_internal' | 'scheduled_for'>,
+      message: Pick<
+        ScheduledMessage,
+        'id' | 'ticket_id' | 'body' | 'is_internal' | 'scheduled_for'
+      >,
     ) =>
       write({
         run: async () => {
           const row = { workspace_id: workspaceId, ...message }
-          dataOf(await supabase.from('assistra_scheduled_messages').insert(row))
+          storedOnce(await supabase.from('assistra_scheduled_messages').insert(row))
         },
         changes: ['assistra_scheduled_messages'],
         success: 'Reply scheduled',

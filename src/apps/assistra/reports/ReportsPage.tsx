@@ -16,7 +16,8 @@ import { useHelpdesk } from '../records/desk.ts'
 import { type HelpdeskReport, reportOf } from '../records/figures.ts'
 import { AgentReportRow } from './AgentReportRow.tsx'
 
-const hours = (value: number | null) => (value === null ? '—' : `${value}h`)
+const hours = (value: number | null) =>
+  value === null ? '—' : value === 0 ? '< 0.1h' : `${value}h`
 
 /** Every day of the period, also those on which nobody wrote. */
 function everyDay({ days }: HelpdeskReport, length: number) {

@@ -42,7 +42,7 @@ export function Composer({ ticket, update }: ComposerProps) {
   const { macros } = useHelpdeskMacros()
   const { scheduleMessage } = useScheduledMessages(ticket.id)
   const { profile } = useAuth()
-  const { text, isInternal, write, setInternal, clear } = useReplyDraft(ticket.id)
+  const { id, text, isInternal, write, setInternal, clear } = useReplyDraft(ticket.id)
   const [failure, setFailure] = useState<string>()
   const [isSending, run] = useBusy()
   const field = useRef<HTMLDivElement>(null)
@@ -89,7 +89,7 @@ export function Composer({ ticket, update }: ComposerProps) {
       setFailure(undefined)
       try {
         await work()
-        clear()
+        clear(text)
         setSuggestionsShown(false)
       } catch (error) {
         setFailure(toBackendError(error).message)
@@ -99,7 +99,7 @@ export function Composer({ ticket, update }: ComposerProps) {
   const send = (status?: string) => {
     if (isEmpty) return
     attempt(async () => {
-      await sendMessage({ ticket_id: ticket.id, body: text.trim(), is_internal: isInternal })
+      await sendMessage({ id, ticket_id: ticket.id, body: text.trim(), is_internal: isInternal })
       if (status && status !== ticket.status) await update({ status })
     })
   }
@@ -215,6 +215,7 @@ export function Composer({ ticket, update }: ComposerProps) {
           onSchedule={(moment) =>
             attempt(() =>
               scheduleMessage({
+                id,
                 ticket_id: ticket.id,
                 body: text.trim(),
                 is_internal: isInternal,

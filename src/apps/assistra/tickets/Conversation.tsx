@@ -96,8 +96,8 @@ export function Conversation({ ticket, description }: ConversationProps) {
               title={writeWholeMoment(activity.created_at)}
               className="px-9 text-muted-foreground text-xs"
             >
-              {activity.actor_name ?? 'The helpdesk'} <ActivitySentence activity={activity} /> ·{' '}
-              {timeAgo(activity.created_at, now)}
+              <bdi>{activity.actor_name ?? 'The helpdesk'}</bdi>{' '}
+              <ActivitySentence activity={activity} /> · {timeAgo(activity.created_at, now)}
             </p>
           )
         ),

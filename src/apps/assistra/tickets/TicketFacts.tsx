@@ -5,6 +5,7 @@ import { cn } from '#core/ui/cn.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
+import { mergeTags } from '#lib/support/actions.ts'
 import { nextDeadline, statusWords, ticketPriorities, ticketStatuses } from '#lib/support/ticket.ts'
 import { isNobodys } from '#lib/support/ticketList.ts'
 import { TagField } from '../parts/TagField.tsx'
@@ -108,11 +109,7 @@ export function TicketFacts({ ticket, update, className }: TicketFactsProps) {
         )}
         <Fact label="Tags">
           {canEdit ? (
-            <TagsOf
-              key={tags.join()}
-              tags={tags}
-              onChange={(next) => void update({ tags: next })}
-            />
+            <TagsOf tags={tags} onChange={(next) => void update({ tags: next })} />
           ) : (
             <span>{tags.join(', ') || 'None'}</span>
           )}
@@ -160,7 +157,7 @@ export function TicketFacts({ ticket, update, className }: TicketFactsProps) {
   )
 }
 
-/** Tags are stored when the field is left, not with each letter. */
+/** Tags are stored when the field is left, not with each letter. What colleagues changed meanwhile stays. */
 function TagsOf({
   tags,
   onChange,
@@ -168,15 +165,18 @@ function TagsOf({
   tags: readonly string[]
   onChange: (tags: string[]) => void
 }) {
-  const [typed, setTyped] = useState(tags)
+  const [draft, setDraft] = useState<{ typed: string[]; seen: readonly string[] }>()
   return (
     <TagField
       aria-label="Tags"
-      value={typed}
+      value={draft?.typed ?? tags}
       placeholder="None"
-      onChange={setTyped}
+      onChange={(typed) => setDraft({ typed, seen: draft?.seen ?? tags })}
       onBlur={() => {
-        if (typed.join() !== tags.join()) onChange([...new Set(typed)])
+        if (!draft) return
+        setDraft(undefined)
+        const next = mergeTags(tags, draft)
+        if (next.join() !== tags.join()) onChange(next)
       }}
     />
   )

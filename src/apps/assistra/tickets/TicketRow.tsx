@@ -102,7 +102,8 @@ export const TicketRow = memo(function TicketRow({
         {excerpt && <p className="line-clamp-2 text-muted-foreground text-xs">…{excerpt}</p>}
         <div className="flex items-center gap-2 text-muted-foreground text-xs">
           <span className="min-w-0 flex-1 truncate">
-            {contact?.name ?? 'Unknown contact'} · {timeAgo(ticket.created_at, new Date(now))}
+            <bdi>{contact?.name ?? 'Unknown contact'}</bdi> ·{' '}
+            {timeAgo(ticket.created_at, new Date(now))}
           </span>
           {assignee && (
             <span title={assignee.display_name} className="flex">

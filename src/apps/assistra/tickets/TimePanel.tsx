@@ -18,8 +18,10 @@ const durationText = (seconds: number): string => {
     .join(' ')
 }
 
-/** Minutes, or hours and minutes as in "1:30" and "1h 30m". */
+/** Minutes, or hours and minutes as in "1:30", "1h 30m" and "1,5h". */
 export function readDuration(text: string): number | undefined {
+  const part = /^(\d{0,3})[.,](\d{1,2})\s*h$/i.exec(text.trim())
+  if (part) return Math.round(Number(`${part[1]}.${part[2]}`) * 3600) || undefined
   const [, hours, minutes] =
     /^(?:(\d{1,3})\s*(?:h|:)\s*)?(?:(\d{1,4})\s*m?(?:in)?)?$/i.exec(text.trim()) ?? []
   const seconds = Number(hours ?? 0) * 3600 + Number(minutes ?? 0) * 60

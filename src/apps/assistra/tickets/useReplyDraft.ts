@@ -1,23 +1,35 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { readStored } from '#core/frame/useStoredValue.ts'
 import { readBoolean, readObject, readText } from '#lib/read.ts'
+import { restAfter } from '#lib/support/restAfter.ts'
 
 interface ReplyDraft {
   text: string
   /** A note that isn't finished comes back as a note, and never as an answer. */
   isInternal: boolean
+  /** The message that these very words become. Whoever sends them again after a broken connection sends them once. */
+  id: string
 }
 
-const empty: ReplyDraft = { text: '', isInternal: false }
+const draftOf = (text: string, isInternal: boolean): ReplyDraft => ({
+  text,
+  isInternal,
+  id: crypto.randomUUID(),
+})
 
 /** What somebody has begun to write about a ticket. This device keeps it until it is sent. */
 export function useReplyDraft(ticketId: string) {
   const key = `assistra-draft-${ticketId}`
   const [draft, setDraft] = useState((): ReplyDraft => {
-    const { text, isInternal } = readObject(readStored(key))
-    return { text: readText(text, ''), isInternal: readBoolean(isInternal, false) }
+    const { text, isInternal, id } = readObject(readStored(key))
+    const fresh = draftOf(readText(text, ''), readBoolean(isInternal, false))
+    return { ...fresh, id: readText(id, fresh.id) }
   })
-  const keep = (next: ReplyDraft) => {
+  // People go on writing while something is sent.
+  const latest = useRef(draft)
+  const keep = (text: string, isInternal: boolean) => {
+    const next = draftOf(text, isInternal)
+    latest.current = next
     setDraft(next)
     try {
       if (next.text) localStorage.setItem(key, JSON.stringify(next))
@@ -28,8 +40,12 @@ export function useReplyDraft(ticketId: string) {
   }
   return {
     ...draft,
-    write: (text: string) => keep({ ...draft, text }),
-    setInternal: (isInternal: boolean) => keep({ ...draft, isInternal }),
-    clear: () => keep(empty),
+    write: (text: string) => keep(text, latest.current.isInternal),
+    setInternal: (isInternal: boolean) => keep(latest.current.text, isInternal),
+    /** Takes away what was sent, and leaves what was written meanwhile. */
+    clear: (sent: string) => {
+      const rest = restAfter(sent, latest.current.text)
+      keep(rest, rest !== '' && latest.current.isInternal)
+    },
   }
 }

@@ -1,17 +1,9 @@
+import { decode } from 'html-entities'
 import { withoutElements } from '../withoutElements.ts'
 
-const characters: Record<string, string> = {
-  amp: '&',
-  lt: '<',
-  gt: '>',
-  quot: '"',
-  '#39': "'",
-  apos: "'",
-  nbsp: ' ',
-}
-
+/** Names end with a semicolon here: in an address, "&copy=2" is no sign. */
 export const unescapeHtml = (text: string): string =>
-  text.replace(/&(#?\w+);/g, (written, name: string) => characters[name.toLowerCase()] ?? written)
+  decode(text, { scope: 'strict' }).replaceAll('\u00a0', ' ')
 
 /** A page as those read it whose mail program shows no pages: a line for each block, links in brackets. */
 export const plainText = (html: string): string =>
