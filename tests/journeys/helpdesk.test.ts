@@ -47,6 +47,12 @@ it('answers a question from the public desk, and hears the customer again by the
   await ann.page.getByRole('article', { name: 'Ann Helper, internal note' }).waitFor()
   await ann.page.getByRole('radio', { name: 'Reply' }).click()
   await answer(ann).fill('A new bulb is on its way.')
+  await ann.page.getByRole('button', { name: 'Schedule send' }).click()
+  await ann.page.getByRole('button', { name: /In one hour/ }).click()
+  await ann.page.getByText('goes out').waitFor()
+  await expect.poll(() => answer(ann).inputValue()).toBe('')
+  await ann.page.getByRole('log').getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(() => answer(ann).inputValue()).toBe('A new bulb is on its way.')
   // It arrives, and nobody hears of it: sent again, it is still one answer.
   await ann.page.route('**/rest/v1/assistra_messages*', async (route) => {
     if (route.request().method() !== 'POST') return route.continue()

@@ -28,14 +28,14 @@ const register = defineRegister<SlaPolicy>({
     {
       key: 'first_response_hours',
       label: 'Hours to the first answer',
-      kind: 'number',
+      kind: 'decimal',
       width: 190,
       cell: ({ first_response_hours }) => hours(first_response_hours),
     },
     {
       key: 'resolution_hours',
       label: 'Hours to the solution',
-      kind: 'number',
+      kind: 'decimal',
       width: 170,
       cell: ({ resolution_hours }) => hours(resolution_hours),
     },

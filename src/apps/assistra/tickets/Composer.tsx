@@ -28,21 +28,22 @@ import type { Ticket, TicketChange } from '../records/tickets.ts'
 import { CannedResponsePicker } from './CannedResponsePicker.tsx'
 import { MacroPicker } from './MacroPicker.tsx'
 import { ScheduleSendPicker } from './ScheduleSendPicker.tsx'
-import { useReplyDraft } from './useReplyDraft.ts'
+import type { KeptReply } from './useReplyDraft.ts'
 
 interface ComposerProps {
   ticket: Ticket
   update: (change: TicketChange) => Promise<unknown>
+  draft: KeptReply
 }
 
 /** Where an answer to the customer, or a note among colleagues, is written. The two look different at a glance. */
-export function Composer({ ticket, update }: ComposerProps) {
+export function Composer({ ticket, update, draft }: ComposerProps) {
   const { messages, sendMessage } = useTicketMessages(ticket.id)
   const { responses, incrementUseCount } = useCannedResponses()
   const { macros } = useHelpdeskMacros()
   const { scheduleMessage } = useScheduledMessages(ticket.id)
   const { profile } = useAuth()
-  const { id, text, isInternal, write, setInternal, clear } = useReplyDraft(ticket.id)
+  const { id, text, isInternal, write, setInternal, clear } = draft
   const [failure, setFailure] = useState<string>()
   const [isSending, run] = useBusy()
   const field = useRef<HTMLDivElement>(null)

@@ -29,10 +29,12 @@ import { writeMoment, writeWholeMoment } from './writeMoment.ts'
 interface ConversationProps {
   ticket: Ticket
   description: string
+  /** Hears the text that won't go out later. */
+  onWithdraw: (body: string, isInternal: boolean) => void
 }
 
 /** What was said about a ticket, and what was done, in its order. */
-export function Conversation({ ticket, description }: ConversationProps) {
+export function Conversation({ ticket, description, onWithdraw }: ConversationProps) {
   const { messages, query } = useTicketMessages(ticket.id)
   const { activities } = useTicketActivity(ticket.id)
   const { scheduledMessages, cancelScheduled } = useScheduledMessages(ticket.id)
@@ -111,7 +113,17 @@ export function Conversation({ ticket, description }: ConversationProps) {
               {writeMoment(scheduled_for)}
               {error && `. It had to wait: ${error}`}
             </span>
-            <Button variant="ghost" size="sm" onClick={() => cancelScheduled(id)}>
+            <Button
+              variant="ghost"
+              size="sm"
+              onClick={() =>
+                cancelScheduled(id).then(
+                  () => onWithdraw(body, is_internal),
+                  // It has said so already.
+                  () => {},
+                )
+              }
+            >
               Cancel
             </Button>
           </div>

@@ -30,7 +30,7 @@ export function ScheduleSendPicker({ disabled, onSchedule }: ScheduleSendPickerP
       title="Schedule Send"
       side="top"
       align="end"
-      className="w-72"
+      className="w-80"
       trigger={
         <Button
           variant="ghost"

@@ -18,6 +18,7 @@ import type { Ticket, TicketChange } from '../records/tickets.ts'
 import { Composer } from './Composer.tsx'
 import { Conversation } from './Conversation.tsx'
 import { TicketFacts } from './TicketFacts.tsx'
+import { useReplyDraft } from './useReplyDraft.ts'
 import { useTicket } from './useTicket.ts'
 
 interface TicketViewProps {
@@ -36,6 +37,7 @@ export function TicketView({ id, onBack }: TicketViewProps) {
   )
   const [areFactsOver, setFactsOver] = useState(false)
   const { canEdit } = useHelpdesk()
+  const draft = useReplyDraft(id)
 
   if (!ticket) {
     return (
@@ -93,8 +95,8 @@ export function TicketView({ id, onBack }: TicketViewProps) {
             areFactsShown && !hasRoom && 'hidden',
           )}
         >
-          <Conversation ticket={ticket} description={description} />
-          {canEdit && <Composer ticket={ticket} update={update} />}
+          <Conversation ticket={ticket} description={description} onWithdraw={draft.restore} />
+          {canEdit && <Composer ticket={ticket} update={update} draft={draft} />}
         </div>
         {areFactsShown && (
           <TicketFacts

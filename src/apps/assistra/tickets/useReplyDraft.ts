@@ -17,6 +17,8 @@ const draftOf = (text: string, isInternal: boolean): ReplyDraft => ({
   id: crypto.randomUUID(),
 })
 
+export type KeptReply = ReturnType<typeof useReplyDraft>
+
 /** What somebody has begun to write about a ticket. This device keeps it until it is sent. */
 export function useReplyDraft(ticketId: string) {
   const key = `assistra-draft-${ticketId}`
@@ -42,6 +44,12 @@ export function useReplyDraft(ticketId: string) {
     ...draft,
     write: (text: string) => keep(text, latest.current.isInternal),
     setInternal: (isInternal: boolean) => keep(latest.current.text, isInternal),
+    /** Brings back what was to be sent later, before what stands there now. With a note in it, all of it is one. */
+    restore: (body: string, wasInternal: boolean) => {
+      const { text, isInternal } = latest.current
+      const hasText = text.trim() !== ''
+      keep(hasText ? `${body}\n\n${text}` : body, wasInternal || (hasText && isInternal))
+    },
     /** Takes away what was sent, and leaves what was written meanwhile. */
     clear: (sent: string) => {
       const rest = restAfter(sent, latest.current.text)
