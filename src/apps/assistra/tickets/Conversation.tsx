@@ -53,16 +53,24 @@ export function Conversation({ ticket, description, onWithdraw }: ConversationPr
       ].sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0)),
     [messages, activities],
   )
-  // The latest word is what people came for.
-  const count = messages.length
+  // The latest word is what people came for. What was done arrives apart, and must not push it away.
+  const counts = `${messages.length} ${entries.length + scheduledMessages.length}`
+  const seen = useRef({ messages: 0, isAtEnd: true })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is new makes it longer.
   useLayoutEffect(() => {
-    if (count > 0) end.current?.scrollIntoView({ block: 'end' })
-  }, [count])
+    if (messages.length > seen.current.messages || seen.current.isAtEnd) {
+      end.current?.scrollIntoView({ block: 'end' })
+    }
+    seen.current.messages = messages.length
+  }, [counts])
 
   return (
     <div
       role="log"
       aria-label="Conversation"
+      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
+        seen.current.isAtEnd = scrollHeight - scrollTop - clientHeight < 40
+      }}
       className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-4 py-4"
     >
       {query.error && !query.data && (

@@ -2,6 +2,7 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import type { CustomField } from '../records/aroundTicket.ts'
@@ -48,12 +49,18 @@ export function CustomFieldInput({ field, value, disabled, onChange }: CustomFie
 /** Stored after a pause and on leaving, one after the other, so that the last words typed are those that stay. */
 function TypedValue({ field, value, disabled, onChange }: CustomFieldInputProps) {
   const draft = useDraft(value ?? '', (text) => onChange(text || null))
-  return (
-    <Input
-      {...draft}
-      disabled={disabled}
-      inputMode={field.field_type === 'number' ? 'decimal' : undefined}
-      placeholder={field.field_type === 'number' ? undefined : `Enter ${field.name}...`}
-    />
-  )
+  if (field.field_type === 'number') {
+    return (
+      <NumericInput
+        value={draft.value}
+        disabled={disabled}
+        step="any"
+        noFormat
+        allowNegative
+        onChange={(typed) => draft.onChange({ target: { value: typed } })}
+        onLeave={draft.onBlur}
+      />
+    )
+  }
+  return <Input {...draft} disabled={disabled} placeholder={`Enter ${field.name}...`} />
 }
