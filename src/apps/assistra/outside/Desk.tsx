@@ -6,6 +6,7 @@ import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { RichText } from '#core/richText/RichText.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
+import { isEmail } from '#lib/email.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { askSupport, type DeskPage, type ReadArticle, readArticle, reasonOf } from './askSupport.ts'
 import { OutsideArea, OutsideLine } from './OutsideField.tsx'
@@ -163,6 +164,10 @@ function QuestionForm({ token, company, onBack }: QuestionFormProps) {
     )
   }
   const send = async () => {
+    // The browser's own check lets "ann@example" pass.
+    if (!isEmail(question.email.trim())) {
+      return setFailure('Write your e-mail address like name@example.com.')
+    }
     setBusy(true)
     setFailure(undefined)
     try {
@@ -179,7 +184,7 @@ function QuestionForm({ token, company, onBack }: QuestionFormProps) {
       label={label}
       type={type}
       autoComplete={key === 'subject' ? 'off' : key}
-      maxLength={300}
+      maxLength={key === 'name' ? 200 : 300}
       value={question[key]}
       onChange={({ target }) => setQuestion({ ...question, [key]: target.value })}
     />
