@@ -60,5 +60,8 @@ async function provenEvent(db: Client, source: Uint8Array) {
   }
   if (!('mark' in said) || !sameSecret(said.mark, mark)) return undefined
   const { mark: _, ...event } = said
-  return event
+  if (event.event !== 'arrived') return event
+  if (readObject(data).app !== 'heraldo-check') return undefined
+  const { readTrust } = await import('../marketing/readTrust.ts')
+  return { ...event, ...(await readTrust(source)) }
 }
