@@ -19,13 +19,7 @@ export interface FullHistory extends ReaderHistory {
 }
 
 export type Segment =
-  | 'champions'
-  | 'loyal'
-  | 'potential'
-  | 'new'
-  | 'at_risk'
-  | 'hibernating'
-  | 'lost'
+  'champions' | 'loyal' | 'potential' | 'new' | 'at_risk' | 'hibernating' | 'lost'
 
 /** The points for a figure: as many as bounds are reached, from one on. */
 const points = (bounds: readonly boolean[]) => 1 + bounds.filter(Boolean).length
@@ -87,7 +81,15 @@ export function readerFigures(history: FullHistory, isCounted: boolean, now = Da
   const known = { ...counts, ...seen }
   const { unsubscribed_at: left, lifecycle_stage: stage, first_sent_at } = history
   if (!isCounted || !first_sent_at) {
-    return { ...known, score: 0, open_score: 0, click_score: 0, recency_score: 0, frequency_score: 0, stage: left ? 'churned' : null }
+    return {
+      ...known,
+      score: 0,
+      open_score: 0,
+      click_score: 0,
+      recency_score: 0,
+      frequency_score: 0,
+      stage: left ? 'churned' : null,
+    }
   }
   const scored = engagementScore(history, now)
   const { score, days } = scored

@@ -3,7 +3,8 @@ import { percent } from './rates.ts'
 
 /** What a young domain may send on each day of its warm-up, from the first on. */
 const steps = [
-  50, 75, 100, 150, 200, 300, 500, 750, 1000, 1500, 2000, 2500, 3000, 4000, 5000, 6000, 7000, 8000, 9000, 10000,
+  50, 75, 100, 150, 200, 300, 500, 750, 1000, 1500, 2000, 2500, 3000, 4000, 5000, 6000, 7000, 8000,
+  9000, 10000,
 ]
 export const domainWarmupLimits = (day: number): number => steps[day - 1] ?? 10000
 
@@ -23,7 +24,12 @@ export interface WarmupCurve {
 
 /** How many mails a plan lets through on a day, which counts from 0. */
 export function computeWarmupVolume(index: number, plan: WarmupCurve): number {
-  const { strategy, total_days: days, daily_volume_start: start, daily_volume_target: target } = plan
+  const {
+    strategy,
+    total_days: days,
+    daily_volume_start: start,
+    daily_volume_target: target,
+  } = plan
   const progress = Math.min(index / Math.max(days - 1, 1), 1)
   const plateaus = Math.ceil(days / 5)
   const part =
@@ -54,7 +60,10 @@ export interface DomainCounts {
 export function reputationScore({ sent, bounced, complained }: DomainCounts): number | null {
   if (sent === 0) return null
   const complaints = Math.round((complained / sent) * 10_000) / 100
-  return Math.min(100, Math.max(0, Math.round(100 - 10 * percent(bounced, sent) - 200 * complaints)))
+  return Math.min(
+    100,
+    Math.max(0, Math.round(100 - 10 * percent(bounced, sent) - 200 * complaints)),
+  )
 }
 
 export interface WarmingDomain {
@@ -83,7 +92,8 @@ const leastToJudge = 3
 function overThreshold(plan: WarmupPlan, { sent, bounced, complained }: DomainCounts) {
   const isOver = (count: number, threshold: number) =>
     count >= leastToJudge && (count / sent) * 100 > threshold
-  if (isOver(complained, plan.complaint_rate_threshold)) return `${complained} of ${sent} mails were reported as spam.`
+  if (isOver(complained, plan.complaint_rate_threshold))
+    return `${complained} of ${sent} mails were reported as spam.`
   if (isOver(bounced, plan.bounce_rate_threshold)) return `${bounced} of ${sent} mails came back.`
   return undefined
 }
@@ -92,7 +102,12 @@ function overThreshold(plan: WarmupPlan, { sent, bounced, complained }: DomainCo
  * Where the warm-up of a domain stands on a day: its plan says how much may be sent, else the usual steps. Called
  * several times on one day, it says the same.
  */
-export function warmUpOn(today: string, domain: WarmingDomain, plan: WarmupPlan | null, counts: DomainCounts) {
+export function warmUpOn(
+  today: string,
+  domain: WarmingDomain,
+  plan: WarmupPlan | null,
+  counts: DomainCounts,
+) {
   const leads = plan && plan.start_date <= today ? plan : null
   const isNew = leads !== null && domain.plan_id !== leads.id
   if (!isNew && !['warming', 'paused'].includes(domain.warmup_status)) return { domain }

@@ -228,14 +228,14 @@ begin
         hard_bounced = c.hard_bounced + excluded.hard_bounced, unsubscribed = c.unsubscribed + excluded.unsubscribed,
         complained = c.complained + excluded.complained, opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks
     ), tried as (
-      update public.heraldo_ab_variants v set sends = v.sends + t.sent, opens = v.opens + t.opened, clicks = v.clicks + t.clicked,
-        bounces = v.bounces + t.bounced, unsubscribes = v.unsubscribes + t.gone
+      update public.heraldo_ab_variants a set sends = a.sends + t.sent, opens = a.opens + t.opened, clicks = a.clicks + t.clicked,
+        bounces = a.bounces + t.bounced, unsubscribes = a.unsubscribes + t.gone
       from (
         select variant_id, count(*) filter (where sent_at is not null and before_sent is null) as sent,
           count(*) filter (where opened_at is not null and before_opened is null) as opened, count(*) filter (where clicked_at is not null and before_clicked is null) as clicked,
           count(*) filter (where bounced_at is not null and before_bounced is null) as bounced, count(*) filter (where unsubscribed_at is not null and before_left is null) as gone
         from stamped where variant_id is not null group by 1
-      ) t where v.id = t.variant_id
+      ) t where a.id = t.variant_id
     ), by_device as (
       insert into public.heraldo_device_counts as c (campaign_id, workspace_id, day, device, browser, country, opens, clicks)
       select campaign_id, workspace_id, (at at time zone app.workspace_zone(workspace_id))::date, coalesce(e ->> 'device', 'Unknown'), coalesce(e ->> 'browser', 'Unknown'), coalesce(e ->> 'country', ''),

@@ -18,6 +18,7 @@ import { CampaignSide } from './CampaignSide.tsx'
 import { SendDialog } from './SendDialog.tsx'
 import { StudioDialog } from './StudioDialog.tsx'
 import { TargetChoice } from './TargetChoice.tsx'
+import { readTest, TestPanel } from './TestPanel.tsx'
 
 const valuesOf = (campaign: Campaign) => ({
   name: campaign.name,
@@ -26,6 +27,7 @@ const valuesOf = (campaign: Campaign) => ({
   audience_id: campaign.audience_id,
   segment_id: campaign.segment_id,
   tags: campaign.tags.join(', '),
+  test: readTest(campaign.ab_config),
   blocks: readBlocks(campaign.content),
 })
 
@@ -38,12 +40,13 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
 
   const save = async () => {
     if (changed.length === 0) return
-    const { blocks: _, tags, ...head } = values
+    const { blocks: _, tags, test, ...head } = values
     await campaigns.update({
       id,
       ...head,
       name: head.name.trim() || campaign.name,
       content: content as never,
+      ab_config: changed.includes('test') ? (test as never) : campaign.ab_config,
       tags: tags.split(',').flatMap((tag) => tag.trim() || []),
     })
     await settle('heraldo_campaigns')
@@ -151,6 +154,11 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
               <Input value={values.tags} onValueChange={(tags) => edit({ tags })} />
             </Field>
           </div>
+          <TestPanel
+            subject={values.subject}
+            test={values.test}
+            onChange={(test) => edit({ test })}
+          />
           <BlockList
             workspaceId={campaign.workspace_id}
             blocks={values.blocks}

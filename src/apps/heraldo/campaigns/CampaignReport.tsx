@@ -14,11 +14,15 @@ import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { Funnel } from '#core/ui/Funnel.tsx'
+import { HeatGrid } from '#core/ui/HeatGrid.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { noSends, sendRates } from '#lib/marketing/rates.ts'
 import { counted } from '#lib/text.ts'
+import { funnelStages } from '../figures/campaigns/campaignRules.ts'
+import { CampaignTests } from '../figures/campaigns/Tests.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import {
   type Campaign,
@@ -31,10 +35,8 @@ import {
   useSendJob,
 } from '../records/campaigns.ts'
 import { CampaignSide } from './CampaignSide.tsx'
-import { ConversionFunnel } from './ConversionFunnel.tsx'
 import { duplicateCampaign } from './campaignFile.ts'
-import { dailyEngagement, opensMatrix } from './engagement.ts'
-import { OpensHeatmap } from './OpensHeatmap.tsx'
+import { dailyEngagement, dayLabel, hourLabel, opensMatrix } from './engagement.ts'
 import { SendDialog } from './SendDialog.tsx'
 
 const countsOf = (id: string) =>
@@ -171,7 +173,13 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
       </FigureRow>
       <div className="grid items-start gap-6 lg:grid-cols-5">
         <div className="flex min-w-0 flex-col gap-5 lg:col-span-3">
-          {own.delivered > 0 && countsOpens && <ConversionFunnel counts={own} />}
+          <CampaignTests campaignId={id} />
+          {own.delivered > 0 && countsOpens && (
+            <Card>
+              <h2 className="mb-3 font-medium">From sent to clicked</h2>
+              <Funnel stages={funnelStages(own)} />
+            </Card>
+          )}
           {counts.data?.some(({ opens }) => opens > 0) && (
             <>
               <ChartCard
@@ -184,7 +192,7 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
                   { key: 'clicks', label: 'Clicks' },
                 ]}
               />
-              <OpensHeatmap matrix={opensMatrix(counts.data)} />
+              <OpenedHours matrix={opensMatrix(counts.data)} />
             </>
           )}
           <Section title="Links">
@@ -231,6 +239,23 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
       </div>
       {isSending && <SendDialog campaign={campaign} onClose={() => setSending(false)} />}
     </Page>
+  )
+}
+
+/** Through the hours of the week, by the clock of whoever looks. */
+function OpenedHours({ matrix }: { matrix: number[][] }) {
+  return (
+    <Card>
+      <h2 className="mb-3 font-medium">When it was opened</h2>
+      <HeatGrid
+        label="Opens by weekday and hour"
+        columns={Array.from({ length: 24 }, (_, hour) => (hour % 3 === 0 ? hourLabel(hour) : ''))}
+        rows={matrix.map((values, day) => ({ label: dayLabel(day), values }))}
+        describe={(day, hour) =>
+          `${dayLabel(day)} ${hourLabel(hour)}: ${matrix[day]?.[hour] ?? 0} opens`
+        }
+      />
+    </Card>
   )
 }
 

@@ -15,7 +15,9 @@ const dns: Lookup = { texts: resolveTxt, addresses: resolve4 }
 const blocklists = ['dbl.spamhaus.org', 'multi.surbl.org', 'multi.uribl.com']
 
 const isAbsent = (error: unknown) =>
-  ['ENOTFOUND', 'ENODATA'].includes(String(readObject(error instanceof Error ? { ...error } : {}).code))
+  ['ENOTFOUND', 'ENODATA'].includes(
+    String(readObject(error instanceof Error ? { ...error } : {}).code),
+  )
 
 /** Whether a record stands there. A server that gave no answer has not said no. */
 const hasRecord = async (lookup: Lookup, name: string, start: RegExp): Promise<State> => {

@@ -32,7 +32,11 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
   for (const row of rows) {
     const domain = row.domain as unknown as Domain
     const plan = row.plan as unknown as WarmupPlan | null
-    const { domain: warmed, plan: moved, trouble } = warmUpOn(utcToday(), domain, plan, row.warm as unknown as DomainCounts)
+    const {
+      domain: warmed,
+      plan: moved,
+      trouble,
+    } = warmUpOn(utcToday(), domain, plan, row.warm as unknown as DomainCounts)
     const isDue = !domain.checked_at || Date.now() - Date.parse(domain.checked_at) > day * 0.8
     const found = isDue ? await checkDomain(domain.domain) : undefined
     const listed = found?.blacklists.filter((list) => !domain.blacklists.includes(list)) ?? []
@@ -55,7 +59,10 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
         p_plan: (moved ?? null) as never,
         p_trouble: [
           ...(trouble ? [trouble] : []),
-          ...listed.map((list) => `${list} lists it as a source of spam. Ask there what it takes to be removed.`),
+          ...listed.map(
+            (list) =>
+              `${list} lists it as a source of spam. Ask there what it takes to be removed.`,
+          ),
         ],
       }),
     )

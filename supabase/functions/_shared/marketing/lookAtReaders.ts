@@ -29,5 +29,6 @@ export async function lookAtReaders(host: FunctionHost, p_workspace_id: string):
     if (p_rows.length > 0) dataOf(await db.rpc('heraldo_keep_figures', { p_workspace_id, p_rows }))
     p_after = histories.at(-1)?.id ?? p_after
   } while (histories.length === slice)
-  for (const p_part of parts) dataOf(await db.rpc('heraldo_sum_readers', { p_workspace_id, p_part }))
+  for (const p_part of parts)
+    dataOf(await db.rpc('heraldo_sum_readers', { p_workspace_id, p_part }))
 }

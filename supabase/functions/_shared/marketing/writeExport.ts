@@ -30,7 +30,11 @@ export async function writeExport(host: FunctionHost, id: string): Promise<void>
   const write = (items: Record<string, unknown>[]) => {
     const records = items.map((item) => columns.map((column) => [column, item[column]] as const))
     if (!isCsv) {
-      const list = JSON.stringify(records.map((each) => Object.fromEntries(each)), null, 2)
+      const list = JSON.stringify(
+        records.map((each) => Object.fromEntries(each)),
+        null,
+        2,
+      )
       return (total === 0 ? '[\n' : ',\n') + list.slice(2, -2)
     }
     const lines = writeCsv(records.map((each) => each.map(([, value]) => value as CsvCell)))
@@ -58,6 +62,9 @@ export async function writeExport(host: FunctionHost, id: string): Promise<void>
       completed_at: new Date().toISOString(),
     })
   } catch (error) {
-    await keep({ status: 'failed', error_message: error instanceof Error ? error.message : String(error) })
+    await keep({
+      status: 'failed',
+      error_message: error instanceof Error ? error.message : String(error),
+    })
   }
 }

@@ -1,0 +1,91 @@
+import { useQuery } from '@tanstack/react-query'
+import { percent, sendRates } from '#lib/marketing/rates.ts'
+import { useMarketing } from '../parts/useMarketing.ts'
+import { benchmarkCampaigns, scoreMatrix } from './campaigns/campaignRules.ts'
+import { analyseSubjects } from './campaigns/subjectRules.ts'
+import { deliveryRates } from './delivery/deliveryRules.ts'
+import { useScores } from './overview/useScores.ts'
+import {
+  countsBy,
+  devicesOf,
+  useAudienceFigures,
+  useCampaignResults,
+} from './parts/figureQueries.ts'
+import { count, useCountsOpens } from './parts/pieces.tsx'
+import { lifecycle, rfmSegments, tagStats } from './readers/readerRules.ts'
+import {
+  countryName,
+  engagementWindows,
+  hourName,
+  normaliseDevice,
+  openingTimes,
+  type WeekHour,
+  weekdays,
+} from './times/timeRules.ts'
+
+/** What each view has to say in a word, by its place. One that has nothing to say yet is left out. */
+export function useChiefFigures(): Record<string, string | undefined> {
+  const { workspaceId } = useMarketing()
+  const { counts, mail } = useScores()
+  const { data: results = [] } = useCampaignResults()
+  const { data: devices = [] } = useQuery(devicesOf(workspaceId, 30))
+  const { data: week } = useQuery(countsBy(workspaceId, 'hour', 90))
+  const { query, isJudged } = useAudienceFigures()
+  const countsOpens = useCountsOpens()
+  const audience = query.data
+
+  const sent = <Text>(text: Text) => (counts.sent > 0 ? text : undefined)
+  const rates = sendRates(counts)
+  const delivery = deliveryRates(counts)
+  const opened = countsOpens ? results.toSorted((a, b) => b.openRate - a.openRate) : []
+  const first = (kind: string) =>
+    devices.find((each) => each.kind === kind && each.name !== 'Unknown' && each.opens > 0)?.name
+  const hours = (week ?? []) as WeekHour[]
+  const [best] = engagementWindows(hours).best
+  const [slot] = openingTimes(hours).slots
+  const stages = audience && lifecycle(audience.stages)
+  const kinds = audience?.segments.toSorted((a, b) => b.count - a.count)
+  const [tag] = audience
+    ? tagStats(audience.tags, { openRate: 0, clickRate: 0 }).filter(
+        (each) => each.tag && each.sends,
+      )
+    : []
+  const atRisk = (audience?.grades.risks?.critical ?? 0) + (audience?.grades.risks?.high ?? 0)
+
+  return {
+    'overview/command': mail && `Mail health ${mail.overall}`,
+    'overview/campaigns-overview': sent(`${count(counts.sent)} sent`),
+    'overview/crosschannel': sent(`${delivery.deliveryRate}% delivered`),
+    'campaign-perf/compare': results.length > 1 ? `${results.length} campaigns` : undefined,
+    'campaign-perf/benchmarks': opened.length
+      ? `${benchmarkCampaigns(opened).average.openRate}% opened`
+      : undefined,
+    'campaign-perf/subjects': opened.length
+      ? `${analyseSubjects(opened).averageLength} characters`
+      : undefined,
+    'campaign-perf/funnel': countsOpens
+      ? sent(`${rates.clickToOpenRate}% click after opening`)
+      : undefined,
+    'campaign-perf/leaderboard': opened[0] && `${opened[0].openRate}%: ${opened[0].name}`,
+    'campaign-perf/matrix':
+      opened.length > 1
+        ? scoreMatrix(opened.slice(0, 4)).toSorted((a, b) => b.overall - a.overall)[0]?.name
+        : undefined,
+    'campaign-perf/tags': tag?.tag ?? undefined,
+    'audience-intel/audience': stages ? `${count(stages.total - stages.left)} readers` : undefined,
+    'audience-intel/scoring': isJudged ? `${audience?.grades.average} on average` : undefined,
+    'audience-intel/rfm':
+      kinds?.[0] && `Most are ${rfmSegments[kinds[0].segment as keyof typeof rfmSegments]?.label}`,
+    'audience-intel/lifecycle': stages?.total ? `${stages.retention}% kept` : undefined,
+    'deliverability/delivery': sent(`${delivery.deliveryRate}% delivered`),
+    'deliverability/bounces': sent(`${delivery.bounceRate}% came back`),
+    'deliverability/unsubs': sent(`${delivery.unsubRate}% left`),
+    'channel-analytics/devices': first('device') && normaliseDevice(first('device') ?? ''),
+    'channel-analytics/geo': first('country') && countryName(first('country') ?? ''),
+    'channel-analytics/sendtimes': slot && `${weekdays[slot.weekday]} ${hourName(slot.hour)}`,
+    'channel-analytics/windows': best && `${weekdays[best.weekday]} ${hourName(best.hour)}`,
+    'predictive-ai/predictive': isJudged
+      ? `${count(atRisk)} at risk (${percent(atRisk, audience?.grades.readers ?? 0)}%)`
+      : undefined,
+  }
+}
