@@ -881,7 +881,8 @@ create or replace function public.heraldo_keep_figures(p_workspace_id uuid, p_ro
 language plpgsql set search_path = '' as $$
 begin
   insert into public.heraldo_reader_figures
-  select f.* from jsonb_populate_recordset(null::public.heraldo_reader_figures, p_rows) f
+  select f.* from jsonb_array_elements(p_rows) item,
+    jsonb_populate_record(null::public.heraldo_reader_figures, item || jsonb_build_object('workspace_id', p_workspace_id)) f
   join public.heraldo_subscribers r on r.id = f.subscriber_id and r.workspace_id = p_workspace_id
   on conflict (subscriber_id) do update set sends = excluded.sends, opens = excluded.opens, clicks = excluded.clicks, bounces = excluded.bounces,
     leaves = excluded.leaves, last_sent_at = excluded.last_sent_at, last_engaged_at = excluded.last_engaged_at, frequency = excluded.frequency,
