@@ -42,7 +42,7 @@ async function keepMail(mail: Mail, { folder, log, onMailKept }: MailContext): P
   if (!folder) return log(about, { links: mail.text.match(/\b[a-z]+:\/\/\S+/g) ?? [] })
 
   const { message } = await createTransport({ streamTransport: true, buffer: true }).sendMail({
-    from: 'sharewick@localhost',
+    from: 'no-reply@localhost',
     ...toOne(mail),
   })
   const mailFolder = mailFolderIn(folder)

@@ -190,7 +190,8 @@ it('opens stored files to those whom their folder knows, and an unknown folder t
     return answers.flat().sort()
   }
   const shared = ['dealwright', 'editor', 'jotwell', 'sharewick', 'workstep']
-  expect(await open(owner, false)).toEqual(shared)
+  // What customers mailed is read by all, and filed by the backend alone.
+  expect(await open(owner, false)).toEqual(['assistra', ...shared])
   expect(await open(owner, true)).toEqual(shared)
   expect(await open(members.viewer!, true)).toEqual([])
   for (const who of [stranger, members.guest!]) expect(await open(who, false)).toEqual([])

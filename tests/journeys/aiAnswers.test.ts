@@ -183,6 +183,51 @@ it('mends a note with its looks, and draws a hostile diagram without asking anyb
   expect(outside).toEqual([])
 })
 
+it('drafts a document and checks a text, whatever the model answers and is typed meanwhile', async () => {
+  const ann = await signUp('Ann Drafter', '/scrivana')
+  const outside = watch(ann)
+  const { page } = ann
+  const draft = (markdown: string) => JSON.stringify({ title: 'Offer', markdown })
+  const good = draft(`# Offer\n\n1.1 {{client}} pays **12.50**.\n\n${trap}`)
+  await page.getByRole('button', { name: 'AI Generate' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('textbox').fill('An offer')
+  const generate = dialog.getByRole('button', { name: 'Generate', exact: true })
+  model.answers['An offer'] = { text: good.slice(0, 40), ends: 'cut' }
+  await generate.click()
+  await page.getByText('was cut off').waitFor()
+  model.answers['An offer'] = { text: good, ends: 'broken' }
+  await generate.click()
+  await page.getByText('no usable answer').waitFor()
+  model.answers['An offer'] = { text: good }
+  await generate.click()
+  await page.getByRole('textbox', { name: 'Document text' }).getByText('pays 12.50').waitFor()
+  expect(await page.getByRole('textbox', { name: 'Document text' }).locator('img').count()).toBe(0)
+
+  await page.goto(`${url}/proselo`)
+  const field = page.getByRole('textbox', { name: 'Text to check' })
+  const check = page.getByRole('button', { name: 'Check Text' })
+  const issue = {
+    type: 'spelling',
+    original: 'recieve',
+    correction: 'receive',
+    reason: '<img src=x>',
+  }
+  const found = { text: JSON.stringify({ issues: [issue, { ...issue, original: 'not there' }] }) }
+  model.answers['We recieve'] = { ...found, meanwhile: () => field.pressSequentially(' More.') }
+  await field.fill('We recieve it.')
+  await check.click()
+  // The answer is to a text that is no longer there.
+  await expect.poll(() => field.inputValue()).toBe('We recieve it. More.')
+  await page.getByText('Not checked yet').waitFor()
+  model.answers['We recieve'] = found
+  await check.click()
+  await page.getByText('1 issue', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Fix all' }).click()
+  await expect.poll(() => field.inputValue()).toBe('We receive it. More.')
+  expect(outside).toEqual([])
+})
+
 it('fills an expense from the latest receipt alone, and keeps what was typed', async () => {
   const ann = await signUp('Ann Spender', '/fiscora')
   const { page } = ann

@@ -237,7 +237,7 @@ it('loses no value to a stray key, and no row in which somebody types', async ()
   ])
 })
 
-it('opens a table without a connection, after the session has run out, and stores it later', async () => {
+it('opens a table and a page without a connection, after the session has run out, and stores both later', async () => {
   const ann = await signUp('Ann Tunnel')
   const db = await clientOf(ann)
   const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
@@ -259,25 +259,42 @@ it('opens a table without a connection, after the session has run out, and store
     p_rows: [{ columns: [column.id], rows: [[crypto.randomUUID(), 0, 'Bern']] }],
   })
   const { database_id } = tab.data as unknown as { database_id: string }
+  const content = [{ type: 'paragraph', content: [{ type: 'text', text: 'Pack' }] }]
+  const note = await db
+    .from('pages')
+    .insert({ workspace_id, title: 'Plan', content_tiptap: { type: 'doc', content } as never })
+    .select('id')
+    .single()
   const { page } = ann
   await openAs(ann, 'orvane')
+  const notes = `${url}/jotwell/${note.data!.id}`
+  const text = page.getByRole('textbox', { name: 'Page text' })
+  /** How many copies of a kind this device has. */
+  const kept = (kind: string, name = '') =>
+    page.evaluate(
+      async (wanted) => {
+        const request = indexedDB.open('kept-lists')
+        await new Promise((done) => {
+          request.onsuccess = done
+        })
+        const keys = request.result.transaction(wanted.kind).objectStore(wanted.kind).getAllKeys()
+        await new Promise((done) => {
+          keys.onsuccess = done
+        })
+        request.result.close()
+        return keys.result.filter((key) => String(key).includes(wanted.name)).length
+      },
+      { kind, name },
+    )
+  await page.goto(notes)
+  await text.getByText('Pack').waitFor()
+  for (const part of ['"pages"', 'page-text']) {
+    await expect.poll(() => kept('answers', part)).toBe(1)
+  }
   const address = `${url}/gridmere/${sheet.data!.id}`
   await page.goto(address)
   await page.getByRole('gridcell', { name: 'Bern' }).waitFor()
-  const isCopied = () =>
-    page.evaluate(async () => {
-      const request = indexedDB.open('kept-lists')
-      await new Promise((done) => {
-        request.onsuccess = done
-      })
-      const count = request.result.transaction('lists').objectStore('lists').count()
-      await new Promise((done) => {
-        count.onsuccess = done
-      })
-      request.result.close()
-      return count.result
-    })
-  await expect.poll(isCopied).toBe(1)
+  await expect.poll(() => kept('lists')).toBe(1)
 
   // The page itself lies on the machine, as in the desktop app; nothing else is there.
   const context = page.context()
@@ -296,6 +313,10 @@ it('opens a table without a connection, after the session has run out, and store
   await page.keyboard.type('Basel')
   await page.keyboard.press('Enter')
   await page.getByRole('gridcell', { name: 'Basel' }).waitFor()
+  await page.goto(notes)
+  await text.getByText('Pack').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' and go')
 
   await context.unroute(backend)
   await page.evaluate(() => sessionStorage.setItem('isBack', 'yes'))
@@ -303,4 +324,8 @@ it('opens a table without a connection, after the session has run out, and store
   const stored = async () =>
     (await db.from('database_rows').select('data').eq('database_id', database_id)).data
   await expect.poll(stored).toEqual([{ data: { [column.id]: 'Basel' } }])
+  await page.goto(notes)
+  const written = async () =>
+    JSON.stringify((await db.from('pages').select('content_tiptap').eq('title', 'Plan')).data)
+  await expect.poll(written).toContain('Pack and go')
 })

@@ -26,7 +26,10 @@ import { views } from './views.ts'
 
 const allViews = views.flatMap((group) => group.views)
 const viewKeys = allViews.map(({ key }) => key)
-const digits = allViews.map(({ label }, i) => ({ label, keys: String(i + 1) }))
+const keys = [
+  ...allViews.map(({ label }, i) => ({ label, keys: String(i + 1) })),
+  { label: 'Move the deal on the board', keys: '⌘← ⌘→', isHere: true },
+]
 const DealPanel = lazyView(() => import('./deal/DealPanel.tsx'))
 
 /** The frame around every view, with the open deal beside it and the dialogs that all of them use. */
@@ -142,7 +145,7 @@ export function DealwrightShell() {
         app="dealwright"
         groups={views}
         notices={notices}
-        keys={digits}
+        keys={keys}
         top={
           <>
             <PipelineSwitcher />
@@ -168,7 +171,7 @@ export function DealwrightShell() {
           <>
             <ViewKeys views={viewKeys} />
             <SyncChip lists={sync} />
-            {canEdit && <CommandButton command={newDeal} variant="default" size="sm" />}
+            {canEdit && <CommandButton command={newDeal} variant="default" size="sm" iconOnPhone />}
           </>
         }
         aside={

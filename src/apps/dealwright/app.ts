@@ -12,5 +12,9 @@ export default {
   category: 'Sales',
   keywords: ['crm', 'sales', 'deal', 'pipeline', 'customer', 'contact', 'company', 'lead'],
   hasSamples: true,
+  opens: {
+    viewer: 'Reads all deals and customers',
+    editor: 'Works on all deals and customers',
+  },
   load: () => import('./DealwrightApp.tsx'),
 } satisfies SuiteApp

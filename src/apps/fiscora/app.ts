@@ -20,6 +20,8 @@ export default {
     'books',
     'bank',
     'payroll',
+    'salary',
+    'expenses',
     'employees',
   ],
   opens: {

@@ -10,7 +10,7 @@ export default {
   icon: Signature,
   color: '#1e40af',
   category: 'Documents',
-  keywords: ['signature', 'sign', 'contract', 'agreement', 'envelope', 'pdf'],
+  keywords: ['signature', 'sign', 'esign', 'contract', 'agreement', 'envelope', 'pdf'],
   opens: {
     viewer: 'Signs what is sent to them',
     editor: 'Sends agreements, and reads all of them',

@@ -25,7 +25,7 @@ export default function JotwellApp() {
   keepChatsOf(userId)
   useLivePages(workspaceId)
   useEffect(() => {
-    if (workspaceId && userId) sendDrafts(workspaceId, userId)
+    if (workspaceId && userId) void sendDrafts(workspaceId, userId)
   }, [workspaceId, userId])
   useEffect(() => {
     // The editor is large: it comes while the reader still chooses a page.

@@ -36,7 +36,7 @@ export default function ScrivanaApp() {
   const userId = user?.id
   useLiveRows('scrivana-', ['scrivana_documents', 'scrivana_folders'], 'workspace_id', workspaceId)
   useEffect(() => {
-    if (workspaceId && userId) sendDrafts(workspaceId, userId)
+    if (workspaceId && userId) void sendDrafts(workspaceId, userId)
   }, [workspaceId, userId])
   useEffect(() => {
     if (userId) sendLines(userId)

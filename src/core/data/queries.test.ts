@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
-import { onlineManager } from '@tanstack/react-query'
-import { expect, it } from 'vitest'
-import { queryClient } from './queries.ts'
+import { onlineManager, QueryObserver } from '@tanstack/react-query'
+import { expect, it, vi } from 'vitest'
+import { queryClient, refreshTables, tableQuery } from './queries.ts'
 
 it('goes on reading on a machine without a network, on which the backend may run', async () => {
   const stop = onlineManager.subscribe(() => {})
@@ -10,5 +10,31 @@ it('goes on reading on a machine without a network, on which the backend may run
   const found = queryClient.fetchQuery({ queryKey: ['grants'], queryFn: async () => ['Ada'] })
   expect(await Promise.race([found, new Promise((done) => setTimeout(done, 500))])).toEqual(['Ada'])
   dispatchEvent(new Event('online'))
+  stop()
+})
+
+it('reads again what was still being read for the first time when it changed', async () => {
+  let title = 'Offer'
+  let answer = () => {}
+  const read = async () => {
+    const found = title
+    await new Promise<void>((done) => {
+      answer = done
+    })
+    return found
+  }
+  const observer = new QueryObserver(
+    queryClient,
+    tableQuery({ key: ['titles'], tables: ['pages'], read }),
+  )
+  const stop = observer.subscribe(() => {})
+  title = 'Offer to Halden'
+  void refreshTables(['pages'])
+  answer()
+  await vi.waitFor(() => expect(observer.getCurrentResult().data).toBe('Offer'))
+  await vi.waitFor(() => {
+    answer()
+    expect(observer.getCurrentResult().data).toBe('Offer to Halden')
+  })
   stop()
 })

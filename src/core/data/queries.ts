@@ -1,5 +1,11 @@
-import { QueryCache, QueryClient, type QueryKey, queryOptions } from '@tanstack/react-query'
-import { keptAnswer } from '#core/live/keptAnswer.ts'
+import {
+  type Query,
+  QueryCache,
+  QueryClient,
+  type QueryKey,
+  queryOptions,
+} from '@tanstack/react-query'
+import { keepAnswer, keptAnswer } from '#core/live/keptAnswer.ts'
 import { supabase, type TableName } from './client.ts'
 import { BackendError } from './errors.ts'
 
@@ -52,10 +58,25 @@ export function tableQuery<T>({ key, tables, read, enabled, staleTime, isKept }:
   })
 }
 
+/** The answer of a kept query, known without asking: on screen as well as on this device. */
+export function holdAnswer<T>({ queryKey }: { queryKey: QueryKey }, answer: T): void {
+  queryClient.setQueryData(queryKey, answer)
+  keepAnswer(JSON.stringify(queryKey), answer)
+}
+
 /** Reads again whatever shows rows of these tables. */
 export function refreshTables(tables: readonly TableName[]): Promise<void> {
-  return queryClient.invalidateQueries({
-    predicate: ({ meta }) =>
-      tables.some((table) => (meta?.tables as TableName[] | undefined)?.includes(table)),
-  })
+  const predicate = ({ meta }: Pick<Query, 'meta'>) =>
+    tables.some((table) => (meta?.tables as TableName[] | undefined)?.includes(table))
+  // A first read that is on its way isn't begun anew, though its answer may be older than the change.
+  const begun = queryClient
+    .getQueryCache()
+    .findAll({ predicate, fetchStatus: 'fetching' })
+    .filter(({ state }) => state.data === undefined)
+  if (begun.length > 0) {
+    void Promise.allSettled(begun.map((query) => query.promise)).then(() =>
+      queryClient.invalidateQueries({ predicate: (query) => begun.includes(query) }),
+    )
+  }
+  return queryClient.invalidateQueries({ predicate })
 }

@@ -190,7 +190,8 @@ export function AppFrame({
   )
 
   const screen = () => {
-    if (isShared && !reaches(currentWorkspace?.role, 'viewer'))
+    // Without a workspace there are samples.
+    if (isShared && currentWorkspace && !reaches(currentWorkspace.role, 'viewer'))
       return <ClosedDoor view={undefined} />
     if (landing === 'waiting') return <ListSkeleton items={6} showAvatar={false} />
     if (!view) return <ClosedDoor view={'refused' in landing ? landing.refused : undefined} />

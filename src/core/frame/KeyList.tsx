@@ -6,6 +6,8 @@ export interface AppKey {
   label: string
   /** Keys that follow each other have "then" between them, as in "G then D". */
   keys: string
+  /** Does something where one is, and leads nowhere else. */
+  isHere?: boolean
 }
 
 interface KeyListProps {
@@ -18,14 +20,15 @@ interface KeyListProps {
 /** What "?" shows in every app: all keys that do something at this moment. */
 export function KeyList({ keys, ...props }: KeyListProps) {
   const commands = props.open ? offeredCommands() : []
-  const here = commands.flatMap(({ label, shortcut }) =>
-    shortcut ? [{ label, keys: shortcut }] : [],
-  )
+  const here = commands
+    .flatMap(({ label, shortcut }): AppKey[] => (shortcut ? [{ label, keys: shortcut }] : []))
+    .concat(keys.filter(({ isHere }) => isHere))
+  const places = keys.filter(({ isHere }) => !isHere)
   return (
     <Dialog {...props} title="Keyboard Shortcuts" size="sm">
       <DialogBody className="gap-5 pb-5">
         <KeySection title="Here" keys={here} />
-        {keys.length > 0 && <KeySection title="Go to" keys={keys} />}
+        {places.length > 0 && <KeySection title="Go to" keys={places} />}
       </DialogBody>
     </Dialog>
   )

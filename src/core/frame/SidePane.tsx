@@ -25,6 +25,7 @@ export function SidePane({ label, head, foot, onClose, isInset, children }: Side
   const close = useRef(onClose)
   close.current = onClose
   useEffect(() => {
+    const opener = document.activeElement
     pane.current?.focus({ preventScroll: true })
     const own = {}
     open.push(own)
@@ -39,6 +40,9 @@ export function SidePane({ label, head, foot, onClose, isInset, children }: Side
     return () => {
       open.splice(open.indexOf(own), 1)
       removeEventListener('keydown', follow)
+      // Back to the card or row, unless something else was chosen meanwhile.
+      const isLost = document.activeElement === document.body
+      if (isLost && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
     }
   }, [])
   return (

@@ -9,6 +9,15 @@ const usual = 2000
  */
 let patience = usual
 
+/** Keeps what is known without asking, so that a page without a connection doesn't begin with less. */
+export function keepAnswer(name: string, answer: unknown): void {
+  const userId = userOnDevice()?.id
+  if (!userId) return
+  writeAnswer(`${userId}/${name}`, answer).catch((error) =>
+    console.error('An answer was not kept:', error),
+  )
+}
+
 /**
  * What a list needs beside its rows to open without a connection, such as its columns or the workspace: the last
  * answer stays on this device until its reader signs out, and serves while the backend can't be reached.
@@ -21,7 +30,7 @@ export async function keptAnswer<T>(name: string, read: () => Promise<T>): Promi
   reading.then(
     (answer) => {
       patience = usual
-      writeAnswer(key, answer).catch((error) => console.error('An answer was not kept:', error))
+      keepAnswer(name, answer)
     },
     () => {},
   )

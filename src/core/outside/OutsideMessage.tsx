@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { OutsideButton } from './OutsideButton.tsx'
 
 interface OutsideMessageProps {
@@ -10,10 +10,17 @@ interface OutsideMessageProps {
 
 /** All that a page has to say: the link has ended, the offer is accepted, nothing could be loaded. */
 export function OutsideMessage({ icon, title, children, onRetry }: OutsideMessageProps) {
+  const heading = useRef<HTMLHeadingElement>(null)
+  // It often takes the place of a whole page, and of the button that was pressed there.
+  useEffect(() => {
+    if (document.activeElement === document.body) heading.current?.focus()
+  }, [])
   return (
     <main className="mx-auto flex min-h-dvh max-w-sm flex-col items-center justify-center px-6 py-12 text-center">
       {icon}
-      <h1 className="text-balance font-semibold text-xl">{title}</h1>
+      <h1 ref={heading} tabIndex={-1} className="text-balance font-semibold text-xl outline-none">
+        {title}
+      </h1>
       <div className="mt-2 text-pretty text-lg text-muted-foreground">{children}</div>
       {onRetry && (
         <OutsideButton variant="secondary" className="mt-6" onClick={onRetry}>

@@ -133,7 +133,6 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       const timer = known && setTimeout(() => openWith(known), navigator.onLine ? 3000 : 0)
       try {
         const { data, error } = await supabase.auth.getSession()
-        clearTimeout(timer)
         if (gone) return
         if (known && error && isAuthRetryableFetchError(error)) return openWith(known)
         const user = data.session?.user ?? null
@@ -142,6 +141,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       } catch (error) {
         console.error('Error initializing auth:', error)
       } finally {
+        clearTimeout(timer)
         if (!gone) setLoading(false)
       }
     }

@@ -25,15 +25,15 @@ export function Avatar({ name, src, className }: AvatarProps) {
   return (
     <span
       aria-hidden
+      // Drawn and not written: whoever speaks to the page would have to say the letters as well.
+      data-initials={src && src !== broken ? undefined : initialsOf(name)}
       className={cn(
-        'inline-flex size-7 shrink-0 select-none items-center justify-center overflow-hidden rounded-full bg-accent font-medium text-2xs text-muted-foreground',
+        'before:content-[attr(data-initials)] inline-flex size-7 shrink-0 select-none items-center justify-center overflow-hidden rounded-full bg-accent font-medium text-2xs text-muted-foreground',
         className,
       )}
     >
-      {src && src !== broken ? (
+      {src && src !== broken && (
         <img src={src} alt="" onError={() => setBroken(src)} className="size-full object-cover" />
-      ) : (
-        initialsOf(name)
       )}
     </span>
   )

@@ -6,10 +6,12 @@ import { Tooltip } from './Tooltip.tsx'
 
 interface CommandButtonProps extends Omit<ButtonProps, 'onClick' | 'children' | 'busy'> {
   command: Command
+  /** In a title bar, a phone has room for its icon only. */
+  iconOnPhone?: boolean
 }
 
 /** An icon size shows the icon alone, with the label as its name and tooltip. */
-export function CommandButton({ command, disabled, ...props }: CommandButtonProps) {
+export function CommandButton({ command, disabled, iconOnPhone, ...props }: CommandButtonProps) {
   const busy = useIsRunning(command.id)
   const iconOnly = props.size === 'icon' || props.size === 'icon-sm'
   const Icon = command.icon
@@ -23,7 +25,11 @@ export function CommandButton({ command, disabled, ...props }: CommandButtonProp
       onClick={() => void runCommand(command)}
     >
       {Icon && <Icon aria-hidden />}
-      {!iconOnly && command.label}
+      {iconOnPhone ? (
+        <span className="max-sm:sr-only">{command.label}</span>
+      ) : (
+        !iconOnly && command.label
+      )}
     </Button>
   )
   if (!iconOnly && !command.shortcut) return button

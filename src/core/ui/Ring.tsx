@@ -3,7 +3,7 @@ import { clamp } from '#lib/number.ts'
 import { cn } from './cn.ts'
 
 interface RingProps {
-  /** What is measured, for screen readers and on hover: "3/5 steps complete". */
+  /** What is measured, for screen readers and on hover: "3/5 steps complete". Empty where a text beside says it. */
   label: string
   /** From 0 to 1. */
   fraction: number
@@ -35,9 +35,7 @@ export function Ring({
   }
   return (
     <span
-      role="img"
-      aria-label={label}
-      title={label}
+      {...(label ? { role: 'img', 'aria-label': label, title: label } : { 'aria-hidden': true })}
       className={cn('relative inline-grid shrink-0 place-items-center', className)}
     >
       <svg width={size} height={size} className="-rotate-90" aria-hidden>

@@ -114,9 +114,9 @@ export function CalendarDayCell({
           <button
             type="button"
             onClick={(event) => onMore(event.currentTarget)}
-            className="truncate rounded-sm px-1 text-left text-muted-foreground text-xs hover:bg-accent hover:text-foreground"
+            className="min-h-6 truncate rounded-sm px-1 text-left text-muted-foreground text-xs hover:bg-accent hover:text-foreground"
           >
-            +{more} more
+            +{more} <span className="max-sm:sr-only">more</span>
           </button>
         )}
         {isWeek && children.length === 0 && (

@@ -33,6 +33,9 @@ export const tintOf = (color: string | undefined, share = 18) =>
 /** An event's full colour; one that is too light for white letters is darkened as far as they need. */
 export const fillOf = (color = 'var(--primary)') => `oklch(from ${color} min(l, 0.55) c h)`
 
+/** In the days of a phone's month no word has room: the colour is left, and the name for screen readers. */
+const wordsClass = '@max-[4.5rem]:sr-only'
+
 /** An event's colour, time and title. */
 export function EventFace({ item, hasFullTitle }: { item: CalendarItem; hasFullTitle?: boolean }) {
   if (item.isFilled) {
@@ -40,12 +43,12 @@ export function EventFace({ item, hasFullTitle }: { item: CalendarItem; hasFullT
       <span
         style={{ background: fillOf(item.color) }}
         className={cn(
-          'w-full min-w-0 rounded-sm px-1.5 py-0.5 text-left text-white text-xs',
+          '@container min-h-5 max-sm:min-h-6 w-full min-w-0 rounded-sm px-1.5 py-0.5 text-left text-white text-xs',
           hasFullTitle ? 'break-words' : 'truncate',
           item.isSelected && 'ring-2 ring-primary ring-offset-1 ring-offset-card',
         )}
       >
-        {item.title}
+        <span className={wordsClass}>{item.title}</span>
       </span>
     )
   }
@@ -53,7 +56,7 @@ export function EventFace({ item, hasFullTitle }: { item: CalendarItem; hasFullT
     <span
       style={{ background: tintOf(item.color) }}
       className={cn(
-        'flex w-full min-w-0 overflow-hidden rounded-sm text-left text-xs',
+        '@container flex min-h-5 max-sm:min-h-6 w-full min-w-0 overflow-hidden rounded-sm text-left text-xs',
         item.isSelected && 'ring-2 ring-primary',
       )}
     >
@@ -62,7 +65,7 @@ export function EventFace({ item, hasFullTitle }: { item: CalendarItem; hasFullT
         style={{ background: item.color ?? 'var(--primary)' }}
         className="w-0.75 shrink-0"
       />
-      <span className="min-w-0 flex-1 px-1.5 py-0.5">
+      <span className={cn('min-w-0 flex-1 px-1.5 py-0.5', wordsClass)}>
         {item.time && <span className="block text-muted-foreground text-2xs">{item.time}</span>}
         <span className={cn('break-words', hasFullTitle ? 'block' : 'line-clamp-2')}>
           {item.title}

@@ -45,6 +45,23 @@ it.each([
     new Date(2025, 1, 11, 15, 5).toISOString(),
     '2025-02-11 3:05 PM',
   ],
+  [
+    'date',
+    { includeTime: true },
+    // As the cell itself shows it.
+    '2025-02-11 11:45 PM',
+    new Date(2025, 1, 11, 23, 45).toISOString(),
+    '2025-02-11 11:45 PM',
+  ],
+  [
+    'date',
+    { includeTime: true, dateFormat: 'dd/MM/yyyy' },
+    '25.02.2025 23:30',
+    new Date(2025, 1, 25, 23, 30).toISOString(),
+    '25/02/2025 11:30 PM',
+  ],
+  ['date', { includeTime: true }, '2025-02-11 26:10', undefined, ''],
+  ['date', { includeTime: true }, '11 Feb 2025', '2025-02-11', '2025-02-11 12:00 AM'],
   ['date', {}, '2025-02-31', undefined, ''],
   ['checkbox', {}, 'yes', true, 'Yes'],
   ['rating', { maxRating: 3 }, '9', 3, '3'],

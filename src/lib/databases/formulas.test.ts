@@ -173,6 +173,8 @@ it('keeps to the columns of a row in notes, by their exact names', () => {
   expect(result('{Price} > 1')).toEqual({ value: true, type: 'boolean' })
   expect(result('{Due}')).toEqual({ value: dateFromDay('2024-01-31'), type: 'date' })
   expect(formulaResultText(result('{Price} > 1'))).toBe('Yes')
+  expect(formulaResultText(result('{Price} / 40000'))).toBe('0.00025')
+  expect(formulaResultText(result('YEAR({Due})'))).toBe('2024')
   expect(formulaResultText(evaluateDatabaseFormula('{Due}', own, rows[1]!))).toBe('—')
 })
 

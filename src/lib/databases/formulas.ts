@@ -128,11 +128,13 @@ export const formulaDisplayText = toText
 const localDay = (date: FormulaDate) =>
   calendarOf(date).toLocaleDateString(undefined, { timeZone: 'UTC' })
 
+/** A year has no comma: only longer figures are grouped. A price of a share keeps its small digits. */
+const figures = new Intl.NumberFormat(undefined, { maximumFractionDigits: 10, useGrouping: 'min2' })
+
 /** A result as the notes app's cell shows it. */
 export function formulaResultText({ value }: FormulaResult): string {
   if (value === null) return '—'
-  // A year has no comma: only longer figures are grouped.
-  if (typeof value === 'number') return value.toLocaleString(undefined, { useGrouping: 'min2' })
+  if (typeof value === 'number') return figures.format(value)
   if (typeof value === 'boolean') return value ? 'Yes' : 'No'
   return isFormulaDate(value) ? localDay(value) : value
 }

@@ -1,12 +1,15 @@
 import { format } from 'date-fns/format'
 import {
   calendarOf,
+  dateFromDay,
   dateOf,
+  dayOfDate,
   type FormulaDate,
   type FormulaValue,
   formulaError,
   isFormulaDate,
   isFormulaError,
+  readClock,
   readDate,
   toText,
 } from '#lib/formula/values.ts'
@@ -14,7 +17,7 @@ import { clamp } from '#lib/number.ts'
 import { readList, readNumber as readStoredNumber, readText } from '#lib/read.ts'
 import type { Conventions } from '#lib/tables/conventions.ts'
 import { readCellDay } from '#lib/tables/dayText.ts'
-import { readNumber } from '#lib/tables/numberText.ts'
+import { latinDigits, readNumber } from '#lib/tables/numberText.ts'
 import { cellWords } from './cellReading.ts'
 import { formatNumberValue, numberFormat } from './formatNumber.ts'
 import {
@@ -151,9 +154,16 @@ function dateText(cell: unknown, property: DatabaseProperty): string {
 }
 
 function typedDate(text: string, property: DatabaseProperty, how: Conventions) {
-  const date = optionOf(property, 'includeTime') === true && readDate(text)
-  if (date && !Number.isInteger(date.serial)) return localDate(date).toISOString()
-  return readCellDay(text, how.dayOrder)
+  const day = readCellDay(text, how.dayOrder)
+  if (!day || optionOf(property, 'includeTime') !== true) return day
+  const stored = (date: FormulaDate) =>
+    Number.isInteger(date.serial) ? dayOfDate(date) : localDate(date).toISOString()
+  // As other programs write it, perhaps with its zone.
+  const moment = readDate(text)
+  if (moment) return stored(moment)
+  const [time] = /\d{1,2}:\d.*$/.exec(latinDigits(text)) ?? []
+  const clock = time === undefined ? dateOf(0) : readClock(time)
+  return clock && stored(dateOf(dateFromDay(day).serial + clock.serial))
 }
 
 const optionNames = (cell: unknown, property: DatabaseProperty) =>

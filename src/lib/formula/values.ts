@@ -51,6 +51,10 @@ export const dateFromMoment = (moment: Date): FormulaDate =>
 export const calendarOf = ({ serial }: FormulaDate): Date =>
   new Date(Math.round((serial - firstDay) * dayLength))
 
+/** The same to the nearest second, as clocks show the fractions that sums leave. */
+export const clockOf = ({ serial }: FormulaDate): Date =>
+  calendarOf({ serial: Math.round(serial * 86_400) / 86_400 })
+
 export const serialOf = (year: number, month: number, day: number): number =>
   new Date(0).setUTCFullYear(year, month - 1, day) / dayLength + firstDay
 
@@ -81,6 +85,16 @@ export function readDate(text: string): FormulaDate | undefined {
   if (!readDay(trimmed)) return undefined
   const moment = new Date(trimmed.replace(' ', 'T'))
   return Number.isNaN(moment.getTime()) ? undefined : dateFromMoment(moment)
+}
+
+const clockShape = /^(\d{1,2}):([0-5]\d)(?::([0-5]\d))?(?:\s*([ap])m)?$/i
+
+/** "16:48" or "4:48 pm" as its share of a day. */
+export function readClock(text: string): FormulaDate | undefined {
+  const [, hours, minutes, seconds = 0, half] = clockShape.exec(text.trim()) ?? []
+  const hour = half ? (Number(hours) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hours)
+  if (!(hour < 24) || (half && !(Number(hours) >= 1 && Number(hours) <= 12))) return undefined
+  return dateOf((hour * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400)
 }
 
 /** The local calendar day of a stored date: a day as it stands, a moment by the clock on the wall. */
@@ -134,7 +148,8 @@ export function toDate(operand: Operand): FormulaDate | FormulaError {
   const value = single(operand)
   if (isFormulaDate(value) || isFormulaError(value)) return value
   // A plain number is the day that it counts to.
-  const date = typeof value === 'number' ? dateOf(value) : readDate(toText(value))
+  const text = toText(value)
+  const date = typeof value === 'number' ? dateOf(value) : (readDate(text) ?? readClock(text))
   return date && isReal(date) ? date : formulaError('#VALUE!', 'Invalid date')
 }
 

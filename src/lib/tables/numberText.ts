@@ -36,6 +36,14 @@ function plainMarks(text: string): string {
     .trim()
 }
 
+/**
+ * What a number may be while it is typed, in the digits of any keyboard: a minus sign, digits, grouped or not, and
+ * one decimal mark. A comma or a point may be either; what people mean is read in the end, since a key that is
+ * ignored makes 125 of 12,5.
+ */
+export const isNumberBegun = (text: string): boolean =>
+  !/\s/.test(text) && /^-?(?:\d*|\d{1,3}(?:[.,]\d{2,3})*)[.,]?\d*$/.test(plainMarks(text))
+
 /** Currencies as people shorten them; an Arabic one has a point between its two letters. */
 const shortened =
   /^(\p{L}{0,3}\p{Sc}\p{L}{0,2}|rs|kr|s?fr|zł|kč|ft|lei|dhs?|rm|rp|sr|qr|kd|bd|tl|ksh|\p{Script=Arabic}\.\p{Script=Arabic})\.?$/iu

@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest'
 import { habitsBy, settleConventions } from './conventions.ts'
 import { readCellDay } from './dayText.ts'
 import { findHeaderRow, matchColumns } from './fields.ts'
-import { readNumber } from './numberText.ts'
+import { isNumberBegun, readNumber } from './numberText.ts'
 import { readTableFile } from './readTableFile.ts'
 import { readRecords } from './records.ts'
 import { writeWorkbook } from './writeWorkbook.ts'
@@ -41,6 +41,9 @@ describe('what a cell says', () => {
   })
 
   it('takes the stored number, not the rounded one that is shown', () => {
+    const begun = ['-', '12,', '1.234,5', '٣٥٫', '−１２']
+    expect(begun.map(isNumberBegun)).toEqual(begun.map(() => true))
+    expect(['12a', '1.2.3.', '1 2'].map(isNumberBegun)).toEqual([false, false, false])
     expect(readNumber({ text: '1.2M', number: 1_234_567.5 }, ',')).toBe(1_234_567.5)
     expect(readNumber({ text: '7%', number: 0.07 }, '.')).toBe(7)
   })
@@ -178,7 +181,10 @@ describe('files', () => {
       {
         name: 'A/B',
         above: ['Holders'],
-        rows: [row],
+        rows: [
+          row,
+          ...['1899-12-31', '1900-01-01', '1900-03-01'].map((since) => ({ ...row, since })),
+        ],
         columns: [
           { header: 'Name', value: ({ name }: typeof row) => name },
           {
@@ -198,6 +204,12 @@ describe('files', () => {
       '=1+1',
       { text: '12.50', number: 12.5 },
       { text: '2024-03-04', date: '2024-03-04' },
+    ])
+    // Workbooks know no day before 1900, and a 29 February of that year which never was.
+    expect(second?.rows.slice(3).map((cells) => cells[2])).toEqual([
+      '1899-12-31',
+      { text: '1900-01-01', date: '1900-01-01' },
+      { text: '1900-03-01', date: '1900-03-01' },
     ])
   })
 })

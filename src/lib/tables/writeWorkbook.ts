@@ -72,8 +72,11 @@ function cellOf<Row>(column: WorkbookColumn<Row>, row: Row) {
 function contentOf<Row>({ value, kind, format }: WorkbookColumn<Row>, row: Row) {
   const content = value(row)
   if (content === null || content === undefined || content === '') return null
-  if (kind === 'day') {
-    return { value: new Date(`${content}T00:00:00Z`), type: Date, format: format ?? 'yyyy-mm-dd' }
+  if (kind === 'day' && content >= '1900') {
+    const date = new Date(`${content}T00:00:00Z`)
+    // Workbooks count a 29 February 1900, which there never was, so that earlier days have the number before.
+    if (content < '1900-03-01') date.setUTCDate(date.getUTCDate() - 1)
+    return { value: date, type: Date, format: format ?? 'yyyy-mm-dd' }
   }
   if (typeof content === 'number') {
     // No spreadsheet knows such a number.

@@ -12,6 +12,17 @@ begin
 end $$;
 select app.offer('public.schedule_work(text,jsonb,timestamp with time zone,text)', 'service_role');
 
+-- Has work done at a time, or earlier if that is planned already: for what looks after many things at once.
+create or replace function app.wake_work(p_kind text, p_at timestamptz default now(), p_payload jsonb default '{}') returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if p_at is null or exists (
+    select from public.due_work where kind = p_kind and payload = p_payload and status = 'waiting' and due_at <= p_at) then return; end if;
+  update public.due_work set due_at = p_at where kind = p_kind and payload = p_payload and status = 'waiting';
+  if not found then insert into public.due_work (kind, payload, due_at) values (p_kind, p_payload, p_at); end if;
+  notify due_work;
+end $$;
+
 -- Ends an attempt. One that failed is made again after a minute, then after ever longer pauses;
 -- the eighth failure within about 18 hours is the last, and the row stays for people to see. Whoever was only told to
 -- wait used up no attempt, and is heard again every half hour, for a week.

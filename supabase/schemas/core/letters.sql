@@ -7,16 +7,13 @@ $$;
 
 -- Has the letters looked after at a time, or earlier if that is planned already.
 create or replace function public.wake_mail(p_at timestamptz default now()) returns void
-language plpgsql security definer set search_path = '' as $$
-begin
-  if exists (select from public.due_work where kind = 'send-letters' and status = 'waiting' and due_at <= p_at) then return; end if;
-  update public.due_work set due_at = p_at where kind = 'send-letters' and status = 'waiting';
-  if not found then insert into public.due_work (kind, due_at) values ('send-letters', p_at); end if;
-  notify due_work;
-end $$;
+language sql security definer set search_path = '' as $$
+  select app.wake_work('send-letters', p_at)
+$$;
 select app.offer('public.wake_mail(timestamp with time zone)', 'service_role');
 
--- Sends one letter, as the fields of a mailing name them, and gives its id.
+-- Sends one letter, as the fields of a mailing name them, and gives its id. People's own words can come as "fields",
+-- for names in double braces: they stay text, whatever they hold.
 create or replace function app.send_letter(
   p_app text, p_workspace_id uuid, p_email text, p_mailing jsonb, p_answers text default null
 ) returns uuid language plpgsql security definer set search_path = '' as $$
@@ -30,7 +27,8 @@ begin
   select v_mailing, p_workspace_id, p_app, coalesce(can_leave, false), coalesce(is_automatic, false), coalesce(is_followed, false),
     from_name, from_email, reply_to, subject, html, plain, footer
   from jsonb_populate_record(null::public.mailings, p_mailing);
-  insert into public.mail_letters (mailing_id, email, answers) values (v_mailing, trim(p_email), p_answers) returning id into v_letter;
+  insert into public.mail_letters (mailing_id, email, answers, fields)
+  values (v_mailing, trim(p_email), p_answers, p_mailing -> 'fields') returning id into v_letter;
   perform public.wake_mail();
   return v_letter;
 end $$;

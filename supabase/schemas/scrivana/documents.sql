@@ -238,3 +238,12 @@ language sql stable set search_path = '' as $$
   order by app.has_words(d.title, p_words) desc, d.updated_at desc, d.id limit 20
 $$;
 select app.offer('public.search_documents(uuid,text[])', 'authenticated');
+
+-- The documents whose texts hold all words.
+create or replace function public.documents_with(p_workspace_id uuid, p_words text[]) returns setof uuid
+language sql stable set search_path = '' as $$
+  select id from public.scrivana_documents
+  where workspace_id = p_workspace_id and app.has_words(search_text, p_words)
+  order by updated_at desc, id
+$$;
+select app.offer('public.documents_with(uuid,text[])', 'authenticated');

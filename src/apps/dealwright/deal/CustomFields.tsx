@@ -24,7 +24,7 @@ export function CustomFields({ dealId }: { dealId: string }) {
   if (fields.length === 0 || !values) return null
   return (
     <section className="flex flex-col gap-3">
-      <h3 className="font-medium">Custom Fields</h3>
+      <h2 className="font-medium">Custom Fields</h2>
       <div className="grid grid-cols-2 gap-3">
         {fields.map((field) => (
           <CustomFieldInput

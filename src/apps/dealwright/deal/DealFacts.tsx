@@ -173,7 +173,7 @@ export function DealFacts({ deal }: { deal: Deal }) {
       {!isSample && <CustomFields dealId={deal.id} />}
       {!isSample && <Attachments dealId={deal.id} />}
       <section>
-        <h3 className="mb-1 font-medium">Related Deals ({related.length})</h3>
+        <h2 className="mb-1 font-medium">Related Deals ({related.length})</h2>
         <DealRows
           deals={related.slice(0, 20)}
           empty="Deals with the same contact or company will appear here"
@@ -191,7 +191,7 @@ function Attachments({ dealId }: { dealId: string }) {
   return (
     <section className="flex flex-col gap-1">
       <header className="flex items-center justify-between">
-        <h3 className="font-medium">Files ({rows.length})</h3>
+        <h2 className="font-medium">Files ({rows.length})</h2>
         {canEdit && (
           <Button
             variant="ghost"

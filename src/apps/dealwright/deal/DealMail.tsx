@@ -160,7 +160,7 @@ function Sent({ deal, activities }: Pick<DealMailProps, 'deal' | 'activities'>) 
   const countsOpens = sends.some(({ opens }) => opens !== null)
   return (
     <section className="flex flex-col gap-2">
-      <h3 className="font-medium">Email Activity ({sends.length})</h3>
+      <h2 className="font-medium">Email Activity ({sends.length})</h2>
       <QueryView
         query={query}
         failure="The e-mails could not be loaded."

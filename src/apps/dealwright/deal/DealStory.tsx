@@ -79,7 +79,7 @@ export function DealStory({ deal, stages, activities }: DealStoryProps) {
       )}
       {days.map(([day, entries]) => (
         <section key={day}>
-          <h3 className="mb-1 text-muted-foreground text-xs">{writtenDay(day)}</h3>
+          <h2 className="mb-1 text-muted-foreground text-xs">{writtenDay(day)}</h2>
           <ol className="relative flex flex-col before:absolute before:inset-y-2 before:left-3 before:w-px before:bg-border">
             {entries.map((entry) => {
               const look = entry.activityType && activityLooks[entry.activityType]

@@ -149,9 +149,9 @@ function SeriesDialog({ series, onStart, onClose }: SeriesDialogProps) {
         {steps.map((step, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the steps keep their places
           <section key={i} className="flex flex-col gap-2">
-            <h3 className="font-medium">
+            <h2 className="font-medium">
               {step.delayDays === 0 ? 'At once' : `After ${counted(step.delayDays, 'day')}`}
-            </h3>
+            </h2>
             <Field label="Subject">
               <Input
                 value={step.subject}

@@ -117,7 +117,7 @@ export default function DealTable() {
       {
         id: 'value',
         header: 'Value',
-        width: 136,
+        width: 152,
         align: 'right',
         cell: (d) => money(d.value, d.currency),
         sort: (d) => amountOf(d) ?? 0,

@@ -22,8 +22,8 @@ export function LabelChoice({ labels, onChange, disabled }: LabelChoiceProps) {
               onChange(isOn ? labels.filter((each) => each !== key) : [...labels, key])
             }
             className={cn(
-              'rounded-full border px-2 py-0.5 text-xs',
-              isOn ? 'font-medium' : 'text-muted-foreground opacity-70 hover:opacity-100',
+              'rounded-full border px-2 py-1 text-xs',
+              isOn ? 'font-medium' : 'text-muted-foreground hover:text-foreground',
             )}
             style={
               isOn

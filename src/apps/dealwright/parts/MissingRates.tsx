@@ -28,7 +28,7 @@ export function MissingRates({ isAlways = false }: { isAlways?: boolean }) {
         type="button"
         title={reason}
         onClick={() => setOpen(true)}
-        className={`${look} rounded-sm underline decoration-dotted underline-offset-2 hover:decoration-solid`}
+        className={`${look} finger-room rounded-sm underline decoration-dotted underline-offset-2 hover:decoration-solid`}
       >
         {text}
       </button>

@@ -41,6 +41,17 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
+it('begins in the currency in which another app keeps the company', async () => {
+  const fay = await backend.user('fay')
+  const workspace_id = await backend.workspace(fay)
+  await fay.client
+    .from('ledgra_companies')
+    .insert({ workspace_id, name: 'Mill', base_currency: 'EUR' })
+  await fay.client.rpc('dealwright_begin', { p_workspace_id: workspace_id })
+  const { data } = await fay.client.from('dealwright_settings').select('key, value')
+  expect(data).toEqual([{ key: 'currency', value: 'EUR' }])
+})
+
 const sql = async <Row>(text: string, params?: unknown[]) =>
   (await backend.context.engine.asOwner((db) => db.query<Row>(text, params))).rows
 

@@ -32,7 +32,7 @@ const changes = ['dealwright_pipelines', 'dealwright_stages'] as const
 export const beginPipelines = (workspaceId: string) =>
   write({
     run: () => callDatabase('dealwright_begin', { p_workspace_id: workspaceId }),
-    changes,
+    changes: [...changes, 'dealwright_settings'],
   })
 
 export const createPipeline = (workspaceId: string, name: string) =>

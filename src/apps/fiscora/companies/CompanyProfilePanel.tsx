@@ -9,6 +9,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { TimezonePicker } from '#core/ui/TimezonePicker.tsx'
+import { KnownLogo } from '#core/workspaces/KnownLogo.tsx'
 import { changeDocumentTemplates, readDocumentSettings } from '#lib/ledger/documentTemplates.ts'
 import { isColor } from '#lib/ledger/invoiceDesign.ts'
 import { readLocaleSettings } from '#lib/ledger/localeSettings.ts'
@@ -209,7 +210,7 @@ function LogoField({ company, value, onChange }: LogoFieldProps) {
   }
 
   return (
-    <div className="flex items-center gap-4">
+    <div className="flex flex-wrap items-center gap-4">
       <CompanyAvatar
         company={{ name: company.name, logo_url: value || null }}
         className="size-12 rounded-lg"
@@ -233,6 +234,7 @@ function LogoField({ company, value, onChange }: LogoFieldProps) {
           event.target.value = ''
         }}
       />
+      {!value && <KnownLogo workspaceId={company.workspace_id} onFile={choose} />}
     </div>
   )
 }

@@ -1,6 +1,7 @@
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { ScrollArea } from '#core/ui/ScrollArea.tsx'
 import { addDays } from '#lib/day.ts'
 import { roundTo, sum } from '#lib/number.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
@@ -81,7 +82,7 @@ function Findings({ revaluation }: { revaluation: Revaluation }) {
           are. Add a rate and revalue again.
         </Notice>
       )}
-      <div className="overflow-x-auto rounded-lg border">
+      <ScrollArea className="rounded-lg border">
         <table className="w-full [&_td]:px-3 [&_td]:py-2 [&_th]:px-3 [&_th]:py-2 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
           <thead>
             <tr className="border-b text-left">
@@ -113,7 +114,7 @@ function Findings({ revaluation }: { revaluation: Revaluation }) {
             </tr>
           </tfoot>
         </table>
-      </div>
+      </ScrollArea>
       {revaluation.entryId && (
         <PostedEntryLink id={revaluation.entryId}>Show the entry</PostedEntryLink>
       )}

@@ -24,6 +24,7 @@ import { useMay } from '../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { NoRows } from '../kit/NoRows.tsx'
+import { usePhoneColumns } from '../kit/usePhoneColumns.ts'
 import { ExcelExportButton } from '../reports/kit/exportButtons.tsx'
 import { useDocumentSearch } from '../trade/useDocumentSearch.ts'
 import { ExpenseCards } from './ExpenseCards.tsx'
@@ -101,7 +102,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
   }
   useCommands([scan, add, account])
 
-  const columns = useMemo<Column<FinanceExpense>[]>(
+  const allColumns = useMemo<Column<FinanceExpense>[]>(
     () => [
       {
         id: 'description',
@@ -172,6 +173,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
     ],
     [formats, personOf, seesAll, seesBooks],
   )
+  const columns = usePhoneColumns(allColumns, 'description')
 
   const inOwn = (sums: ByCurrency = {}) => formats.money(sums[formats.currency] ?? 0)
   const inOthers = (sums: ByCurrency = {}) =>

@@ -12,6 +12,7 @@ import type { WorkbookSpec } from '#lib/reports/workbook.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { NoRows } from '../kit/NoRows.tsx'
+import { usePhoneColumns } from '../kit/usePhoneColumns.ts'
 import { DocumentFiles } from '../listFiles/DocumentFiles.tsx'
 import { ExcelExportButton } from '../reports/kit/exportButtons.tsx'
 import { exportWorkbook } from '../reports/kit/exportWorkbook.ts'
@@ -57,7 +58,7 @@ export function DocumentList<K extends DocumentKind>({
   label,
   icon,
   filters,
-  columns,
+  columns: allColumns,
   add,
   rowCommands,
   onOpen,
@@ -65,6 +66,7 @@ export function DocumentList<K extends DocumentKind>({
   description,
   children,
 }: DocumentListProps<K>) {
+  const columns = usePhoneColumns(allColumns, 'contact_name')
   const { companyId } = useCompanyContext()
   const company = useActiveCompany()
   const [filter, setFilter] = useState(everything)

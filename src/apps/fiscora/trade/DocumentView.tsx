@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
+import { ScrollArea } from '#core/ui/ScrollArea.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { type Fact, Facts } from '../kit/Facts.tsx'
 import { RecordHead } from '../kit/RecordHead.tsx'
@@ -24,6 +25,8 @@ interface DocumentViewProps {
 }
 
 const amounts = 'text-right tabular-nums'
+/** On a phone these stand below the description, so that the amount stays in view. */
+const details = `${amounts} max-sm:hidden`
 
 /** A document that is no draft any more, with what can be done next. */
 export function DocumentView({
@@ -40,45 +43,54 @@ export function DocumentView({
   const formats = useFinanceFormats()
   const money = (amount: number) => formats.money(amount, document.currency)
   const shown = commands.filter(({ available }) => available !== false)
-  const discounts = lines.map((line) =>
-    'discount_pct' in line ? line.discount_pct : line.discount_percent,
-  )
   const hasDiscounts = lines.some(({ discount_amount }) => discount_amount > 0)
   return (
     <div className="flex flex-col gap-4">
       <RecordHead title={title} status={status} onBack={onClose} commands={shown} />
       <Facts facts={facts} />
-      <div className="shrink-0 overflow-x-auto rounded-lg border bg-card">
-        <table className="w-full [&_td]:px-3 [&_td]:py-2 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
-          <thead hidden={lines.length === 0}>
-            <tr className="border-b text-left">
-              <th>Description</th>
-              <th className={amounts}>Quantity</th>
-              <th className={amounts}>Price</th>
-              {hasDiscounts && <th className={amounts}>Discount</th>}
-              <th className={amounts}>Tax</th>
-              <th className={amounts}>Amount</th>
-            </tr>
-          </thead>
-          <tbody className="divide-y">
-            {lines.map((line, index) => (
-              <tr key={line.id}>
-                <td>{line.description}</td>
-                <td className={amounts}>{formats.figure(line.quantity)}</td>
-                <td className={amounts}>{formats.price(line.unit_price, document.currency)}</td>
-                {hasDiscounts && (
-                  <td className={amounts}>
-                    {discounts[index]
-                      ? `${formats.figure(discounts[index]!)}%`
-                      : line.discount_amount > 0 && money(line.discount_amount)}
-                  </td>
-                )}
-                <td className={amounts}>{line.tax_amount > 0 && money(line.tax_amount)}</td>
-                <td className={amounts}>{money(line.amount)}</td>
+      <div className="shrink-0 rounded-lg border bg-card">
+        <ScrollArea>
+          <table className="w-full [&_td]:px-3 [&_td]:py-2 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
+            <thead hidden={lines.length === 0}>
+              <tr className="border-b text-left">
+                <th>Description</th>
+                <th className={details}>Quantity</th>
+                <th className={details}>Price</th>
+                {hasDiscounts && <th className={details}>Discount</th>}
+                <th className={details}>Tax</th>
+                <th className={amounts}>Amount</th>
               </tr>
-            ))}
-          </tbody>
-        </table>
+            </thead>
+            <tbody className="divide-y">
+              {lines.map((line) => {
+                const quantity = formats.figure(line.quantity)
+                const price = formats.price(line.unit_price, document.currency)
+                const percent = 'discount_pct' in line ? line.discount_pct : line.discount_percent
+                const discount = percent
+                  ? `${formats.figure(percent)}%`
+                  : line.discount_amount > 0 && money(line.discount_amount)
+                const tax = line.tax_amount > 0 && money(line.tax_amount)
+                return (
+                  <tr key={line.id}>
+                    <td className="max-sm:wrap-anywhere">
+                      {line.description}
+                      <span className="block text-muted-foreground text-xs sm:hidden">
+                        {quantity} × {price}
+                        {discount && `, less ${discount}`}
+                        {tax && `, tax ${tax}`}
+                      </span>
+                    </td>
+                    <td className={details}>{quantity}</td>
+                    <td className={details}>{price}</td>
+                    {hasDiscounts && <td className={details}>{discount}</td>}
+                    <td className={details}>{tax}</td>
+                    <td className={amounts}>{money(line.amount)}</td>
+                  </tr>
+                )
+              })}
+            </tbody>
+          </table>
+        </ScrollArea>
         <DocumentTotals
           {...document}
           more={more}

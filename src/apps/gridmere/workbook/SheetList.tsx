@@ -14,6 +14,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { matchesSearch } from '#lib/text.ts'
 import { bySection, useWorkbooks } from './useWorkbooks.ts'
 import { addWorkbook, type Workbook, workbooks } from './workbooks.ts'
 
@@ -24,7 +25,6 @@ export function SheetList() {
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<Partial<Workbook>>()
   const [deleted, setDeleted] = useState<Workbook>()
-  const wanted = search.trim().toLowerCase()
 
   const save = async () => {
     const { id, name = '', icon = '', sidebar_section = '' } = edited!
@@ -71,7 +71,7 @@ export function SheetList() {
         }
       >
         {(rows) =>
-          bySection(rows.filter(({ name }) => name.toLowerCase().includes(wanted))).map(
+          bySection(rows.filter(({ name }) => matchesSearch(search, [name]))).map(
             ([section, books]) => (
               <section key={section}>
                 <h2 className="pb-2 font-medium text-muted-foreground text-xs">{section}</h2>

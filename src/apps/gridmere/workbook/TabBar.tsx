@@ -122,7 +122,7 @@ export function TabBar({ tabs, dashboards, controller, canEdit, onAddDashboard }
                     <button
                       type="button"
                       aria-label={`More for ${tab.name}`}
-                      className="mr-1 grid size-5 place-items-center rounded-sm hover:bg-accent"
+                      className="mr-0.5 grid size-6 place-items-center rounded-sm hover:bg-accent"
                     >
                       <ChevronDown aria-hidden className="size-3.5" />
                     </button>

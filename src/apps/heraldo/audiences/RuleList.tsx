@@ -1,10 +1,11 @@
 import { Workflow } from 'lucide-react'
 import type { Row } from '#core/data/client.ts'
+import { needsNoValue, operatorsOf } from '#core/filters/conditionFields.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { engagementRules } from '../records/audiences.ts'
-import { needsNoValue, operatorsOf, readerColumns } from './segmentFields.ts'
+import { readerColumns } from './segmentFields.ts'
 
 const allOperators = new Map(
   readerColumns.flatMap((field) => operatorsOf(field).map(({ value, label }) => [value, label])),

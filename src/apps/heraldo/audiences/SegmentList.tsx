@@ -4,6 +4,7 @@ import { useDeferredValue, useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
+import { emptyCondition, storedGroups } from '#core/filters/conditionFields.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
@@ -17,7 +18,7 @@ import { useMarketing } from '../parts/useMarketing.ts'
 import { type Segment, segments } from '../records/audiences.ts'
 import { customFields } from '../records/content.ts'
 import { SegmentConditions } from './SegmentConditions.tsx'
-import { emptyCondition, readerColumns, storedGroups } from './segmentFields.ts'
+import { readerColumns } from './segmentFields.ts'
 
 const refresh = (id: string) =>
   write({

@@ -1,13 +1,6 @@
-import type { RecordCondition, RecordConditionGroup } from '#lib/databases/recordFilters.ts'
+import type { ConditionField } from '#core/filters/conditionFields.ts'
 
-export interface SegmentField {
-  value: string
-  label: string
-  type: 'text' | 'select' | 'number' | 'date' | 'list'
-  options?: string[]
-}
-
-export const readerColumns: SegmentField[] = [
+export const readerColumns: ConditionField[] = [
   { value: 'email', label: 'Email', type: 'text' },
   { value: 'first_name', label: 'First name', type: 'text' },
   { value: 'last_name', label: 'Last name', type: 'text' },
@@ -23,61 +16,3 @@ export const readerColumns: SegmentField[] = [
   { value: 'bounce_type', label: 'Bounce', type: 'select', options: ['hard', 'soft'] },
   { value: 'created_at', label: 'Added on', type: 'date' },
 ]
-
-const words: Record<string, string> = {
-  equals: 'is',
-  not_equals: 'is not',
-  contains: 'contains',
-  not_contains: 'does not contain',
-  starts_with: 'starts with',
-  ends_with: 'ends with',
-  greater_than: 'is more than',
-  less_than: 'is less than',
-  between: 'is between',
-  is_set: 'is filled',
-  is_not_set: 'is empty',
-  before: 'is before',
-  after: 'is after',
-  in_last_days: 'in the last days',
-  not_in_last_days: 'not in the last days',
-}
-
-const text = [
-  'equals',
-  'not_equals',
-  'contains',
-  'not_contains',
-  'starts_with',
-  'ends_with',
-  'is_set',
-  'is_not_set',
-]
-const operatorsByType: Record<SegmentField['type'], string[]> = {
-  text,
-  list: ['contains', 'not_contains', 'is_set', 'is_not_set'],
-  select: ['equals', 'not_equals', 'is_set', 'is_not_set'],
-  number: ['equals', 'greater_than', 'less_than', 'between'],
-  date: ['in_last_days', 'not_in_last_days', 'before', 'after', 'is_set', 'is_not_set'],
-}
-
-export const operatorsOf = (field: SegmentField | undefined) =>
-  operatorsByType[field?.type ?? 'text'].map((value) => ({ value, label: words[value] ?? value }))
-
-export const needsNoValue = (operator: string) => operator === 'is_set' || operator === 'is_not_set'
-
-/** What is stored of a builder's groups: conditions without a field say nothing. */
-export const storedGroups = (groups: readonly RecordConditionGroup[]) =>
-  groups.map(({ logic, conditions }) => ({
-    logic,
-    conditions: conditions
-      .filter(({ field }) => field)
-      .map(({ field, operator, value, value2 }) => ({
-        field,
-        operator,
-        value: value ?? '',
-        // Without its upper bound, "between" would match a single number.
-        ...(operator === 'between' && value2 !== undefined ? { value2 } : {}),
-      })),
-  }))
-
-export const emptyCondition = (): RecordCondition => ({ field: '', operator: '', value: '' })

@@ -14,34 +14,36 @@ interface PlanWeekProps {
   commandsOf?: (plan: PlannedSend) => Command[]
 }
 
-/** Seven days side by side, by the reader's own clock. */
+/** Seven days by the reader's own clock, side by side where there is room. */
 export function PlanWeek({ week, plans, commandsOf }: PlanWeekProps) {
   const today = new Date().toDateString()
   return (
-    <div className="grid min-h-0 flex-1 grid-cols-[repeat(7,minmax(7rem,1fr))] gap-2 overflow-x-auto">
-      {week.map((day) => {
-        const own = plans.filter(
-          (plan) => new Date(plan.scheduled_at).toDateString() === day.toDateString(),
-        )
-        return (
-          <section
-            key={day.toISOString()}
-            aria-label={day.toDateString()}
-            className={cn(
-              'flex flex-col gap-2 rounded-lg border p-2',
-              day.toDateString() === today && 'bg-primary-tint',
-            )}
-          >
-            <h2 className="text-muted-foreground text-xs">
-              {day.toLocaleDateString('en-US', { weekday: 'short' })} {day.getDate()}
-            </h2>
-            {own.length === 0 && <p className="text-muted-foreground text-xs">No sends</p>}
-            {own.map((plan) => (
-              <PlanChip key={plan.id} plan={plan} commands={commandsOf?.(plan)} />
-            ))}
-          </section>
-        )
-      })}
+    <div className="@container min-h-0 flex-1 overflow-y-auto">
+      <div className="grid @3xl:min-h-full @3xl:grid-cols-7 gap-2">
+        {week.map((day) => {
+          const own = plans.filter(
+            (plan) => new Date(plan.scheduled_at).toDateString() === day.toDateString(),
+          )
+          return (
+            <section
+              key={day.toISOString()}
+              aria-label={day.toDateString()}
+              className={cn(
+                'flex min-w-0 flex-col gap-2 rounded-lg border p-2',
+                day.toDateString() === today && 'bg-primary-tint',
+              )}
+            >
+              <h2 className="text-muted-foreground text-xs">
+                {day.toLocaleDateString('en-US', { weekday: 'short' })} {day.getDate()}
+              </h2>
+              {own.length === 0 && <p className="text-muted-foreground text-xs">No sends</p>}
+              {own.map((plan) => (
+                <PlanChip key={plan.id} plan={plan} commands={commandsOf?.(plan)} />
+              ))}
+            </section>
+          )
+        })}
+      </div>
     </div>
   )
 }

@@ -32,9 +32,11 @@ export const campaignOf = (id: string) =>
   tableQuery<Campaign | null>({
     key: ['heraldo-campaigns', 'one', id],
     tables: ['heraldo_campaigns'],
-    enabled: Boolean(id),
+    // An address that was cut short names none.
     read: async () =>
-      dataOf(await supabase.from('heraldo_campaigns').select().eq('id', id).maybeSingle()) ?? null,
+      id
+        ? dataOf(await supabase.from('heraldo_campaigns').select().eq('id', id).maybeSingle())
+        : null,
   })
 
 /** Everything that moves when a campaign is sent, paused or reviewed. */

@@ -1,5 +1,5 @@
 import { ArrowRight, ShieldCheck } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { SignatureCapture } from './SignatureCapture.tsx'
 import { useSigningLocale } from './signingLocale.ts'
@@ -29,27 +29,37 @@ export function SignStep({
 }: SignStepProps) {
   const { t, dir } = useSigningLocale()
   const [picture, setPicture] = useState(signature)
+  /** Signing and its result replace each other, and the button that was pressed goes with them. */
+  const place = useRef<HTMLDivElement>(null)
+  const lastPicture = useRef(picture)
+  useEffect(() => {
+    if (lastPicture.current === picture) return
+    lastPicture.current = picture
+    place.current?.querySelector<HTMLElement>('button:not([tabindex="-1"])')?.focus()
+  }, [picture])
   return (
     <div className="flex flex-col gap-4">
       <h2 className="font-semibold text-xl">{title ?? t.signPhase.placeSignature}</h2>
-      {picture ? (
-        <button
-          type="button"
-          onClick={() => setPicture('')}
-          className="flex flex-col items-center gap-2 rounded-xl border border-input bg-white px-4 pt-5 pb-3 text-neutral-500"
-        >
-          <img src={picture} alt="Your signature" className="h-24 max-w-full object-contain" />
-          <span className="text-sm">{t.signPhase.clickToResign}</span>
-        </button>
-      ) : (
-        <SignatureCapture
-          signerName={signerName}
-          onSave={(next) => {
-            setPicture(next)
-            onSignatureComplete(next)
-          }}
-        />
-      )}
+      <div ref={place}>
+        {picture ? (
+          <button
+            type="button"
+            onClick={() => setPicture('')}
+            className="flex w-full flex-col items-center gap-2 rounded-xl border border-input bg-white px-4 pt-5 pb-3 text-neutral-500"
+          >
+            <img src={picture} alt="Your signature" className="h-24 max-w-full object-contain" />
+            <span className="text-sm">{t.signPhase.clickToResign}</span>
+          </button>
+        ) : (
+          <SignatureCapture
+            signerName={signerName}
+            onSave={(next) => {
+              setPicture(next)
+              onSignatureComplete(next)
+            }}
+          />
+        )}
+      </div>
       <p className="flex items-start gap-2 text-base text-muted-foreground">
         <ShieldCheck aria-hidden className="mt-0.5 size-4 shrink-0 text-success" />
         {t.signPhase.legalBinding}

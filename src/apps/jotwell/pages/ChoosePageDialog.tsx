@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { matchesSearch } from '#lib/text.ts'
 import { PageIcon } from './PageIcon.tsx'
 import type { Page } from './pageTree.ts'
 
@@ -17,9 +18,7 @@ const most = 50
 /** Asks for a page by its name; Enter takes the first. It is rendered while it is open. */
 export function ChoosePageDialog({ title, pages, onChoose, onClose }: ChoosePageDialogProps) {
   const [search, setSearch] = useState('')
-  const found = pages
-    .filter((page) => page.title.toLowerCase().includes(search.trim().toLowerCase()))
-    .slice(0, most)
+  const found = pages.filter((page) => matchesSearch(search, [page.title])).slice(0, most)
   return (
     <Dialog open onOpenChange={onClose} title={title} size="sm">
       <DialogBody className="pb-4">

@@ -11,6 +11,7 @@ import { useFinder } from '#core/ui/finders.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readList, readObject } from '#lib/read.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { dropPlace } from './dropPlace.ts'
 import { PageTreeRow } from './PageTreeRow.tsx'
 import { type Page, pathTo, type Space, spaceOf } from './pageTree.ts'
@@ -77,9 +78,7 @@ export function PageTree() {
       const named = new Set(
         pages
           .slice(0, mostCommands)
-          .filter(({ title }) =>
-            p_words.every((word) => title.toLowerCase().includes(word.toLowerCase())),
-          )
+          .filter(({ title }) => p_words.every((word) => matchesSearch(word, [title])))
           .map(({ id }) => id),
       )
       return (dataOf(await search.abortSignal(signal)) ?? [])

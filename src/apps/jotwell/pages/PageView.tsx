@@ -4,13 +4,14 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { LoadFailure, QueryView } from '#core/ui/QueryView.tsx'
+import { useWorkspaceOf } from '#core/workspaces/useWorkspaceOf.ts'
 import { PageColumn } from './PageColumn.tsx'
 import { PageEditor } from './PageEditor.tsx'
 import { PageEditorSkeleton } from './PageEditorSkeleton.tsx'
 import { pageText } from './pageText.ts'
 import type { Page } from './pageTree.ts'
 import { useJotwell } from './useJotwell.ts'
-import { rowPage } from './usePageTree.ts'
+import { unlistedPage } from './usePageTree.ts'
 
 const loading = (
   <PageColumn>
@@ -32,12 +33,16 @@ export default function PageView() {
   )
 }
 
-/** A row of a table goes on on a page that the tree doesn't list; any other page isn't there. */
+/**
+ * A row of a table goes on on a page that the tree doesn't list, and a colleague's link may lead into another
+ * workspace than the one that was open last. Any other page isn't there.
+ */
 function UnlistedPage({ pageId }: { pageId: string | undefined }) {
   const { open } = useJotwell()
-  const query = useQuery(rowPage(/^[\da-f-]{36}$/i.test(pageId ?? '') ? pageId : undefined))
-  if (query.data) return <LoadedPage key={pageId} page={query.data} />
-  if (query.isLoading) return loading
+  const query = useQuery(unlistedPage(/^[\da-f-]{36}$/i.test(pageId ?? '') ? pageId : undefined))
+  const isHere = useWorkspaceOf(query.data?.workspace_id)
+  if (query.isLoading || !isHere) return loading
+  if (query.data?.is_database_row) return <LoadedPage key={pageId} page={query.data} />
   return (
     <EmptyState
       icon={FileQuestionMark}

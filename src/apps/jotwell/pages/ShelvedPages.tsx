@@ -5,6 +5,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { PageIcon } from './PageIcon.tsx'
 import type { Page } from './pageTree.ts'
 
@@ -36,12 +37,11 @@ export function ShelvedPages({
     >
       {(pages) => {
         const here = new Map(pages.map((page) => [page.id, page]))
-        const sought = search.trim().toLowerCase()
         const shown = pages
           .filter((page) => {
             const parent = here.get(page.parent_id ?? '')
-            return sought
-              ? page.title.toLowerCase().includes(sought)
+            return search.trim()
+              ? matchesSearch(search, [page.title])
               : !parent || timeOf(parent) !== timeOf(page)
           })
           .sort((a, b) => (timeOf(b) ?? '').localeCompare(timeOf(a) ?? ''))

@@ -7,6 +7,13 @@ const file = (path: string, text: string | Uint8Array<ArrayBuffer>) =>
     value: path,
   })
 
+interface Made {
+  id?: string
+  title?: string
+  parent_id?: string | null
+  content_tiptap?: unknown
+}
+
 it('leads links between files to their pages, and brings their pictures along', async () => {
   const files = [
     file(
@@ -19,17 +26,18 @@ it('leads links between files to their pages, and brings their pictures along', 
     ),
     file('wiki/img/plan 1.png', 'PNG'),
   ]
-  const made: { id?: string; title?: string; content_tiptap?: unknown }[] = []
+  const made: Made[] = []
   const { first, failed } = await importFiles(files, {
     tree: { createPages: async (pages) => made.push(...pages) > 0 },
     parentId: null,
     addPicture: async ({ name }) => ({ src: `stored/${name}` }),
-    onLinks: () => {},
+    onLinks: async () => {},
     onProgress: () => {},
   })
-  const [start, deploy] = made
+  const [start, ops, deploy] = made
   expect([first, failed, start!.title, deploy!.title]).toEqual([start!.id, [], 'Start', 'Deploy'])
-  const [begin, end] = made.map(({ content_tiptap }) => JSON.stringify(content_tiptap))
+  expect([ops!.title, ops!.parent_id, deploy!.parent_id]).toEqual(['ops', undefined, ops!.id])
+  const [begin, end] = [start!, deploy!].map(({ content_tiptap }) => JSON.stringify(content_tiptap))
   expect(begin).toContain(`See "},{"type":"pageMention","attrs":{"pageId":"${deploy!.id}"}}`)
   expect(begin).toContain('https://example.com')
   expect(end).toContain('stored/plan 1.png')
@@ -40,9 +48,10 @@ it('leads links between files to their pages, and brings their pictures along', 
 })
 
 it('loses no name, letter or address of a wiki that was written elsewhere', async () => {
-  const made: { title?: string; content_tiptap?: unknown }[] = []
+  const made: Made[] = []
   const files = [
     file('vault/old/Page 10.md', ''),
+    file('vault/old.md', '# Long ago'),
     file('vault/old/Page 9.md', ''),
     file(
       'vault/Deploy (new).md',
@@ -57,10 +66,15 @@ it('loses no name, letter or address of a wiki that was written elsewhere', asyn
     tree: { createPages: async (pages) => made.push(...pages) > 0 },
     parentId: null,
     addPicture: async ({ name }) => ({ src: name }),
-    onLinks: () => {},
+    onLinks: async () => {},
     onProgress: () => {},
   })
-  expect(made.map(({ title }) => title)).toEqual(['Deploy (new)', 'List', 'Page 9', 'Page 10'])
+  const titles = ['Deploy (new)', 'List', 'Long ago', 'Page 9', 'Page 10']
+  expect(made.map(({ title }) => title)).toEqual(titles)
+  // A page that is called like a folder holds what lay in it.
+  expect(made.map(({ parent_id }) => made.findIndex(({ id }) => id === parent_id))).toEqual([
+    -1, -1, -1, 2, 2,
+  ])
   const [deploy, list] = made.map(({ content_tiptap }) => JSON.stringify(content_tiptap))
   expect(deploy).toContain('Plan (plan.md) and report.pdf.')
   expect(list).toMatch(/Straße, .*"back ".*"pageMention"[^.)]*$/)

@@ -10,10 +10,10 @@ interface Way {
   tree: Pick<PageTree, 'createPages'>
   parentId: string | null
   addPicture: AddPicture
-  /** Told of each new page that links to others. */
-  onLinks: (pageId: string, document: RichDocument) => void
-  /** Told how many of the texts have become pages. */
-  onProgress: (done: number) => void
+  /** Told of the new pages that link to others. */
+  onLinks: (documents: ReadonlyMap<string, RichDocument>) => Promise<void>
+  /** Told how many of the pages are there. */
+  onProgress: (done: number, all: number) => void
 }
 
 const isText = ({ name }: File) => /\.(md|markdown|txt)$/i.test(name)
@@ -106,10 +106,45 @@ async function settle(
   return [{ ...node, content }]
 }
 
+interface ReadPage {
+  id: string
+  path: string
+  title: string
+  icon?: string | null
+  document?: RichDocument
+}
+
+const folderOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf('/')))
+const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
+const withoutEnding = (path: string) => path.replace(/\.\w+$/, '')
+
 /**
- * Makes a page of each Markdown file, below another page or at the top. Links between them lead to the new
- * pages, and pictures that were chosen with them come along. Answers with the first page and with the files
- * that could not be read.
+ * Puts the pages of a subfolder below one page: the one that is called like the folder and stands beside it, or
+ * an empty one. The chosen folder itself needs none.
+ */
+function inFolders(pages: readonly ReadPage[]): (ReadPage & { parent_id?: string })[] {
+  const placed: (ReadPage & { parent_id?: string })[] = []
+  const folders = new Map(pages.map(({ id, path }) => [withoutEnding(path), id]))
+  const pageOf = (folder: string): string | undefined => {
+    if (!folder.includes('/')) return undefined
+    const known = folders.get(folder)
+    if (known) return known
+    const id = crypto.randomUUID()
+    folders.set(folder, id)
+    placed.push({ id, path: folder, title: nameOf(folder), parent_id: pageOf(folderOf(folder)) })
+    return id
+  }
+  for (const page of pages) {
+    const parent_id = pageOf(folderOf(page.path))
+    placed.push({ ...page, parent_id })
+  }
+  return placed
+}
+
+/**
+ * Makes a page of each Markdown file, below another page or at the top, and in the folders in which they lay.
+ * Links between them lead to the new pages, and pictures that were chosen with them come along. Answers with the
+ * first page and with the files that could not be read.
  */
 export async function importFiles(files: readonly File[], way: Way) {
   const failed: string[] = []
@@ -130,44 +165,44 @@ export async function importFiles(files: readonly File[], way: Way) {
       file,
       stored: undefined as ReturnType<AddPicture> | undefined,
     }))
-  const pages = readable.map(({ id, path, text }) => {
+  const read = readable.map(({ id, path, text }): ReadPage => {
     const marked = markLinks(text!, (address) => findFile(readable, path, address))
     const page = readMarkdownPage(marked)
     // Many programs keep a page's title in the name of its file alone.
-    const name = path
-      .split('/')
-      .at(-1)!
-      .replace(/\.\w+$/, '')
+    const name = withoutEnding(nameOf(path))
     return { id, path, ...page, title: page.title === untitled ? name : page.title }
   })
+  const pages = inFolders(read)
   const titles = new Map(pages.map(({ id, title }) => [id, title]))
 
+  const linked = new Map<string, RichDocument>()
   let first: string | undefined
   const step = 25
   for (let at = 0; at < pages.length; at += step) {
     const rows = await Promise.all(
-      pages.slice(at, at + step).map(async ({ id, path, title, icon, document }) => {
+      pages.slice(at, at + step).map(async ({ id, path, title, icon, document, parent_id }) => {
+        if (!document) return { id, title, parent_id }
         const [settled] = await settle(document, titles, (source) => {
           const picture = findFile(pictures, path, source)
           if (picture) picture.stored ??= way.addPicture(picture.file)
           return picture?.stored
         })
-        return { id, title, icon, content_tiptap: settled as unknown as Json }
+        return { id, title, icon, parent_id, content_tiptap: settled as unknown as Json }
       }),
     )
     const isMade = await way.tree.createPages(rows, way.parentId)
     if (!isMade) {
-      failed.push(...pages.slice(at).map(({ path }) => path))
+      failed.push(...pages.slice(at).flatMap(({ path, document }) => (document ? path : [])))
       break
     }
     first ??= rows[0]?.id
-    way.onProgress(Math.min(at + step, pages.length))
+    way.onProgress(Math.min(at + step, pages.length), pages.length)
     for (const { id, content_tiptap } of rows) {
-      const document = content_tiptap as unknown as RichDocument
-      if (JSON.stringify(document).includes('"pageMention"')) {
-        way.onLinks(id!, document)
+      if (JSON.stringify(content_tiptap ?? null).includes('"pageMention"')) {
+        linked.set(id, content_tiptap as unknown as RichDocument)
       }
     }
   }
+  await way.onLinks(linked)
   return { first, failed }
 }

@@ -1,5 +1,5 @@
 import { callDatabase } from '#core/data/functions.ts'
-import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { holdAnswer, tableQuery } from '#core/data/queries.ts'
 import { openKeepers } from '#core/richText/keeping/keepers.ts'
 import type { NewerText } from '#core/richText/keeping/keepText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
@@ -20,6 +20,7 @@ export const pageText = (pageId: string) =>
   tableQuery({
     key: ['page-text', pageId],
     tables: [],
+    isKept: true,
     read: async () => {
       const text = await readPageText(pageId)
       void readTablesAhead(text.document)
@@ -28,7 +29,11 @@ export const pageText = (pageId: string) =>
   })
 
 export const { keeperOf, sendDrafts } = openKeepers('jotwell-unsaved', ({ id, workspace_id }) => ({
-  read: (since) => readPageText(id, since),
+  read: async (since) => {
+    const text = await readPageText(id, since)
+    holdAnswer(pageText(id), { revision: text.revision, document: text.document })
+    return text
+  },
   save: async (p_revision, document, steps) => {
     const [answer] = await callDatabase('save_page_document', {
       p_page_id: id,
@@ -37,7 +42,7 @@ export const { keeperOf, sendDrafts } = openKeepers('jotwell-unsaved', ({ id, wo
       p_steps: steps as never,
     })
     const { is_saved, revision, document: theirs, steps: others } = answer!
-    if (is_saved) queryClient.setQueryData(pageText(id).queryKey, { revision, document })
+    if (is_saved) holdAnswer(pageText(id), { revision, document })
     return { isSaved: is_saved, revision, document: documentIn(theirs), steps: others as never }
   },
   onSaved: (document) => void syncPageReferences(id, workspace_id, document),

@@ -4,7 +4,7 @@ import { mediaStore } from '#core/richText/blocks/media/uploads.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { importFiles } from './importFiles.ts'
-import { syncPageReferences } from './references/pageReferences.ts'
+import { addPageReferences } from './references/pageReferences.ts'
 import { useJotwell } from './useJotwell.ts'
 
 /** Asks before a window closes that still brings files in. Ends with the returned function. */
@@ -47,8 +47,8 @@ export function useMarkdownImport(parentId: string | null = null) {
         tree,
         parentId,
         addPicture: mediaStore(workspaceId).addPicture,
-        onLinks: (id, document) => void syncPageReferences(id, workspaceId, document),
-        onProgress: (done) => toast.loading(`${done} of ${count} ${words} imported…`, { id }),
+        onLinks: (documents) => addPageReferences(workspaceId, documents),
+        onProgress: (done, all) => toast.loading(`${done} of ${all} ${words} imported…`, { id }),
       })
       if (failed.length > 0) {
         const names = failed.slice(0, 3).join(', ')

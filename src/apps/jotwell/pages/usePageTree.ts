@@ -24,7 +24,7 @@ interface NewPageOptions {
   sidebar_section?: string
 }
 
-type NewPage = Pick<NewRow<'pages'>, 'id' | 'title' | 'icon' | 'content_tiptap'>
+type NewPage = Pick<NewRow<'pages'>, 'id' | 'title' | 'icon' | 'content_tiptap' | 'parent_id'>
 
 // Without the documents, which would be all that the workspace ever wrote.
 const columns =
@@ -63,22 +63,23 @@ export const pageList = (workspaceId: string | undefined) =>
   tableQuery<Page[]>({
     key: ['pages', workspaceId ?? null],
     tables: ['pages'],
+    isKept: true,
     enabled: Boolean(workspaceId),
     read: (signal) => readPages(workspaceId, false, signal),
   })
 
-/** The page of a table's row, which the tree leaves out. */
-export const rowPage = (pageId: string | undefined) =>
+/** A page that the tree leaves out: that of a table's row, or one in another workspace. */
+export const unlistedPage = (pageId: string | undefined) =>
   tableQuery<Page | null>({
-    key: ['row-page', pageId ?? null],
+    key: ['unlisted-page', pageId ?? null],
     tables: ['pages'],
+    isKept: true,
     enabled: Boolean(pageId),
     read: async (signal) => {
       const query = supabase
         .from('pages')
         .select(columns)
         .eq('id', pageId ?? '')
-        .eq('is_database_row', true)
         .abortSignal(signal)
         .maybeSingle()
       return dataOf(await query) as Page | null
@@ -103,7 +104,7 @@ export function useLivePages(workspaceId: string | undefined): void {
     const { queryKey } = pageList(workspaceId)
     const take = (page: Page) => {
       if (page.is_database_row) {
-        queryClient.setQueryData<Page | null>(rowPage(page.id).queryKey, (held) =>
+        queryClient.setQueryData<Page | null>(unlistedPage(page.id).queryKey, (held) =>
           held ? withTyping(page) : held,
         )
         return
@@ -208,7 +209,7 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
     return pages.map((page, index) => ({
       ...page,
       workspace_id: workspaceId!,
-      parent_id: parentId,
+      parent_id: page.parent_id ?? parentId,
       position: last + 1 + index,
       created_by: userId,
       space,
@@ -216,7 +217,7 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
     }))
   }
 
-  /** Makes many pages at once. False where that failed, which is said. */
+  /** Makes many pages at once, some perhaps below others of them. False where that failed, which is said. */
   async function createPages(pages: readonly NewPage[], parentId: string | null): Promise<boolean> {
     if (!workspaceId || !userId) return false
     try {

@@ -46,7 +46,7 @@ export function ResultsPanel({
   }
   return (
     <div className="flex flex-col gap-4">
-      {settings.showScoreRing && <ScoreRing score={analysis?.score ?? 100} isRough={isRough} />}
+      {settings.showScoreRing && <ScoreRing score={analysis?.score} isRough={isRough} />}
       {!analysis && <CheckReadyState />}
       {analysis && issues.length === 0 && (
         <EmptyHint

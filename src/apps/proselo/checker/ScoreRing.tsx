@@ -3,14 +3,16 @@ import { useProseloSettings } from '#core/writing/useProseloSettings.ts'
 import { getScoreGrade } from './grades.ts'
 
 interface ScoreRingProps {
-  score: number
+  /** Nothing says yet how good the text is without one. */
+  score?: number
   /** Checked by rules alone, which overlook what takes understanding. */
   isRough?: boolean
 }
 
 /** How good a text is, as a ring in the colours of its grade. */
-export function ScoreRing({ score, isRough }: ScoreRingProps) {
+export function ScoreRing({ score: known, isRough }: ScoreRingProps) {
   const { settings } = useProseloSettings()
+  const score = known ?? 100
   const { label, icon: Icon, colors } = getScoreGrade(score)
   return (
     <div className="flex items-center gap-4 px-1 pt-1">
@@ -39,8 +41,14 @@ export function ScoreRing({ score, isRough }: ScoreRingProps) {
       </span>
       <div>
         <p className="flex items-center gap-1.5 font-semibold text-lg">
-          <Icon aria-hidden className="size-4" style={{ color: colors[0] }} />
-          {isRough && score === 100 ? 'No mistakes found' : label}
+          {known !== undefined && (
+            <Icon aria-hidden className="size-4" style={{ color: colors[0] }} />
+          )}
+          {known === undefined
+            ? 'Not checked yet'
+            : isRough && score === 100
+              ? 'No mistakes found'
+              : label}
         </p>
         <p className="text-muted-foreground text-xs">out of 100</p>
       </div>

@@ -41,7 +41,7 @@ export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
   return (
     <div
       ref={setCanvas}
-      className="document-canvas min-w-0 flex-1 overflow-auto bg-muted/60 p-4 dark:bg-background"
+      className="document-canvas min-w-0 flex-1 overflow-auto bg-muted/60 p-[16px] dark:bg-background"
     >
       <div
         className={cn('document-page', branding.font_family === 'serif' && 'is-serif')}

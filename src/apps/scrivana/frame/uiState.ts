@@ -9,6 +9,8 @@ export interface UiFields {
   focusMode: boolean
   readingMode: boolean
   templateLibraryOpen: boolean
+  /** By its id: the one that the library shows. */
+  chosenTemplate: string | undefined
   aiGenerateOpen: boolean
   versionHistoryOpen: boolean
   findReplaceOpen: boolean
@@ -39,6 +41,7 @@ const initial: UiFields = {
   focusMode: false,
   readingMode: false,
   templateLibraryOpen: false,
+  chosenTemplate: undefined,
   aiGenerateOpen: false,
   versionHistoryOpen: false,
   findReplaceOpen: false,

@@ -9,6 +9,7 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { matchesSearch } from '#lib/text.ts'
 import { EverywhereOverlays } from '../frame/DocumentOverlays.tsx'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { panelAt } from '../frame/panels.ts'
@@ -39,13 +40,8 @@ const statusOptions = [
 const none: string[] = []
 
 /** Every word occurs in the document's name, kind or status. */
-const fits = (document: ScrivanaDocument, search: string) => {
-  const text = `${titleOf(document)} ${document.category ?? ''}`.toLowerCase()
-  return search
-    .toLowerCase()
-    .split(/\s+/)
-    .every((word) => text.includes(word))
-}
+const fits = (document: ScrivanaDocument, search: string) =>
+  search.split(/\s+/).every((word) => matchesSearch(word, [titleOf(document), document.category]))
 
 /** The documents of a workspace: all of them, those of one folder, the starred or the archived ones. */
 export default function DocumentsView() {
@@ -76,7 +72,12 @@ export default function DocumentsView() {
       (fits(document, search.trim()) || (search.trim() !== '' && inText.includes(document.id))),
   )
   const create = () => handleCreateDoc(folderId || null)
-  const openTemplates = panelAt('templateLibraryOpen') && (() => ui.setTemplateLibraryOpen(true))
+  const openTemplates =
+    panelAt('templateLibraryOpen') &&
+    ((template?: string) => {
+      ui.setChosenTemplate(template)
+      ui.setTemplateLibraryOpen(true)
+    })
   const openGenerate = panelAt('aiGenerateOpen') && (() => ui.setAiGenerateOpen(true))
   const label = { starred: 'Starred', archive: 'Archive' }[view] ?? folder?.name
 
@@ -87,7 +88,7 @@ export default function DocumentsView() {
         documentCount={here?.length ?? 0}
         {...(canCreate && {
           onCreateDocument: create,
-          onOpenTemplateLibrary: openTemplates,
+          onOpenTemplateLibrary: openTemplates && (() => openTemplates()),
           onOpenAIGenerate: openGenerate,
           onOpenImport: () => setImporting(true),
         })}
@@ -156,8 +157,14 @@ function NoDocuments({ view, onCreate }: { view: string; onCreate?: () => Promis
     <EmptyState
       icon={FileText}
       title="No documents yet"
-      description="Write a contract, a proposal or a letter, or bring in the Word file that you have."
-      {...(onCreate && { actionLabel: 'New Document', onAction: onCreate })}
+      {...(onCreate
+        ? {
+            description:
+              'Write a contract, a proposal or a letter, or bring in the Word file that you have.',
+            actionLabel: 'New Document',
+            onAction: onCreate,
+          }
+        : { description: 'What your colleagues write stands here.' })}
     />
   )
 }

@@ -1,5 +1,5 @@
 import { callDatabase } from '#core/data/functions.ts'
-import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { holdAnswer, tableQuery } from '#core/data/queries.ts'
 import { openKeepers } from '#core/richText/keeping/keepers.ts'
 import type { NewerText } from '#core/richText/keeping/keepText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
@@ -17,10 +17,14 @@ const readText = async (id: string, since?: number): Promise<NewerText> => {
 
 /** A document's text. What others store meanwhile comes in through the keeper, which merges it. */
 export const documentText = (id: string) =>
-  tableQuery({ key: ['scrivana-text', id], tables: [], read: () => readText(id) })
+  tableQuery({ key: ['scrivana-text', id], tables: [], isKept: true, read: () => readText(id) })
 
 export const { keeperOf, sendDrafts } = openKeepers('scrivana-unsaved', ({ id }) => ({
-  read: (since) => readText(id, since),
+  read: async (since) => {
+    const text = await readText(id, since)
+    holdAnswer(documentText(id), { revision: text.revision, document: text.document })
+    return text
+  },
   save: async (p_revision, document, steps) => {
     const [answer] = await callDatabase('save_scrivana_text', {
       p_document_id: id,
@@ -30,7 +34,7 @@ export const { keeperOf, sendDrafts } = openKeepers('scrivana-unsaved', ({ id })
       p_steps: steps as never,
     })
     const { is_saved, revision, content, steps: others } = answer!
-    if (is_saved) queryClient.setQueryData(documentText(id).queryKey, { revision, document })
+    if (is_saved) holdAnswer(documentText(id), { revision, document })
     return { isSaved: is_saved, revision, document: documentIn(content), steps: others as never }
   },
 }))

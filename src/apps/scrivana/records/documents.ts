@@ -6,7 +6,6 @@ import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
-import { containing } from '#lib/searchPattern.ts'
 import { documentText } from './documentText.ts'
 
 /** A document as lists show it, without its text. */
@@ -33,6 +32,7 @@ export const documentList = (workspaceId: string | undefined) =>
     key: ['scrivana-documents', workspaceId ?? null],
     tables: ['scrivana_documents'],
     enabled: Boolean(workspaceId),
+    isKept: true,
     read: (signal) =>
       readAll<ScrivanaDocument>((from, to) =>
         supabase
@@ -52,19 +52,11 @@ export const documentsWith = (workspaceId: string | undefined, search: string) =
     key: ['scrivana-search', workspaceId ?? null, search],
     tables: ['scrivana_documents'],
     enabled: Boolean(workspaceId) && search.length > 1,
-    read: async (signal) => {
-      let query = supabase
-        .from('scrivana_documents')
-        .select('id')
-        .eq('workspace_id', workspaceId ?? '')
-      for (const word of search.split(/\s+/).slice(0, 8)) {
-        query = query.ilike('search_text', containing(word))
-      }
-      const found = dataOf(
-        await query.order('updated_at', { ascending: false }).abortSignal(signal),
-      )
-      return (found ?? []).map(({ id }) => id)
-    },
+    read: () =>
+      callDatabase('documents_with', {
+        p_workspace_id: workspaceId ?? '',
+        p_words: search.split(/\s+/),
+      }),
   })
 
 /** One document, or null where there is none that the reader may see. */
@@ -72,6 +64,7 @@ export const oneDocument = (id: string) =>
   tableQuery<ScrivanaDocument | null>({
     key: ['scrivana-document', id],
     tables: ['scrivana_documents'],
+    isKept: true,
     read: async (signal) =>
       dataOf(
         await supabase
@@ -89,6 +82,7 @@ interface NewDocument {
   content?: RichDocument
   word_count?: number
   folder_id?: string | null
+  variables?: Record<string, string>
 }
 
 export const createDocument = (workspaceId: string, { content, ...values }: NewDocument = {}) =>

@@ -11,6 +11,8 @@ export interface DocumentTemplate {
   title: string
   category: string
   content: RichDocument
+  /** What is known already of those that the text names. */
+  variables: Record<string, string>
 }
 
 /** The ways to a new document. Each makes it and opens it; a failure is told, and gives nothing. */
@@ -35,9 +37,7 @@ export function useDocumentHandlers() {
         const made = await make({ folder_id })
         if (made) logDocumentActivity({ documentId: made.id, action: 'created' })
       },
-      handleUseTemplate: async ({ title, category, content }: DocumentTemplate) => {
-        return make({ title, category, content })
-      },
+      handleUseTemplate: async (template: DocumentTemplate) => make(template),
       handleAIGenerated: async (title: string, content: RichDocument) => {
         const made = await make({ title, content })
         const details = { method: 'ai_generated' }

@@ -34,12 +34,18 @@ export function Overview(props: CapTableViewProps) {
       empty={
         <EmptyState
           icon={ChartPie}
-          title="Who owns the company?"
-          description="Add the founders with their shares. Percentages, charts and rounds follow from there."
-          {...(canEdit && {
-            actionLabel: 'Add the founders',
-            onAction: () => runOffered('anywhere.shareholder.add'),
-          })}
+          {...(canEdit
+            ? {
+                title: 'Who owns the company?',
+                description:
+                  'Add the founders with their shares. Percentages, charts and rounds follow from there.',
+                actionLabel: 'Add the founders',
+                onAction: () => runOffered('anywhere.shareholder.add'),
+              }
+            : {
+                title: 'No shareholders yet',
+                description: 'Who owns the company stands here once its shares are entered.',
+              })}
         />
       }
     >

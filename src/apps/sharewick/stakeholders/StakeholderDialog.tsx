@@ -30,7 +30,12 @@ interface StakeholderDialogProps {
 export function StakeholderDialog({ companyId, onClose, onSaved }: StakeholderDialogProps) {
   const { shareClasses } = useShareClasses(companyId)
   const { shareholders } = useShareholders(companyId)
-  const [form, set] = useFields(emptyStakeholderForm)
+  // With one class there is nothing to choose. Whoever holds no shares gets none.
+  const [onlyClass, another] = shareClasses
+  const [form, set] = useFields({
+    ...emptyStakeholderForm,
+    share_class_id: (!another && onlyClass?.id) || '',
+  })
   const [picked, setPicked] = useState<{ holder: Shareholder; form: StakeholderForm }>()
   const [page, setPage] = useState<StakeholderPage>('profile')
 

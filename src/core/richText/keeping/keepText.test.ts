@@ -12,6 +12,11 @@ const textOf = (text: string): RichDocument => ({
   content: [{ type: 'paragraph', content: [{ type: 'text', text }] }],
 })
 
+const p = (text = ''): RichNode => ({
+  type: 'paragraph',
+  ...(text && { content: [{ type: 'text', text }] }),
+})
+
 /** A backend with one text, which can lose a request or the answer to one. */
 function openStore(text: string | RichDocument) {
   let stored = { revision: 1, document: typeof text === 'string' ? textOf(text) : text }
@@ -101,6 +106,24 @@ it('keeps a text that can’t be saved and tries again, also after its page was 
   expect(text()).toBe('One two')
 })
 
+it('has at once what several windows left unsaved, and stores it when it can', async () => {
+  const { store, text, lose } = openStore('The plan')
+  const windows = [await openWindow(store), await openWindow(store)]
+  lose('request')
+  windows[0]!.type(4, ' new')
+  windows[1]!.type(9, ' holds')
+  const [first, second] = windows.map(({ keeper }) => keeper.draft()!)
+  const keeper = keepText(first!, store)
+  const editor = new Editor({ extensions: extensionsOf(), content: keeper.content() })
+  editors.push(editor)
+  keeper.follow(editor)
+  expect(keeper.join(second!)).toBe(true)
+  expect(editor.getText()).toBe('The new plan holds')
+  lose(undefined)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(text()).toBe('The new plan holds')
+})
+
 it('writes nothing twice when only the answer was lost', async () => {
   const { store, text, lose } = openStore('One')
   const { type } = await openWindow(store)
@@ -113,16 +136,39 @@ it('writes nothing twice when only the answer was lost', async () => {
   expect(text()).toBe('One two three')
 })
 
+it.each([
+  ['before it was stored', 1, 'Two'],
+  ['after it was stored', 0, 'Two'],
+  ['with its neighbours', 1, 'One'],
+  ['with its neighbours, after it was stored', 0, 'One'],
+])('has a deleted line once after Undo, in which a colleague wrote %s', async (_, sooner, from) => {
+  const { store, stored, text } = openStore({
+    type: 'doc',
+    content: ['One', 'Two', 'Three'].map((each) => p(each)),
+  })
+  const people = [await openWindow(store), await openWindow(store)]
+  const { editor } = people[0]!
+  const start = from === 'One' ? 0 : 5
+  editor.view.dispatch(editor.state.tr.delete(start, 10))
+  people[1]!.type(9, ', typed')
+  for (const who of [sooner, 1 - sooner]) await people[who]!.keeper.flush()
+  await people[0]!.keeper.catchUp(stored().revision)
+  expect(editor.getText()).toContain('Two, typed')
+  editor.commands.undo()
+  await people[0]!.keeper.flush()
+  expect(text()).toBe('One|Two, typed|Three')
+  editor.commands.redo()
+  await people[0]!.keeper.flush()
+  await people[1]!.keeper.catchUp(stored().revision)
+  expect(people[1]!.editor.getText()).toContain('Two, typed')
+})
+
 /** The same numbers each time. */
 const numbers = (seed: number) => () => {
   seed = (seed * 48_271) % 2_147_483_647
   return seed / 2_147_483_647
 }
 
-const p = (text = ''): RichNode => ({
-  type: 'paragraph',
-  ...(text && { content: [{ type: 'text', text }] }),
-})
 const list = (type: string, item: string): RichNode => ({
   type,
   content: ['one ', 'two ', 'three '].map((text) => ({ type: item, content: [p(text)] })),
@@ -176,8 +222,6 @@ it.each([
       (editor) => moveBlockUp.run(editor),
       (editor) => moveBlockDown.run(editor),
       (editor) => {
-        // Undo brings a deleted line back, also where a colleague who wrote in it did so before.
-        if (deleted) return
         const before = editor.getText()
         editor.commands.undo()
         const after = editor.getText()

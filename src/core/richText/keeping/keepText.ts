@@ -7,6 +7,7 @@ import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
 import { fitsSchema } from '../fitsSchema.ts'
 import { applyChanges, changesBetween } from './changes.ts'
 import { rebase } from './rebase.ts'
+import { endSparing, spareBlocks, tellSpared } from './sparedBlocks.ts'
 import {
   endRemembering,
   isTyped,
@@ -158,6 +159,7 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
       isNewToUndo ||= !merged.isPlain
       if (isNewToUndo) change = applyChanges(state.tr, changesBetween(state.doc, change.doc))
       else change.setMeta('rebased', typed.length)
+      tellSpared(change, merged.spared)
       if (state.selection instanceof TextSelection && state.selection.empty) {
         change.setSelection(TextSelection.near(change.doc.resolve(caret)))
       }
@@ -246,6 +248,7 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
     follow(shown: Editor): () => void {
       schema = shown.schema
       shown.registerPlugin(rememberTyping(typedSteps()))
+      shown.registerPlugin(spareBlocks())
       // Something may have come while the editor was made.
       const change = applyChanges(shown.state.tr, changesBetween(shown.state.doc, read(left)))
       if (change.docChanged) {
@@ -276,9 +279,26 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
         if (editor !== shown) return
         leave(shown.state.doc, typedIn(shown.state))
         editor = undefined
-        shown.unregisterPlugin(endRemembering)
+        shown.unregisterPlugin([endRemembering, endSparing])
         void flush()
       }
+    },
+
+    /**
+     * Takes in what another window left unsaved. False where it began from another revision, and only the
+     * backend can bring both together.
+     */
+    join(draft: Draft): boolean {
+      if (!editor || !draft.steps || draft.revision !== revision) return false
+      const theirs = replaySteps(read(base), readSteps(draft.steps, schema!))
+      const { state, view } = editor
+      const joined = new Transform(state.doc)
+      const { typed } = rebase(joined, typedIn(state), theirs)
+      const change = applyChanges(state.tr, changesBetween(state.doc, joined.doc))
+      view.dispatch(leaveTyped(change, [...theirs, ...typed]).setMeta('addToHistory', false))
+      isChanged = true
+      wait(0)
+      return true
     },
 
     /** Told that the backend holds a newer revision. */

@@ -54,6 +54,8 @@ export function openKeepers(place: string, storeOf: (owner: Owner) => TextStore)
       return draft ? [{ from, draft }] : []
     })
     const first = left.shift()
+    /** Where the drafts lie that are part of this text now. */
+    const joined = first ? [first.from] : []
     const store = storeOf(owner)
     const safeStore: TextStore = {
       ...store,
@@ -65,8 +67,12 @@ export function openKeepers(place: string, storeOf: (owner: Owner) => TextStore)
     const keeper = keepText(first?.draft ?? stored, safeStore)
     const follow: TextKeeper['follow'] = (editor) => {
       const leave = keeper.follow(editor)
-      // What other windows left is stored beside this text, and comes into it from there.
       for (const { from, draft } of left.splice(0)) {
+        if (keeper.join(draft)) {
+          joined.push(from)
+          continue
+        }
+        // Stored beside this text, it comes into it from there.
         const other = keepText(draft, safeStore, editor.schema)
         other.subscribe(() => {
           if (other.state().status === 'saved') localStorage.removeItem(from)
@@ -80,10 +86,11 @@ export function openKeepers(place: string, storeOf: (owner: Owner) => TextStore)
     keeper.subscribe(() => {
       const { status } = keeper.state()
       const draft = status === 'failed' && keeper.draft()
-      // The draft that this text began with is part of its own now.
-      if (draft && writeDraft(key, draft) && first) localStorage.removeItem(first.from)
+      if (draft && writeDraft(key, draft)) {
+        for (const from of joined.splice(0)) localStorage.removeItem(from)
+      }
       if (status !== 'saved') return
-      for (const each of [key, ...(first ? [first.from] : [])]) localStorage.removeItem(each)
+      for (const each of [key, ...joined.splice(0)]) localStorage.removeItem(each)
       if (!keeper.isOpen()) keepers.delete(key)
     })
     return whole
@@ -101,12 +108,13 @@ export function openKeepers(place: string, storeOf: (owner: Owner) => TextStore)
   return {
     keeperOf,
     /** Sends what waits on this device since the last visit. */
-    sendDrafts(workspaceId: string, userId: string): void {
+    async sendDrafts(workspaceId: string, userId: string): Promise<void> {
       const start = draftsOf(userId, { id: '', workspace_id: workspaceId })
       for (const key of keysFrom(start)) {
         const draft = readDraft(key)
         const owner = { id: key.slice(start.length).split('/')[0]!, workspace_id: workspaceId }
-        if (draft) void keeperOf(owner, draft, userId).flush()
+        // One after the other: several windows may have left drafts of one text.
+        if (draft) await keeperOf(owner, draft, userId).flush()
       }
     },
   }

@@ -8,6 +8,7 @@ import {
 } from '@tiptap/pm/transform'
 import { followMoves, mirror, movesIn } from './moves.ts'
 import { around, hasWords, mapRanges, type Range, rangeOf, writtenSince } from './ranges.ts'
+import { mapBlocks, type SparedBlock, wholeBlocks } from './sparedBlocks.ts'
 import { type KnownStep, newId, type TypedStep } from './typedSteps.ts'
 
 interface Rebased {
@@ -17,6 +18,8 @@ interface Rebased {
   isPlain: boolean
   /** Finds a place of the typed text again, such as the caret's. */
   placeOf: (position: number) => number
+  /** Blocks that may have been deleted here, and are there again since somebody else writes in them. */
+  spared: SparedBlock[]
 }
 
 /**
@@ -26,9 +29,10 @@ interface Rebased {
  */
 export function rebase(
   change: Transform,
-  typed: readonly TypedStep[],
+  all: readonly TypedStep[],
   theirs: readonly KnownStep[],
 ): Rebased {
+  const typed = withoutUndone(all, new Set(theirs.map(({ id }) => id)))
   for (const { inverted } of typed.toReversed()) change.step(inverted)
   const undoneAt = new Map(typed.map(({ id }, i) => [id, typed.length - 1 - i]))
   const arrived = new Set<string>()
@@ -44,6 +48,12 @@ export function rebase(
   followMoves(change, first)
   const end = change.steps.length
   const written = writtenSince(change, first, (i) => !arrived.has(theirs[i]!.id))
+  /** Blocks that are there, whoever deleted them, with the step since which they stand at their place. */
+  const blocks = theirs.flatMap(({ id, step }, i) =>
+    step instanceof ReplaceStep && step.from === step.to && !arrived.has(id)
+      ? [{ spared: wholeBlocks(step.slice, step.from), since: first + i + 1 }]
+      : [],
+  )
 
   const left: TypedStep[] = []
   const moves = movesIn(typed, arrived)
@@ -54,8 +64,8 @@ export function rebase(
   const moved = new Map<number, { slice: Slice; takenAt: number }>()
   /** Words put back so far: where they stood in the typed text, and where they stand now. */
   let own: { typed: Range; now: Range }[] = []
-  let isPlain = true
-  for (const [i, { id, step }] of typed.entries()) {
+  let isPlain = typed.length === all.length
+  for (const [i, { id, step, inverted }] of typed.entries()) {
     if (arrived.has(id)) continue
     const start = change.steps.length
     const undone = typed.length - 1 - i
@@ -72,7 +82,11 @@ export function rebase(
       if (!taken && [...moves.values()].includes(i)) continue
       insert(change, step, undone, [first, end], order, taken?.slice)
       if (taken) mirror(change.mapping, taken.takenAt, start)
-    } else replace(change, step, undone, mapRanges(written, change.mapping.slice(end)))
+    } else {
+      const deleted = wholeBlocks((inverted as ReplaceStep).slice, step.from)
+      blocks.push({ spared: mapBlocks(deleted, change.mapping.slice(undone + 1)), since: start })
+      replace(change, step, undone, mapRanges(written, change.mapping.slice(end)))
+    }
     const made = change.steps.slice(start)
     isPlain &&= made.length === 1 && change.mapping.getMirror(undone) === start
     for (const [n, each] of made.entries()) {
@@ -103,7 +117,30 @@ export function rebase(
       change.mapping.map(position, -1),
       own.flatMap(({ typed, now }) => (typed.to <= position ? [now] : [])),
     )
-  return { typed: left, isPlain, placeOf }
+  const spared = blocks.flatMap(({ spared, since }) =>
+    mapBlocks(spared, change.mapping.slice(since)),
+  )
+  return { typed: left, isPlain, placeOf, spared }
+}
+
+const isSame = (one: Step, other: Step) =>
+  one instanceof ReplaceStep &&
+  other instanceof ReplaceStep &&
+  one.from === other.from &&
+  one.to === other.to &&
+  one.slice.eq(other.slice)
+
+/** What was deleted and brought back at once never went, whoever wrote in it meanwhile. */
+function withoutUndone(all: readonly TypedStep[], stored: ReadonlySet<string>): TypedStep[] {
+  const left: TypedStep[] = []
+  for (const each of all) {
+    const last = left.at(-1)
+    const isUndo =
+      last && !stored.has(last.id) && !stored.has(each.id) && isSame(last.inverted, each.step)
+    if (isUndo) left.pop()
+    else left.push(each)
+  }
+  return left
 }
 
 /** Where the text between two typed words is gone, they keep their order. */

@@ -37,9 +37,9 @@ export function InviteForm<Role extends string>({
   }
 
   return (
-    <Form aria-label="Invite someone" onSubmit={submit} className="gap-3">
-      <div className="flex items-start gap-2">
-        <Field label="Invite by e-mail" name="email" className="flex-1">
+    <Form aria-label="Invite someone" onSubmit={submit} className="shrink-0 gap-3">
+      <div className="flex flex-wrap items-start gap-2">
+        <Field label="Invite by e-mail" name="email" className="min-w-48 flex-1">
           <Input
             type="email"
             placeholder="name@company.com"

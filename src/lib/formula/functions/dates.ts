@@ -1,6 +1,7 @@
 import { addMonths, daysBetween, monthsBetween } from '#lib/day.ts'
 import {
   calendarOf,
+  clockOf,
   dateFromMoment,
   dateOf,
   dayOfDate,
@@ -23,8 +24,7 @@ import {
   wholeOf,
 } from './define.ts'
 
-const of = (run: (date: Date) => number) =>
-  define(1, 1, ([date]) => run(calendarOf(dateFrom(date!))))
+const of = (run: (date: Date) => number) => define(1, 1, ([date]) => run(clockOf(dateFrom(date!))))
 
 const made = (serial: number): FormulaDate => {
   const date = dateOf(serial)
@@ -95,6 +95,10 @@ export const dateFunctions = {
     return made(
       serialOf(year >= 0 && year < 100 ? year + 1900 : year, wholeOf(month), wholeOf(day)),
     )
+  }),
+  TIME: define(3, 3, ([hour, minute, second]) => {
+    const seconds = wholeOf(hour) * 3600 + wholeOf(minute) * 60 + wholeOf(second)
+    return seconds < 0 ? fail('#VALUE!', 'A time can’t be negative') : (seconds % 86_400) / 86_400
   }),
   DATEVALUE: define(1, 1, ([text]) => dateOf(dayNumber(text!))),
   YEAR: of((date) => date.getUTCFullYear()),

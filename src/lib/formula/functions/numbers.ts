@@ -43,6 +43,7 @@ const rounding = (round: (value: number) => number) =>
 const toStep = (round: (value: number) => number) =>
   define(1, 2, ([value, step]) => {
     const [number, given] = [numberOf(value), numberOf(step, 1)]
+    if (number > 0 && given < 0) return fail('#VALUE!', 'The step has another sign than the number')
     const size = number < 0 ? given : Math.abs(given)
     return size === 0 ? 0 : roundTo(round(roundTo(number / size, 10)) * size, 10)
   })
@@ -65,6 +66,22 @@ function variance(numbers: readonly number[], fewer: number): number {
   if (middle === undefined || numbers.length <= fewer)
     return fail('#VALUE!', 'There are too few numbers')
   return sum(numbers.map((number) => (number - middle) ** 2)) / (numbers.length - fewer)
+}
+
+/** The number that is there most often; of several, the one that comes first. */
+function mostFrequent(numbers: readonly number[]): number | undefined {
+  const counts = new Map<number, number>()
+  for (const number of numbers) counts.set(number, (counts.get(number) ?? 0) + 1)
+  const most = Math.max(...counts.values())
+  return most > 1 ? numbers.find((number) => counts.get(number) === most) : undefined
+}
+
+/** How closely two lists of numbers go together, from -1 to 1. */
+function correlation(one: readonly number[], other: readonly number[]): number {
+  if (one.length !== other.length) return fail('#N/A', 'The ranges differ in size')
+  const [a, b] = [mean(one) ?? 0, mean(other) ?? 0]
+  const together = sum(one.map((value, i) => (value - a) * (other[i]! - b)))
+  return together / (one.length * Math.sqrt(variance(one, 0) * variance(other, 0)))
 }
 
 const least = (numbers: readonly number[]) =>
@@ -197,6 +214,11 @@ export const numberFunctions = {
   TRUNC: rounding(Math.floor),
   CEILING: toStep(Math.ceil),
   FLOOR: toStep(Math.floor),
+  MROUND: define(2, 2, ([value, step]) => {
+    const [number, size] = [numberOf(value), numberOf(step)]
+    if (number * size < 0) return fail('#VALUE!', 'The step has another sign than the number')
+    return size === 0 ? 0 : roundTo(Math.round(roundTo(number / size, 10)) * size, 10)
+  }),
   MOD: define(2, 2, ([value, by]) => {
     const [number, divisor] = [numberOf(value), numberOf(by)]
     if (divisor === 0) return fail('#VALUE!', 'Division by zero')
@@ -228,6 +250,19 @@ export const numberFunctions = {
       percentile(figuresOf([range!]).numbers, numberOf(share)) ??
       fail('#VALUE!', 'There is no such percentile'),
   ),
+  QUARTILE: overCells(
+    2,
+    2,
+    ([range, quarter]) =>
+      percentile(figuresOf([range!]).numbers, wholeOf(quarter) / 4) ??
+      fail('#VALUE!', 'Quarters are counted from 0 to 4'),
+  ),
+  MODE: overFigures(mostFrequent),
+  CORREL: overCells(2, 2, ([one, other]) =>
+    correlation(figuresOf([one!]).numbers, figuresOf([other!]).numbers),
+  ),
+  STDEVP: overCells(1, many, (args) => Math.sqrt(variance(figuresOf(args).numbers, 0))),
+  VARP: overCells(1, many, (args) => variance(figuresOf(args).numbers, 0)),
   STDEV: overCells(1, many, (args) => Math.sqrt(variance(figuresOf(args).numbers, 1))),
   VAR: overCells(1, many, (args) => variance(figuresOf(args).numbers, 1)),
   RANK: overCells(2, 3, ([value, range, ascending]) => {

@@ -1,5 +1,5 @@
 import {
-  calendarOf,
+  clockOf,
   type FormulaDate,
   type FormulaValue,
   isFormulaDate,
@@ -8,6 +8,7 @@ import {
   toNumber,
   toText,
 } from '../values.ts'
+import { formatNumber, withoutLooks } from './numberPattern.ts'
 
 const namePart = (date: Date, options: Intl.DateTimeFormatOptions) =>
   date.toLocaleDateString('en-US', { ...options, timeZone: 'UTC' })
@@ -23,7 +24,7 @@ const unitsOfDay: Record<string, number> = { h: 24, m: 1440, s: 86_400 }
  * hours, also those of whole days.
  */
 function formatDate(value: FormulaDate, pattern: string): string {
-  const date = calendarOf(value)
+  const date = clockOf(value)
   const isTwelve = /am\/pm/i.test(pattern)
   let before = ''
   return pattern.replace(dateParts, (part, at: number) => {
@@ -51,63 +52,41 @@ function formatDate(value: FormulaDate, pattern: string): string {
     if (isMinute) return figure(date.getUTCMinutes())
     if (key[0] === 'm') {
       if (key.length < 3) return figure(date.getUTCMonth() + 1)
-      return namePart(date, { month: key.length === 3 ? 'short' : 'long' })
+      const name = namePart(date, { month: key.length === 3 ? 'short' : 'long' })
+      return key.length === 5 ? name[0]! : name
     }
     if (key.length < 3) return figure(date.getUTCDate())
     return namePart(date, { weekday: key.length === 3 ? 'short' : 'long' })
   })
 }
 
-/**
- * "0.00", "#,##0" or "0%", with other signs around them as they stand. Negative numbers and zero can have
- * patterns of their own: "0.00;(0.00);-".
- */
-function formatNumber(value: number, patterns: string): string {
-  // One that is left empty, as in "0;;", writes nothing.
+/** For positive numbers, negative ones, zero and texts. One that is left empty, as in "0;;", writes nothing. */
+function partsOf(pattern: string): string[] {
   const parts = ['']
-  for (const sign of patterns.match(/"[^"]*"|\\.|./gs) ?? []) {
+  for (const sign of pattern.match(/"[^"]*"|\\.|./gs) ?? []) {
     if (sign === ';') parts.push('')
     else parts[parts.length - 1] += sign
   }
-  const [positive = '', negative, zero] = parts
-  if (value < 0 && negative !== undefined) return writeFigures(-value, negative)
-  return writeFigures(value, value === 0 && zero !== undefined ? zero : positive)
+  return parts
 }
 
-function writeFigures(value: number, pattern: string): string {
-  const figures = /[#0,]*[#0](?:\.[#0]+)?/.exec(pattern)
-  if (!figures) return pattern.replace(/["\\]/g, '')
-  const [whole = '', fraction = ''] = figures[0].split('.')
-  const rest = (part: string) => part.replace(/["\\]/g, '')
-  const before = rest(pattern.slice(0, figures.index))
-  const after = pattern.slice(figures.index + figures[0].length)
-  const [power, sign = '', places = ''] = /^E([+-])(0+)/i.exec(after) ?? []
-  if (power) {
-    const [digits, exponent] = value.toExponential(fraction.length).split('e')
-    const size = exponent!.slice(1).padStart(places.length, '0')
-    const shownSign = exponent!.startsWith('-') ? '-' : sign === '+' ? '+' : ''
-    return `${before}${digits}E${shownSign}${size}${rest(after.slice(power.length))}`
-  }
-  // A comma behind the figures shows thousands, two of them millions.
-  const thousands = /^,*/.exec(after)![0].length
-  const shown = (pattern.includes('%') ? value * 100 : value) / 1000 ** thousands
-  const text = Math.abs(shown).toLocaleString('en-US', {
-    useGrouping: whole.includes(','),
-    minimumIntegerDigits: Math.min(21, whole.replace(/[^0]/g, '').length || 1),
-    minimumFractionDigits: Math.min(20, fraction.replace(/#/g, '').length),
-    maximumFractionDigits: Math.min(20, fraction.length),
-  })
-  const minus = shown < 0 && /[1-9]/.test(text) ? '-' : ''
-  return `${minus}${before}${text}${rest(after.slice(thousands))}`
-}
+const isDatePattern = (pattern: string) =>
+  /[ymdhs]/i.test(withoutLooks(pattern).replace(/"[^"]*"|\\.|_./g, ''))
 
 /** A value in the form that a pattern draws. */
 export function formatValue(value: FormulaValue, pattern: string): FormulaValue {
-  const isDatePattern = /[ymdhs]/i.test(pattern.replace(/"[^"]*"|\\./g, ''))
-  if (isDatePattern) {
+  if (typeof value === 'boolean') return toText(value)
+  const parts = partsOf(pattern)
+  if (isDatePattern(pattern)) {
     const date = toDate(value)
-    return isFormulaError(date) ? date : formatDate(date, pattern)
+    return isFormulaError(date) ? date : formatDate(date, withoutLooks(parts[0]!))
   }
   const number = isFormulaDate(value) ? value.serial : toNumber(value)
-  return isFormulaError(number) ? toText(value) : formatNumber(number, pattern)
+  const text = parts[3] ?? (parts.length === 1 && pattern.includes('@') ? pattern : undefined)
+  if (isFormulaError(number) || (text && parts.length === 1)) {
+    return text === undefined
+      ? toText(value)
+      : text.replaceAll('"', '').replaceAll('@', toText(value))
+  }
+  return formatNumber(number, parts)
 }

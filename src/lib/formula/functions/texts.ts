@@ -1,5 +1,5 @@
 import { sum } from '#lib/number.ts'
-import { type Operand, readDate, single, toNumber, toText } from '../values.ts'
+import { type Operand, readClock, readDate, single, toNumber, toText } from '../values.ts'
 import { readPattern, type Sign } from './criteria.ts'
 import {
   define,
@@ -73,6 +73,12 @@ const grouped = /^\s*[-+]?\d{1,3}(?:,\d{3})+(?:\.\d+)?\s*$/
 const joined: FormulaFunction = overCells(1, many, (args) => join(valuesOf(args).map(toText)))
 
 export const textFunctions = {
+  CHAR: define(1, 1, ([code]) => {
+    const number = wholeOf(code)
+    return number > 0 && number <= 0xffff
+      ? String.fromCharCode(number)
+      : fail('#VALUE!', 'There is no such sign')
+  }),
   LEN: of((text) => text.length),
   UPPER: of((text) => text.toUpperCase()),
   LOWER: of((text) => text.toLowerCase()),
@@ -120,7 +126,7 @@ export const textFunctions = {
   }),
   EXACT: define(2, 2, ([one, other]) => textOf(one) === textOf(other)),
   VALUE: define(1, 1, ([text]) => {
-    const date = typeof text === 'string' && readDate(text)
+    const date = typeof text === 'string' && (readDate(text) ?? readClock(text))
     if (date) return date.serial
     if (typeof text !== 'string') return toNumber(text!)
     const bare = text.replace(/^(\s*[-+]?)\s*\p{Sc}\s*/u, '$1').replace(/(?<=\d)\s*\p{Sc}\s*$/u, '')

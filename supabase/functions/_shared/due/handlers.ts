@@ -1,4 +1,5 @@
 import type { FunctionHost } from '../host.ts'
+import { assistraHandlers } from './assistra.ts'
 import { bankingHandlers } from './banking.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
@@ -35,6 +36,7 @@ export const dueHandlers: DueHandlers = {
   ...gridmereHandlers,
   ...heraldoHandlers,
   ...dealwrightHandlers,
+  ...assistraHandlers,
   ...crewdenHandlers,
   ...workstepHandlers,
 }

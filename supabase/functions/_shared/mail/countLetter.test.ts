@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../../../tests/ground/backend.ts'
 
@@ -18,6 +19,8 @@ async function send(times: number, letter: (i: number) => { to: string; about?: 
   let sent = 0
   for (let i = 0; i < times; i++) {
     const { to, about } = letter(i)
+    // Two within one moment count as one.
+    for (const now = Date.now(); Date.now() === now; ) await nextTurn()
     const { error } = await backend.service.rpc('count_letter', {
       p_to: to,
       p_sender: null as unknown as string,

@@ -7,6 +7,8 @@ export interface Mailbox {
   password: string
   /** Where mail for it goes. */
   address: string
+  /** The server's name, where "host" is the address that it was found at. */
+  servername?: string
 }
 
 /** The mailbox for returned mail that the settings name, or undefined without MAILBOX_HOST. */
@@ -41,17 +43,15 @@ interface Reading {
   longest?: number
 }
 
-/**
- * Reads what came to a mailbox since the last time, whether or not someone has opened it meanwhile, and leaves
- * everything as it is. Gives whether there is more.
- */
-export async function readMailbox(
-  { host, port, user, password }: Mailbox,
-  { after, receive, most = 200, longest = 25_000_000 }: Reading,
-): Promise<boolean> {
+/** Opens the inbox for reading only, for as long as the work takes. */
+async function inInbox<T>(
+  { host, port, user, password, servername }: Mailbox,
+  work: (client: ImapFlow, end: MailboxPlace) => Promise<T>,
+): Promise<T> {
   const client = new ImapFlow({
     host,
     port,
+    servername,
     secure: port === 993,
     // A password never travels unencrypted, but to this machine itself.
     doSTARTTLS: port === 993 || isHere(host) ? undefined : true,
@@ -65,8 +65,26 @@ export async function readMailbox(
   client.on('error', () => {})
   await client.connect()
   try {
-    const { uidValidity } = await client.mailboxOpen('INBOX', { readOnly: true })
-    const validity = String(uidValidity)
+    const { uidValidity, uidNext } = await client.mailboxOpen('INBOX', { readOnly: true })
+    return await work(client, { validity: String(uidValidity), uid: uidNext - 1 })
+  } finally {
+    await client.logout().catch(() => client.close())
+  }
+}
+
+/** Where a mailbox ends at this moment: what comes from now on is new. Throws when it can't be opened. */
+export const endOfMailbox = (mailbox: Mailbox): Promise<MailboxPlace> =>
+  inInbox(mailbox, async (_, end) => end)
+
+/**
+ * Reads what came to a mailbox since the last time, whether or not someone has opened it meanwhile, and leaves
+ * everything as it is. Gives whether there is more.
+ */
+export const readMailbox = (
+  mailbox: Mailbox,
+  { after, receive, most = 200, longest = 25_000_000 }: Reading,
+): Promise<boolean> =>
+  inInbox(mailbox, async (client, { validity }) => {
     const last = after?.validity === validity ? after.uid : undefined
     const yesterday = new Date(Date.now() - 24 * 3_600_000)
     const found = await client.search(
@@ -90,9 +108,6 @@ export async function readMailbox(
       })
     }
     return fresh.length > most
-  } finally {
-    await client.logout().catch(() => client.close())
-  }
-}
+  })
 
 const isHere = (host: string) => ['localhost', '127.0.0.1', '::1'].includes(host)

@@ -43,7 +43,7 @@ export async function readReturns(_: unknown, host: FunctionHost): Promise<void>
 }
 
 /** What a message says, if it can prove which letter it is about. Anyone can write to this mailbox. */
-async function provenEvent(db: Client, source: Uint8Array) {
+export async function provenEvent(db: Client, source: Uint8Array) {
   // One that can't be read says nothing, and must not keep the others waiting.
   const said = await readReturnedMail(source).catch(() => undefined)
   if (!said) return undefined

@@ -49,7 +49,12 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
   }
 
   const write = async (mailing: Mailing, letter: Letter) =>
-    writeLetter(mailing, letter, { from: server?.from ?? '', links: linkPlace(host), returns })
+    writeLetter(mailing, letter, {
+      from: server?.from ?? '',
+      links: linkPlace(host),
+      returns,
+      suite: host.env('PAGE_URL'),
+    })
 
   async function send(letter: Letter): Promise<void> {
     const mailing = mailings.get(letter.mailing_id)

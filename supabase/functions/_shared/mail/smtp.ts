@@ -10,7 +10,7 @@ function serverOf(env: Env) {
   const port = Number(env('SMTP_PORT') || 465)
   const user = env('SMTP_USER')
   return {
-    from: env('MAIL_FROM') || (user?.includes('@') ? user : `sharewick@${host}`),
+    from: env('MAIL_FROM') || (user?.includes('@') ? user : `no-reply@${host}`),
     options: {
       host,
       port,

@@ -22,6 +22,8 @@ export interface LetterPlaces {
   links: string | undefined
   /** The mailbox that gets what can't be delivered. */
   returns: string | undefined
+  /** The suite's own pages, for "{{suite_url}}". */
+  suite: string | undefined
 }
 
 /** One letter of a mailing, with its reader's own words and links. */
@@ -30,18 +32,21 @@ export function writeLetter(
   letter: Letter,
   places: LetterPlaces,
 ): SendMailOptions {
-  const { links, returns } = places
+  const { links, returns, suite = '' } = places
   const own = parseAddresses(places.from, { flatten: true })[0]?.address ?? ''
   // Servers refuse, and readers distrust, a sender that nobody has proved to be theirs.
   const address = (mailing.is_proven && mailing.from_email) || own
   const replyTo = mailing.reply_to || (address === mailing.from_email ? null : mailing.from_email)
   const leave = mailing.can_leave ? leavingLinks(letter, links, returns) : []
-  if (!links && mailing.html.includes('{{page_url}}')) {
+  const leadsNowhere =
+    (!links && mailing.html.includes('{{page_url}}')) ||
+    (!suite && mailing.html.includes('{{suite_url}}'))
+  if (leadsNowhere) {
     throw new Error('Its link leads nowhere: this server has no public address yet.')
   }
   // The reader's own page, where they choose what they get.
   const page_url = links ? `${links}?leave=${linkKey(letter, 'leave')}` : ''
-  const fields = { ...readObject(letter.fields), page_url }
+  const fields = { ...readObject(letter.fields), page_url, suite_url: suite }
   const fill = (text: string) => fillIn(text, fields, (value) => value)
 
   const footer = footerOf(mailing.footer, leave[0])

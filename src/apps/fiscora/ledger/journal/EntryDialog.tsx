@@ -132,7 +132,7 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
                   <thead>
                     <tr className="border-b text-left">
                       <th>Account</th>
-                      <th>Memo</th>
+                      <th className="max-sm:hidden">Memo</th>
                       <th className="text-right">Debit</th>
                       <th className="text-right">Credit</th>
                     </tr>
@@ -145,9 +145,12 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
                             {line.account_code}
                           </span>
                           {line.account_name}
+                          <span className="block text-muted-foreground text-xs sm:hidden">
+                            {line.description}
+                          </span>
                           <LineTags line={line} />
                         </td>
-                        <td className="text-muted-foreground">{line.description}</td>
+                        <td className="text-muted-foreground max-sm:hidden">{line.description}</td>
                         <td className="text-right tabular-nums">
                           {money(line.debit)}
                           {inBooks(line.base_debit)}
@@ -161,7 +164,8 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
                   </tbody>
                   <tfoot>
                     <tr className="border-t font-semibold">
-                      <td colSpan={2}>Total</td>
+                      <td>Total</td>
+                      <td className="max-sm:hidden" />
                       <td className="text-right tabular-nums">
                         {money(totalDebits)}
                         {inBooks(sum(rows.map((line) => line.base_debit)))}

@@ -12,6 +12,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { NoRows } from '../../kit/NoRows.tsx'
+import { usePhoneColumns } from '../../kit/usePhoneColumns.ts'
 import { accounts } from '../accounts/accounts.ts'
 import { EntryDialog } from './EntryDialog.tsx'
 import { EntryEditor } from './EntryEditor.tsx'
@@ -58,7 +59,7 @@ export default function JournalEntries() {
   }
   useCommands([add])
 
-  const columns = useMemo<Column<ListedEntry>[]>(
+  const allColumns = useMemo<Column<ListedEntry>[]>(
     () => [
       {
         id: 'number',
@@ -112,6 +113,7 @@ export default function JournalEntries() {
     ],
     [formats],
   )
+  const columns = usePhoneColumns(allColumns, 'description')
 
   if (place === 'new' || (shown.data && !shown.data.is_posted && canEdit)) {
     const entry = place === 'new' ? undefined : (shown.data ?? undefined)

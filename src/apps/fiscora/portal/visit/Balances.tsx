@@ -2,6 +2,7 @@ import { Download } from 'lucide-react'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { writeDay } from '#core/ui/dayText.ts'
+import { ScrollArea } from '#core/ui/ScrollArea.tsx'
 import { writeCsv } from '#lib/csv.ts'
 import { roundTo, sum } from '#lib/number.ts'
 import { moneyOf, type PortalAnswer } from './portalAnswer.ts'
@@ -30,8 +31,8 @@ export function Balances({ answer }: { answer: PortalAnswer }) {
           </p>
         )}
       </div>
-      <div className="overflow-x-auto rounded-2xl border bg-card">
-        <table className="w-full text-base [&_td]:px-4 [&_td]:py-2.5 [&_td]:tabular-nums [&_th]:px-4 [&_th]:py-2.5 [&_th]:text-left [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-sm">
+      <ScrollArea className="rounded-2xl border bg-card">
+        <table className="w-full text-base [&_td]:px-4 [&_td]:py-2.5 [&_td:not(:first-child)]:text-right [&_td]:tabular-nums [&_th]:px-4 [&_th]:py-2.5 [&_th:not(:first-child)]:text-right [&_th]:text-left [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-sm">
           <thead>
             <tr className="border-b">
               <th>Account</th>
@@ -56,7 +57,7 @@ export function Balances({ answer }: { answer: PortalAnswer }) {
             </tr>
           </tfoot>
         </table>
-      </div>
+      </ScrollArea>
       <OutsideButton onClick={download}>
         <Download aria-hidden className="size-5" />
         Download as CSV

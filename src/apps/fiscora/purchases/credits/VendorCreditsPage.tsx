@@ -13,6 +13,7 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { NoRows } from '../../kit/NoRows.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { usePhoneColumns } from '../../kit/usePhoneColumns.ts'
 import { ExcelExportButton } from '../../reports/kit/exportButtons.tsx'
 import { exportWorkbook } from '../../reports/kit/exportWorkbook.ts'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
@@ -97,7 +98,7 @@ export default function VendorCreditsPage() {
     run: () => setIsAdding(true),
   }
   useCommands([add])
-  const columns = useMemo<Column<VendorCredit>[]>(
+  const allColumns = useMemo<Column<VendorCredit>[]>(
     () => [
       {
         id: 'number',
@@ -148,6 +149,7 @@ export default function VendorCreditsPage() {
     ],
     [formats],
   )
+  const columns = usePhoneColumns(allColumns, 'vendor')
   const { paperCommand, paperDialog } = usePaper('vendor_credit')
   const commandsOf = (credit: VendorCredit): Command[] => [
     paperCommand(credit.id, credit.credit_number),

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { ScrollArea } from '#core/ui/ScrollArea.tsx'
 import { plural } from '#lib/text.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { documentOf } from '../../trade/documents.ts'
@@ -41,7 +42,7 @@ export function MatchPanel({ billId, purchaseOrderId, typed, isShort }: MatchPan
         </ul>
       )}
       {!isShort && (
-        <div className="overflow-x-auto border-t">
+        <ScrollArea className="border-t">
           <table className="w-full [&_td]:px-3 [&_td]:py-2 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
             <thead>
               <tr className="border-b text-left">
@@ -74,7 +75,7 @@ export function MatchPanel({ billId, purchaseOrderId, typed, isShort }: MatchPan
               ))}
             </tbody>
           </table>
-        </div>
+        </ScrollArea>
       )}
     </section>
   )

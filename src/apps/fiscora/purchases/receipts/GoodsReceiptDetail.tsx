@@ -1,6 +1,7 @@
 import { Undo2 } from 'lucide-react'
 import { Link } from 'react-router'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { ScrollArea } from '#core/ui/ScrollArea.tsx'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { Facts } from '../../kit/Facts.tsx'
@@ -64,7 +65,7 @@ export function GoodsReceiptDetail({ receipt, onClose }: GoodsReceiptDetailProps
         )}
       </RecordHead>
       <Facts facts={facts} />
-      <div className="overflow-x-auto rounded-lg border bg-card">
+      <ScrollArea className="shrink-0 rounded-lg border bg-card">
         <table className="w-full [&_td]:px-3 [&_td]:py-2 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
           <thead>
             <tr className="border-b text-left">
@@ -99,7 +100,7 @@ export function GoodsReceiptDetail({ receipt, onClose }: GoodsReceiptDetailProps
             </tr>
           </tfoot>
         </table>
-      </div>
+      </ScrollArea>
       {paperDialog}
     </div>
   )

@@ -14,6 +14,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { usePhoneColumns } from '../../kit/usePhoneColumns.ts'
 import { contacts } from '../../trade/choices.ts'
 import { NewRecurringBillDialog } from './NewRecurringBillDialog.tsx'
 import { createRecurringBill, type RecurringBill, recurringBills } from './recurringBills.ts'
@@ -39,7 +40,7 @@ export default function RecurringBillsPage() {
     run: () => setIsAdding(true),
   }
   useCommands([add])
-  const columns = useMemo<Column<RecurringBill>[]>(
+  const allColumns = useMemo<Column<RecurringBill>[]>(
     () => [
       { id: 'name', header: 'Name', sort: ({ name }) => name, cell: ({ name }) => name },
       {
@@ -86,6 +87,7 @@ export default function RecurringBillsPage() {
     ],
     [names, money, day],
   )
+  const columns = usePhoneColumns(allColumns, 'name')
   const commandsOf = ({ id, name, status }: RecurringBill): Command[] => {
     const isActive = status === 'active'
     return [

@@ -12,6 +12,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { NoRows } from '../../kit/NoRows.tsx'
+import { usePhoneColumns } from '../../kit/usePhoneColumns.ts'
 import { contacts } from '../../trade/choices.ts'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
@@ -42,7 +43,7 @@ export default function RetainersPage() {
     run: () => setIsAdding(true),
   }
   useCommands([add])
-  const columns = useMemo<Column<Retainer>[]>(
+  const allColumns = useMemo<Column<Retainer>[]>(
     () => [
       {
         id: 'number',
@@ -96,6 +97,7 @@ export default function RetainersPage() {
     ],
     [names, money, day],
   )
+  const columns = usePhoneColumns(allColumns, 'customer')
   const commands = (retainer: Retainer) => [
     paperCommand(retainer.id, retainer.retainer_number),
     ...commandsOf(asCredit(retainer)),

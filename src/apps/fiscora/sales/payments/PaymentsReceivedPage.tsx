@@ -18,6 +18,7 @@ import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { usePhoneColumns } from '../../kit/usePhoneColumns.ts'
 import { ExcelExportButton } from '../../reports/kit/exportButtons.tsx'
 import { exportWorkbook } from '../../reports/kit/exportWorkbook.ts'
 import { deleteDocumentPayment } from '../../trade/documents.ts'
@@ -60,7 +61,7 @@ export default function PaymentsReceivedPage() {
   }
   useCommands([add])
 
-  const columns = useMemo<Column<ReceivedPayment>[]>(
+  const allColumns = useMemo<Column<ReceivedPayment>[]>(
     () => [
       {
         id: 'date',
@@ -116,6 +117,7 @@ export default function PaymentsReceivedPage() {
     ],
     [formats],
   )
+  const columns = usePhoneColumns(allColumns, 'customer')
   const own = stats.filter(({ currency }) => currency === formats.currency)
   const others = [...new Set(stats.map(({ currency }) => currency))].filter(
     (currency) => currency !== formats.currency,

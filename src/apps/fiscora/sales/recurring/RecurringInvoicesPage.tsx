@@ -15,6 +15,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { usePhoneColumns } from '../../kit/usePhoneColumns.ts'
 import { contacts } from '../../trade/choices.ts'
 import { RecurringInvoiceDialog } from './RecurringInvoiceDialog.tsx'
 import { type RecurringSchedule, recurringInvoices, runRecurringNow } from './recurringInvoices.ts'
@@ -59,7 +60,7 @@ export default function RecurringInvoicesPage() {
     run: runRecurringNow,
   }
   useCommands([add, run])
-  const columns = useMemo<Column<RecurringSchedule>[]>(
+  const allColumns = useMemo<Column<RecurringSchedule>[]>(
     () => [
       { id: 'name', header: 'Name', sort: ({ name }) => name, cell: ({ name }) => name },
       {
@@ -118,6 +119,7 @@ export default function RecurringInvoicesPage() {
     ],
     [names, money, day],
   )
+  const columns = usePhoneColumns(allColumns, 'name')
   return (
     <>
       <Toolbar>

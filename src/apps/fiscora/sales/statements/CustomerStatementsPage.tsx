@@ -12,6 +12,7 @@ import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { financeToast } from '../../kit/financeToast.ts'
 import { NoRows } from '../../kit/NoRows.tsx'
+import { usePhoneColumns } from '../../kit/usePhoneColumns.ts'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { PaperDialog } from '../../trade/papers/PaperDialog.tsx'
 import { GenerateStatementDialog } from './GenerateStatementDialog.tsx'
@@ -66,7 +67,7 @@ export default function CustomerStatementsPage() {
     } else financeToast.success(`${plural(sent, 'statement')} sent`)
   }
 
-  const columns = useMemo<Column<CustomerStatement>[]>(
+  const allColumns = useMemo<Column<CustomerStatement>[]>(
     () => [
       {
         id: 'number',
@@ -120,6 +121,7 @@ export default function CustomerStatementsPage() {
     ],
     [money, day],
   )
+  const columns = usePhoneColumns(allColumns, 'customer')
   const commandsFor = (statements: CustomerStatement[], id: string): Command[] => [
     {
       id: `statement.paper.${id}`,

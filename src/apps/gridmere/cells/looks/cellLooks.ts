@@ -6,6 +6,7 @@ import { cellText } from '#lib/databases/propertyTypes.ts'
 import { isFormulaError } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
 import { readList } from '#lib/read.ts'
+import { isNumberBegun } from '#lib/tables/numberText.ts'
 import type { CellDrawing, CellType } from '../../grid/cellTypes.ts'
 import { ChoicePanel } from '../../grid/panels/ChoicePanel.tsx'
 import { FormulaPanel } from '../formula/FormulaPanel.tsx'
@@ -49,7 +50,8 @@ function linkTo(address: string, text: string): HTMLAnchorElement {
   return link
 }
 
-const grouped = new Intl.NumberFormat('en-US', { maximumFractionDigits: 10 })
+/** A year has no comma: only longer figures are grouped. */
+const grouped = new Intl.NumberFormat('en-US', { maximumFractionDigits: 10, useGrouping: 'min2' })
 
 const longTitle = (text: string) => (text.length > 16 ? text : '')
 
@@ -76,13 +78,6 @@ function pictureAt(address: string): HTMLImageElement {
   picture.src = address
   return picture
 }
-
-/**
- * What the number editor takes: a minus sign, digits, grouped or not, and one decimal mark. A comma or a
- * point may be either; what people mean is read in the end, since a key that is ignored makes 125 of 12,5.
- */
-const isNumberBegun = (text: string): boolean =>
-  /^-?(?:\d*|\d{1,3}(?:[.,]\d{2,3})*)[.,]?\d*$/.test(text)
 
 const optionPills = ({ value, property }: CellDrawing) =>
   (property.type === 'select' ? [value] : readList(value))

@@ -6,6 +6,7 @@ import { shadeOf } from '#core/ui/shades.ts'
 import { optionOf, rowTitle, selectOptions } from '#lib/databases/model.ts'
 import { clamp } from '#lib/number.ts'
 import { readList, readText } from '#lib/read.ts'
+import { matchesSearch } from '#lib/text.ts'
 import type { CellPanelProps } from '../cellTypes.ts'
 
 const most = 50
@@ -20,8 +21,7 @@ export function ChoicePanel({ property, value, linked, typed, onChange, onClose 
   const options = isRelation
     ? (table?.rows ?? []).map(({ id }) => ({ id, name: rowTitle(table!, id), color: 'gray' }))
     : selectOptions(property)
-  const wanted = search.trim().toLowerCase()
-  const found = options.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, most)
+  const found = options.filter(({ name }) => matchesSearch(search, [name])).slice(0, most)
   const chosen = property.type === 'select' ? [value] : readList(value)
   const isChosen = (option: { id: string; name: string }) =>
     chosen.includes(option.id) || chosen.includes(option.name)

@@ -117,7 +117,10 @@ export function SheetToolbar({ onTabNameChange }: { onTabNameChange: (name: stri
   ])
   return (
     <div className="shrink-0">
-      <div data-tour="toolbar" className="flex h-11 items-center gap-1 border-b px-2">
+      <div
+        data-tour="toolbar"
+        className="flex min-h-11 flex-wrap items-center gap-1 border-b px-2 py-1"
+      >
         <IconButton
           icon={ArrowLeft}
           label="Back to sheets"
@@ -133,85 +136,88 @@ export function SheetToolbar({ onTabNameChange }: { onTabNameChange: (name: stri
             onChange={(viewType) => view.updateViewSpecificConfig({ viewType })}
           />
         )}
-        <span className="flex-1" />
-        {tools
-          .filter(({ isRare }) => !isRare)
-          .map((tool) => (
-            <Tool key={tool.key} tool={tool} />
-          ))}
-        <MoreTools tools={tools.filter(({ isRare }) => isRare)} />
-        <ToolbarCountButton
-          icon={Search}
-          label="Find and replace"
-          count={0}
-          isActive={findReplace.isOpen}
-          onClick={() => (findReplace.isOpen ? findReplace.close() : findReplace.open())}
-        />
-        <DropdownMenu
-          align="end"
-          onOpenChange={(isOpen) => {
-            if (isOpen) isFiltering.current = false
-          }}
-          returnsFocus={() => !isFiltering.current}
-          trigger={
-            <IconButton
-              icon={ListFilter}
-              label="Filter"
-              size="icon-sm"
-              className={cn(filters.length > 0 && 'text-primary')}
-            />
-          }
-        >
-          {data.properties.map(({ id, name }) => (
-            <MenuItem
-              key={id}
-              onClick={() => {
-                isFiltering.current = true
-                view.setFilters(withFilter(filters, data.properties, id))
-              }}
-            >
-              {name}
-            </MenuItem>
-          ))}
-        </DropdownMenu>
-        <DropdownMenu
-          align="end"
-          trigger={
-            <IconButton
-              icon={ArrowDownUp}
-              label="Sort"
-              size="icon-sm"
-              className={cn(sort && 'text-primary')}
-            />
-          }
-        >
-          <MenuChoice
-            label="Sort by"
-            value={sort?.propertyId ?? ''}
-            onValueChange={(propertyId) =>
-              view.setSort(propertyId ? { propertyId, direction: sort?.direction ?? 'asc' } : null)
-            }
-            options={[
-              { value: '', label: 'Nothing' },
-              ...data.properties.map(({ id, name }) => ({ value: id, label: name })),
-            ]}
+        <div className="ml-auto flex flex-wrap items-center justify-end gap-1">
+          {tools
+            .filter(({ isRare }) => !isRare)
+            .map((tool) => (
+              <Tool key={tool.key} tool={tool} />
+            ))}
+          <MoreTools tools={tools.filter(({ isRare }) => isRare)} />
+          <ToolbarCountButton
+            icon={Search}
+            label="Find and replace"
+            count={0}
+            isActive={findReplace.isOpen}
+            onClick={() => (findReplace.isOpen ? findReplace.close() : findReplace.open())}
           />
-          {sort && (
-            <>
-              <MenuSeparator />
-              <MenuChoice
-                value={sort.direction}
-                onValueChange={(direction) => view.setSort({ ...sort, direction })}
-                options={[
-                  { value: 'asc', label: 'Ascending' },
-                  { value: 'desc', label: 'Descending' },
-                ]}
+          <DropdownMenu
+            align="end"
+            onOpenChange={(isOpen) => {
+              if (isOpen) isFiltering.current = false
+            }}
+            returnsFocus={() => !isFiltering.current}
+            trigger={
+              <IconButton
+                icon={ListFilter}
+                label="Filter"
+                size="icon-sm"
+                className={cn(filters.length > 0 && 'text-primary')}
               />
-            </>
-          )}
-        </DropdownMenu>
-        <PresenceAvatars users={presence.presenceUsers} />
-        {canEdit && <UndoRedoControl history={history} />}
+            }
+          >
+            {data.properties.map(({ id, name }) => (
+              <MenuItem
+                key={id}
+                onClick={() => {
+                  isFiltering.current = true
+                  view.setFilters(withFilter(filters, data.properties, id))
+                }}
+              >
+                {name}
+              </MenuItem>
+            ))}
+          </DropdownMenu>
+          <DropdownMenu
+            align="end"
+            trigger={
+              <IconButton
+                icon={ArrowDownUp}
+                label="Sort"
+                size="icon-sm"
+                className={cn(sort && 'text-primary')}
+              />
+            }
+          >
+            <MenuChoice
+              label="Sort by"
+              value={sort?.propertyId ?? ''}
+              onValueChange={(propertyId) =>
+                view.setSort(
+                  propertyId ? { propertyId, direction: sort?.direction ?? 'asc' } : null,
+                )
+              }
+              options={[
+                { value: '', label: 'Nothing' },
+                ...data.properties.map(({ id, name }) => ({ value: id, label: name })),
+              ]}
+            />
+            {sort && (
+              <>
+                <MenuSeparator />
+                <MenuChoice
+                  value={sort.direction}
+                  onValueChange={(direction) => view.setSort({ ...sort, direction })}
+                  options={[
+                    { value: 'asc', label: 'Ascending' },
+                    { value: 'desc', label: 'Descending' },
+                  ]}
+                />
+              </>
+            )}
+          </DropdownMenu>
+          <PresenceAvatars users={presence.presenceUsers} />
+          {canEdit && <UndoRedoControl history={history} />}
+        </div>
       </div>
       <SheetFilterBar
         filters={filters}
@@ -243,16 +249,19 @@ function TabName({ name, canEdit, onChange }: TabNameProps) {
   }
   if (!canEdit) return <h1 className="truncate px-2 font-semibold">{name}</h1>
   return (
-    <input
-      aria-label="Name of the tab"
-      value={typed}
-      onChange={({ target }) => setTyped(target.value)}
-      onBlur={finish}
-      onKeyDown={(event) => {
-        if (event.key === 'Escape') setTyped(name)
-        if (event.key === 'Enter') event.currentTarget.blur()
-      }}
-      className="field-sizing-content h-7 min-w-12 max-w-48 truncate rounded-md bg-transparent px-2 font-semibold hover:bg-accent"
-    />
+    <>
+      <h1 className="sr-only">{name}</h1>
+      <input
+        aria-label="Name of the tab"
+        value={typed}
+        onChange={({ target }) => setTyped(target.value)}
+        onBlur={finish}
+        onKeyDown={(event) => {
+          if (event.key === 'Escape') setTyped(name)
+          if (event.key === 'Enter') event.currentTarget.blur()
+        }}
+        className="field-sizing-content h-7 min-w-12 max-w-48 truncate rounded-md bg-transparent px-2 font-semibold hover:bg-accent"
+      />
+    </>
   )
 }

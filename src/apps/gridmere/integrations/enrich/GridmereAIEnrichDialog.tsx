@@ -13,7 +13,7 @@ import { Progress } from '#core/ui/Progress.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { enrichmentProviderCatalogue, findProvider } from '#lib/databases/enrichmentProviders.ts'
 import { cellOf, isEmptyCell } from '#lib/databases/model.ts'
-import { counted } from '#lib/text.ts'
+import { counted, plural } from '#lib/text.ts'
 import { isFillable } from '../../io/planImport.ts'
 import type { SheetDialogProps } from '../../workbook/sheetParts.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
@@ -130,7 +130,7 @@ export default function GridmereAIEnrichDialog({ onClose }: SheetDialogProps) {
           />
           {progress && (
             <Progress
-              label={`${progress.completed} done${progress.failed ? `, ${progress.failed} failed` : ''} · ${progress.credits} credits${progress.cost ? ` · $${progress.cost.toFixed(4)}` : ''}`}
+              label={`${progress.completed} done${progress.failed ? `, ${progress.failed} failed` : ''} · ${plural(progress.credits, 'credit')}${progress.cost ? ` · $${progress.cost.toFixed(4)}` : ''}`}
               value={progress.total - progress.waiting}
               max={progress.total || 1}
               valueText={`${progress.total - progress.waiting} of ${progress.total}`}
@@ -138,7 +138,8 @@ export default function GridmereAIEnrichDialog({ onClose }: SheetDialogProps) {
           )}
           {!isProcessing && (chosen.length > 0 || !progress) && (
             <p className="text-muted-foreground">
-              {counted(chosen.length, 'row')}, {credits ? `up to ${credits} credits` : 'free'}
+              {counted(chosen.length, 'row')},{' '}
+              {credits ? `up to ${plural(credits, 'credit')}` : 'free'}
               {rows.length > most && `. The first ${most.toLocaleString('en')} of the rows shown.`}
             </p>
           )}

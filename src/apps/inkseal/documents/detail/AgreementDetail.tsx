@@ -7,6 +7,7 @@ import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
+import { useWorkspaceOf } from '#core/workspaces/useWorkspaceOf.ts'
 import { FailedView } from '../../parts/FailedView.tsx'
 import type { DocumentRow } from '../../records/documents.ts'
 import { useInksealSigners } from '../../records/signers.ts'
@@ -49,6 +50,7 @@ export function AgreementDetail({ id, onClose }: AgreementDetailProps) {
   // Without them it would say for a moment that nobody has to sign.
   const { isLoading } = useInksealSigners(id)
   const workspaceId = query.data?.workspace_id
+  const isHere = useWorkspaceOf(workspaceId)
   useEffect(() => {
     if (workspaceId) rememberOpened(workspaceId, id)
   }, [workspaceId, id])
@@ -71,7 +73,7 @@ export function AgreementDetail({ id, onClose }: AgreementDetailProps) {
       tabIndex={-1}
       className="absolute inset-0 z-10 flex animate-appear flex-col bg-background outline-none"
     >
-      {query.data && !isGone && !isLoading ? (
+      {query.data && !isGone && !isLoading && isHere ? (
         <AgreementDetailPanel agreement={query.data} onClose={onClose} />
       ) : (
         <div className="p-6">

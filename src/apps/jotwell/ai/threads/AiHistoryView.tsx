@@ -22,6 +22,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useJotwell } from '../../pages/useJotwell.ts'
 import {
   type AiConversation,
@@ -53,7 +54,6 @@ function History({ workspaceId }: { workspaceId: string }) {
   const archived = useQuery({ ...archivedThreads(workspaceId), enabled: kept === 'archived' })
 
   const pageOf = ({ page_id }: AiConversation) => tree.pages.find(({ id }) => id === page_id)?.title
-  const sought = search.trim().toLowerCase()
   return (
     <div className="mx-auto flex w-full max-w-2xl flex-col gap-3">
       <div className="flex flex-wrap items-center justify-between gap-2">
@@ -87,7 +87,7 @@ function History({ workspaceId }: { workspaceId: string }) {
       >
         {(threads) => {
           const shown = threads.filter((thread) =>
-            `${titleOf(thread)} ${pageOf(thread) ?? ''}`.toLowerCase().includes(sought),
+            matchesSearch(search, [titleOf(thread), pageOf(thread)]),
           )
           return (
             <ul className="divide-y rounded-lg border bg-card">

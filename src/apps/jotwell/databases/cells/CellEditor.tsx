@@ -3,12 +3,11 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Popover } from '#core/ui/Popover.tsx'
 import type { LinkedTables, SelectOption } from '#lib/databases/model.ts'
-import { ownWriting } from '#lib/databases/ownWriting.ts'
 import type { PropertyRecord } from '../tableRecords.ts'
 import { useOnLeave } from '../useOnLeave.ts'
 import { CellContent } from './CellContent.tsx'
 import { CellPanel, opensPanel } from './CellPanel.tsx'
-import { fieldOf, isComputed, plainText, ratingByKey, startsValue } from './editing.ts'
+import { fieldOf, isComputed, plainText, ratingByKey, readTyped, startsValue } from './editing.ts'
 import { previewStars, Stars, starAt, starsText } from './Stars.tsx'
 
 export interface CellEditorProps {
@@ -113,7 +112,7 @@ function TypedCell({ property, value, linked, onChange, className }: CellEditorP
   const commit = () => {
     setTyped(undefined)
     if (typed === undefined || typed === text) return
-    const next = ownWriting.read(property, typed)
+    const next = readTyped(property, typed)
     if (next !== undefined) onChange(next)
   }
   useOnLeave(commit)

@@ -12,6 +12,7 @@ import {
 } from '#lib/databases/model.ts'
 import { clamp } from '#lib/number.ts'
 import { readList, readText } from '#lib/read.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { TagChip } from '../../pages/tags/TagChip.tsx'
 import type { PropertyRecord } from '../tableRecords.ts'
 import { Attachments } from './Attachments.tsx'
@@ -80,7 +81,7 @@ function Choices({ property, value, linked, typed, onChange, onOptions, onClose 
     choose(option.id)
   }
   const wanted = search.trim().toLowerCase()
-  const found = options.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, most)
+  const found = options.filter(({ name }) => matchesSearch(search, [name])).slice(0, most)
   const canAdd =
     !isRelation && wanted !== '' && !options.some(({ name }) => name.toLowerCase() === wanted)
   const chosen = property.type === 'select' ? [value] : readList(value)

@@ -1,5 +1,7 @@
+import { toast } from '#core/ui/toast.tsx'
 import type { DatabaseProperty } from '#lib/databases/model.ts'
 import { ownWriting } from '#lib/databases/ownWriting.ts'
+import { isNumberBegun, latinDigits } from '#lib/tables/numberText.ts'
 import { maxRatingOf } from './Stars.tsx'
 
 export const isComputed = ({ type }: DatabaseProperty) => type === 'formula' || type === 'rollup'
@@ -7,11 +9,22 @@ export const isComputed = ({ type }: DatabaseProperty) => type === 'formula' || 
 /** What a field begins with: the plain value, without units or grouping. */
 export const { plainText } = ownWriting
 
+/** The value behind what was typed. What doesn't fit the column stays out, and its writer is told. */
+export function readTyped(property: DatabaseProperty, typed: string): unknown {
+  const value = ownWriting.read(property, typed)
+  if (value === undefined) {
+    toast.warning(`“${typed}” doesn’t fit the column ${property.name}`, {
+      description: 'The cell keeps what stood there before.',
+    })
+  }
+  return value
+}
+
 /** Whether a key pressed on a closed cell begins a new value there. */
 export function startsValue({ type }: DatabaseProperty, key: string): boolean {
   if (type === 'checkbox' || type === 'rating') return false
-  if (type === 'number') return /^[\d.,-]$/.test(key)
-  if (type === 'progress') return /^[\d.,]$/.test(key)
+  if (type === 'number') return isNumberBegun(key)
+  if (type === 'progress') return key !== '-' && isNumberBegun(key)
   return [...key].length === 1
 }
 
@@ -41,6 +54,7 @@ export function ratingByKey(
   const most = maxRatingOf(property)
   if (key === 'ArrowLeft') return stars > 0 ? stars - 1 : undefined
   if (key === 'ArrowRight') return stars < most ? stars + 1 : undefined
-  if (!/^\d$/.test(key)) return undefined
-  return Number(key) > most ? (value as number | null) : Number(key) || null
+  const digit = latinDigits(key)
+  if (!/^\d$/.test(digit)) return undefined
+  return Number(digit) > most ? (value as number | null) : Number(digit) || null
 }

@@ -4,6 +4,7 @@ import { cn } from '#core/ui/cn.ts'
 import { Input } from '#core/ui/Input.tsx'
 import { type LinkedTables, optionOf, rowTitle } from '#lib/databases/model.ts'
 import { readList, readText } from '#lib/read.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { TagChip } from '../../pages/tags/TagChip.tsx'
 import { nextLinks } from '../cells/nextLinks.ts'
 import type { PropertyRecord } from '../tableRecords.ts'
@@ -26,10 +27,9 @@ export function RelationPicker({ property, value, linked, onChange }: RelationPi
   const table = linked.get(relatedId)
   const ids = readList(value).map(String)
   const press = (id: string) => onChange((now: unknown) => nextLinks(property, readList(now), id))
-  const wanted = search.trim().toLowerCase()
   const found = (table?.rows ?? [])
     .map(({ id }) => ({ id, title: rowTitle(table!, id) }))
-    .filter(({ title }) => title.toLowerCase().includes(wanted))
+    .filter(({ title }) => matchesSearch(search, [title]))
     .slice(0, most)
   return (
     <div className="flex flex-col gap-2 rounded-md border p-2">

@@ -5,7 +5,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { cellOf, selectOptions } from '#lib/databases/model.ts'
 import { ownWriting } from '#lib/databases/ownWriting.ts'
 import { CellEditor, type CellEditorProps } from '../cells/CellEditor.tsx'
-import { plainText } from '../cells/editing.ts'
+import { plainText, readTyped } from '../cells/editing.ts'
 import type { RowRecord } from '../tableRecords.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
 import { useOnLeave } from '../useOnLeave.ts'
@@ -74,9 +74,9 @@ const pause = 400
 function WrittenField({ property, value, onChange }: CellEditorProps) {
   const text = plainText(property, value)
   const [typed, setTyped] = useState<string>()
-  const store = () => {
+  const store = (read = ownWriting.read) => {
     if (typed === undefined || typed === text) return
-    const next = ownWriting.read(property, typed)
+    const next = read(property, typed)
     if (next !== undefined) onChange(next)
   }
   useOnLeave(store)
@@ -90,7 +90,7 @@ function WrittenField({ property, value, onChange }: CellEditorProps) {
     value: typed ?? text,
     placeholder: `Enter ${property.type}...`,
     onBlur: () => {
-      store()
+      store(readTyped)
       setTyped(undefined)
     },
   }

@@ -33,7 +33,14 @@ import { ownWriting } from '#lib/databases/ownWriting.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { clamp, sum } from '#lib/number.ts'
 import { CellPanel, opensPanel } from '../cells/CellPanel.tsx'
-import { fieldOf, isComputed, plainText, ratingByKey, startsValue } from '../cells/editing.ts'
+import {
+  fieldOf,
+  isComputed,
+  plainText,
+  ratingByKey,
+  readTyped,
+  startsValue,
+} from '../cells/editing.ts'
 import { previewStars, starAt } from '../cells/Stars.tsx'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
@@ -145,14 +152,14 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     if (typed === undefined || !property) return place
     setTyped(undefined)
     if (typed === plainText(property, value)) return place
-    const next = ownWriting.read(property, typed)
+    const next = readTyped(property, typed)
     return next === undefined ? place : put(next)
   }
   useOnLeave(finish)
   const finishLost = useRef(() => {})
   finishLost.current = () => {
     const column = properties.find(({ id }) => id === place?.propertyId)
-    const next = column && typed !== undefined ? ownWriting.read(column, typed) : undefined
+    const next = column && typed !== undefined ? readTyped(column, typed) : undefined
     setTyped(undefined)
     if (next !== undefined && place!.rowId !== blankRow) {
       table.changeCell(place!.rowId, column!.id, next)

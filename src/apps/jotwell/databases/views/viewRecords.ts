@@ -9,6 +9,7 @@ import { type DatabaseView, newView, readView, storedSettings } from './database
 export const databaseViews = (databaseId: string) =>
   tableQuery<DatabaseView[]>({
     key: ['database-views', databaseId],
+    isKept: true,
     tables: ['database_views'],
     read: async (signal) => {
       const stored = dataOf(

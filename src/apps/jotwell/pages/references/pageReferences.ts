@@ -70,6 +70,30 @@ export async function syncPageReferences(
   if (known.size + missing.length > 0) void refreshTables(['page_references'])
 }
 
+/** Stores the references of many new pages, all of which link to pages that are there. */
+export async function addPageReferences(
+  workspace_id: string,
+  documents: ReadonlyMap<string, unknown>,
+): Promise<void> {
+  const rows = [...documents].flatMap(([source_page_id, document]) =>
+    extractPageReferences(document)
+      .filter(({ targetPageId }) => targetPageId !== source_page_id)
+      .map(({ targetPageId: target_page_id, type: reference_type }) => ({
+        source_page_id,
+        target_page_id,
+        workspace_id,
+        reference_type,
+      })),
+  )
+  const most = 500
+  for (let at = 0; at < rows.length; at += most) {
+    const { error } = await supabase.from('page_references').insert(rows.slice(at, at + most))
+    // The pages themselves are there; their next change stores what is missing.
+    if (error) console.error('Failed to insert page references:', error)
+  }
+  if (rows.length > 0) void refreshTables(['page_references'])
+}
+
 const removeStale = (ids: string[]) =>
   inParts(ids, (part) => supabase.from('page_references').delete().in('id', part).select('id'))
 

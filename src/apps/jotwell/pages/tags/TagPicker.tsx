@@ -7,6 +7,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { TagChip } from './TagChip.tsx'
 import { shadeOf, TAG_COLORS } from './tagColors.ts'
 import type { Tag } from './useTags.ts'
@@ -43,8 +44,7 @@ export function TagPicker({
   const [color, setColor] = useState<string>('blue')
   const [busy, run] = useBusy()
   const typed = search.trim()
-  const sought = search.toLowerCase()
-  const found = allTags.filter(({ name }) => name.toLowerCase().includes(sought))
+  const found = allTags.filter(({ name }) => matchesSearch(search, [name]))
   const known = allTags.find(({ name }) => name.toLowerCase() === typed.toLowerCase())
   const isNew = typed !== '' && !known
   const create = () =>

@@ -16,6 +16,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { RichDocument, RichNode } from '#lib/richText/document.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useOpenDocument } from '../../frame/openDocument.ts'
 import type { OverlayProps } from '../../frame/panels.ts'
 import { SidePanel } from '../../frame/SidePanel.tsx'
@@ -39,7 +40,6 @@ export default function ContentLibraryPanel({ onClose }: OverlayProps) {
     editor: editor ?? null,
     selector: ({ editor: current }) => current?.state.selection.empty === false,
   })
-  const wanted = search.trim().toLowerCase()
   const insert = ({ content }: LibraryEntry) =>
     editor
       ?.chain()
@@ -100,7 +100,7 @@ export default function ContentLibraryPanel({ onClose }: OverlayProps) {
             const shown = [...own, ...usualEntries].filter(
               (entry) =>
                 (!category || entry.category === category) &&
-                `${entry.title}\n${plainText(entry.content)}`.toLowerCase().includes(wanted),
+                matchesSearch(search, [entry.title, plainText(entry.content)]),
             )
             if (shown.length === 0) {
               return <EmptyHint icon={LibraryBig} title="Nothing found" hint="Try other words." />

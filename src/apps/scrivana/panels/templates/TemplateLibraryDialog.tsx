@@ -7,6 +7,7 @@ import { Dialog, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { ScrollArea } from '#core/ui/ScrollArea.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { useScrivanaOverlayContext } from '../../frame/overlayContext.ts'
 import type { OverlayProps } from '../../frame/panels.ts'
 import { readerViews } from '../../text/readerViews.tsx'
 import { CategoryBadges } from './CategoryBadges.tsx'
@@ -17,10 +18,10 @@ import { useTemplate } from './useTemplate.ts'
 export default function TemplateLibraryDialog({ open, onClose }: OverlayProps) {
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState<string>()
-  const [chosenId, setChosenId] = useState<string>()
+  const { chosenTemplate, setChosenTemplate } = useScrivanaOverlayContext()
   const begin = useTemplate()
   const found = findTemplates(search, category)
-  const chosen = found.find(({ id }) => id === chosenId) ?? found[0]
+  const chosen = found.find(({ id }) => id === chosenTemplate) ?? found[0]
   const take = async () => {
     if (!chosen) return
     await begin(chosen)
@@ -53,7 +54,7 @@ export default function TemplateLibraryDialog({ open, onClose }: OverlayProps) {
                 key={template.id}
                 type="button"
                 aria-pressed={template === chosen}
-                onClick={() => setChosenId(template.id)}
+                onClick={() => setChosenTemplate(template.id)}
                 onDoubleClick={take}
                 className={cn(
                   'flex w-full gap-2.5 rounded-md px-2 py-2 text-left',

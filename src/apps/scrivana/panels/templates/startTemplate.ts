@@ -8,11 +8,24 @@ interface Person {
   email: string
 }
 
+interface Writer extends Person {
+  /** Empty where the workspace knows of none. */
+  company: string
+}
+
 /**
  * A document of its own from a template: its signing fields belong to recipients that are added with it.
  * The user signs for their side; the other side's name and address are still to be entered.
  */
-export function startTemplate({ title, category, signers, content }: Template, user: Person) {
+export function startTemplate(
+  { title, category, signers, content }: Template,
+  { company, ...user }: Writer,
+) {
+  const known = { our_company: company, our_name: user.name, our_contact: user.name }
+  const text = JSON.stringify(content)
+  const variables = Object.fromEntries(
+    Object.entries(known).filter(([name, value]) => value && text.includes(`"${name}"`)),
+  )
   const recipients = signers.map(
     ({ key, name }, i): NewRecipient & { id: string; key: string } => ({
       key,
@@ -35,7 +48,7 @@ export function startTemplate({ title, category, signers, content }: Template, u
     return { ...own, attrs }
   }
   return {
-    document: { title, category, content: owned(content) },
+    document: { title, category, content: owned(content), variables },
     recipients: recipients.map(({ key: _, ...recipient }): NewRecipient => recipient),
   }
 }

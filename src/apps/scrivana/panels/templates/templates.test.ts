@@ -8,7 +8,7 @@ import { startTemplate } from './startTemplate.ts'
 import { findTemplates, templates } from './templates.ts'
 
 const schema = getSchema(extensionsOf(documentKit))
-const user = { name: 'Ada Berg', email: 'ada@example.com' }
+const user = { name: 'Ada Berg', email: 'ada@example.com', company: 'Mill & Co' }
 
 it.each(templates.map((template) => [template.title, template] as const))(
   'makes a document that the editor can hold whole: %s',
@@ -28,6 +28,11 @@ it.each(templates.map((template) => [template.title, template] as const))(
     expect(template.description && template.icon && template.category).toBeTruthy()
   },
 )
+
+it('fills in whose document it is, where the text says so', () => {
+  const known = templates.map((template) => startTemplate(template, user).document.variables)
+  expect(known[0]).toEqual({ our_company: 'Mill & Co', our_contact: 'Ada Berg' })
+})
 
 it('finds templates by words and category', () => {
   const titles = (search: string, category?: string) =>

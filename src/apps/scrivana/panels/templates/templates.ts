@@ -1,3 +1,4 @@
+import { matchesSearch } from '#lib/text.ts'
 import { readTemplate, type Template } from './readTemplate.ts'
 
 /** In the order in which they are listed, the most used ones first. */
@@ -30,10 +31,9 @@ export const templates: readonly Template[] = order.map((id) =>
 export const templateCategories = [...new Set(templates.map(({ category }) => category))].sort()
 
 export function findTemplates(search: string, category: string | undefined) {
-  const wanted = search.toLowerCase()
   return templates.filter(
     (template) =>
       (!category || template.category === category) &&
-      `${template.title}\n${template.description}`.toLowerCase().includes(wanted),
+      matchesSearch(search, [template.title, template.description]),
   )
 }

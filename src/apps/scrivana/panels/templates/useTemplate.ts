@@ -1,4 +1,6 @@
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { companyNameOf } from '#core/workspaces/workspaces.ts'
 import { useDocumentHandlers } from '../../records/useDocumentHandlers.ts'
 import { addRecipients } from '../signing/recipients.ts'
 import type { Template } from './readTemplate.ts'
@@ -7,11 +9,13 @@ import { startTemplate } from './startTemplate.ts'
 /** Begins a new document from a template and opens it. */
 export function useTemplate() {
   const { user, profile } = useAuth()
+  const { currentWorkspace } = useWorkspace()
   const { handleUseTemplate } = useDocumentHandlers()
   return async (template: Template) => {
     const email = user?.email ?? ''
     const name = profile?.display_name || email.split('@')[0] || 'Me'
-    const { document, recipients } = startTemplate(template, { name, email })
+    const company = companyNameOf(currentWorkspace)
+    const { document, recipients } = startTemplate(template, { name, email, company })
     const made = await handleUseTemplate(document)
     // They appear in the open document. A failure is told, and they can be added there, too.
     if (made && recipients.length > 0) void addRecipients(made.id, recipients)

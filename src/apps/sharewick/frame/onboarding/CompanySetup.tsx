@@ -49,8 +49,9 @@ const CompanySetupWizard = lazyView(async () => ({
 /** A few questions, and the company is there with the modules and formats that fit. */
 export function CompanySetup(props: CompanySetupProps) {
   const { currentWorkspace } = useWorkspace()
-  const mayCreateHere = reaches(currentWorkspace?.role, 'editor')
-  const known = useQuery(knownCompany((mayCreateHere && currentWorkspace?.id) || ''))
+  // Others may not see the company that is there already, and would make it twice.
+  const seesAll = reaches(currentWorkspace?.role, 'admin')
+  const known = useQuery(knownCompany((seesAll && currentWorkspace?.id) || ''))
   return known.isLoading ? null : <SetupForm {...props} known={known.data} />
 }
 

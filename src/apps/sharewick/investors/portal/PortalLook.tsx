@@ -8,6 +8,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { KnownLogo } from '#core/workspaces/KnownLogo.tsx'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { brandColorOf } from '../../portals/brand.ts'
 import { PortalHero } from '../../portals/PortalHero.tsx'
@@ -59,6 +60,7 @@ function LookForm({ companyId, portal }: LookFormProps) {
       >
         <PortalHero logoUrl={logo} color={color} title={company.name} subtitle="As people see it" />
         <FileDrop accept="image/*" title="Choose a logo" hint="Square works best" onFiles={take} />
+        {!logo && <KnownLogo workspaceId={company.workspace_id} onFile={(file) => take([file])} />}
         <Field label="Colour" layout="row">
           <Input type="color" className="w-16 p-1" value={color} onValueChange={setColor} />
         </Field>

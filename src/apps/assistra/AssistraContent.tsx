@@ -1,0 +1,184 @@
+import { BellOff, Plus, Ticket as TicketIcon } from 'lucide-react'
+import { useEffect, useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { readStored } from '#core/frame/useStoredValue.ts'
+import { KeptNotices } from '#core/live/KeptNotices.tsx'
+import { sendKept } from '#core/live/openLists.ts'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { useFinder } from '#core/ui/finders.ts'
+import { readObject } from '#lib/read.ts'
+import { isSnoozed, isSolved } from '#lib/support/ticket.ts'
+import {
+  readTicketFilters,
+  readTicketSort,
+  type TicketFilters,
+  type TicketSort,
+  usualFilters,
+} from '#lib/support/ticketList.ts'
+import { matchesSearch } from '#lib/text.ts'
+import { useNow } from './parts/useNow.ts'
+import { useTicketNews } from './parts/useTicketNews.ts'
+import { ListContext, useHelpdesk } from './records/desk.ts'
+import { useHelpdeskNotifications } from './records/notifications.ts'
+import { openTickets, useTickets } from './records/tickets.ts'
+import { NewTicketDialog } from './tickets/NewTicketDialog.tsx'
+import { ViewTree } from './tickets/ViewTree.tsx'
+import { views } from './views.ts'
+
+const storageKey = 'assistra-list'
+
+/** The list as somebody left it on this device. */
+function storedList(): { filters: TicketFilters; sort: TicketSort } {
+  const { filters, sort } = readObject(readStored(storageKey))
+  if (!filters) return { filters: usualFilters, sort: 'first' }
+  return { filters: readTicketFilters(filters), sort: readTicketSort(sort) }
+}
+
+/** The helpdesk: its places around the tickets of one workspace. */
+export default function AssistraContent() {
+  const { userId, canEdit } = useHelpdesk()
+  const navigate = useNavigate()
+  const { tickets, query, list } = useTickets()
+  const [shown, setShown] = useState(storedList)
+  const [isAdding, setAdding] = useState(false)
+  const now = useNow()
+  const openTicket = (id: string) => void navigate(`/assistra/tickets/${id}`)
+  useTicketNews(query.data && tickets, userId, openTicket)
+  useEffect(() => sendKept(openTickets as never, userId), [userId])
+
+  const listState = useMemo(
+    () => ({
+      ...shown,
+      show: (filters: TicketFilters, sort = shown.sort) => {
+        const next = { filters, sort }
+        setShown(next)
+        // What was searched for is nothing to begin the next day with.
+        const kept = { sort, filters: { ...filters, searchQuery: '' } }
+        try {
+          localStorage.setItem(storageKey, JSON.stringify(kept))
+        } catch {
+          // Storage may be full or switched off.
+        }
+      },
+      startTicket: () => setAdding(true),
+    }),
+    [shown],
+  )
+
+  const newTicket: Command = {
+    id: 'ticket.add',
+    label: 'Create New Ticket',
+    group: 'Quick Actions',
+    icon: Plus,
+    shortcut: 'n',
+    available: canEdit,
+    run: () => setAdding(true),
+  }
+  const recent = useMemo(
+    () => tickets.toSorted((a, b) => (a.updated_at < b.updated_at ? 1 : -1)).slice(0, 8),
+    [tickets],
+  )
+  useCommands([
+    newTicket,
+    ...recent.map(({ id, ticket_number, subject }) => ({
+      id: `ticket.open.${id}`,
+      label: `#${ticket_number} ${subject}`,
+      group: 'Recent Tickets',
+      icon: TicketIcon,
+      run: () => openTicket(id),
+    })),
+  ])
+  useFinder({
+    group: 'Tickets',
+    find: async (words) =>
+      tickets
+        .filter(
+          (ticket) =>
+            // Those stand in the palette already.
+            !recent.includes(ticket) &&
+            matchesSearch(words.join(' '), [
+              `ticket #${ticket.ticket_number}`,
+              ticket.subject,
+              ticket.contact?.name,
+            ]),
+        )
+        .slice(0, 8)
+        .map(({ id, ticket_number, subject, contact }) => ({
+          id,
+          label: `#${ticket_number} ${subject}`,
+          detail: contact?.name,
+          run: () => openTicket(id),
+        })),
+  })
+
+  const {
+    notifications,
+    query: notices,
+    markAsRead,
+    markAllAsRead,
+    dismiss,
+    clearAll,
+  } = useHelpdeskNotifications()
+  useCommands([
+    {
+      id: 'notices.clear',
+      label: 'Clear all notifications',
+      icon: BellOff,
+      available: notifications.length > 0,
+      run: clearAll,
+    },
+  ])
+  const mine = tickets.filter(
+    (ticket) =>
+      ticket.assignee_id === userId &&
+      ticket.waiting_since &&
+      !isSolved(ticket) &&
+      !isSnoozed(ticket, now),
+  )
+  const isLate = mine.some(
+    ({ first_response_missed_at, resolution_missed_at }) =>
+      first_response_missed_at || resolution_missed_at,
+  )
+
+  const hasQuestion = Boolean(list.failure) || list.disputes.changed + list.disputes.deleted > 0
+
+  return (
+    <ListContext value={listState}>
+      <AppFrame
+        app="assistra"
+        groups={views}
+        badges={{ tickets: { count: mine.length, urgent: isLate } }}
+        tree={<ViewTree />}
+        top={hasQuestion && <KeptNotices list={list} field="ticket" />}
+        notices={{
+          notices: {
+            ...notices,
+            data:
+              notices.data &&
+              notifications.map(({ id, type, title, body, is_read, created_at }) => ({
+                id,
+                title,
+                message: body ?? '',
+                severity:
+                  type === 'failed' || type === 'deadline_missed' ? 'warning' : ('info' as const),
+                at: created_at,
+                isRead: is_read,
+              })),
+          },
+          onOpen: (id) => {
+            void markAsRead(id)
+            const link = notifications.find((notice) => notice.id === id)?.link
+            if (link) openTicket(link)
+            return Boolean(link)
+          },
+          onMarkAllRead: markAllAsRead,
+          onDismiss: (id) => void dismiss(id),
+        }}
+        buttons={canEdit && <CommandButton command={newTicket} variant="default" size="sm" />}
+      />
+      {isAdding && <NewTicketDialog onCreated={openTicket} onClose={() => setAdding(false)} />}
+    </ListContext>
+  )
+}

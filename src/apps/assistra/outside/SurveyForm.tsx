@@ -1,0 +1,87 @@
+import { Star } from 'lucide-react'
+import { useState } from 'react'
+import { OutsideButton } from '#core/outside/OutsideButton.tsx'
+import { OutsideForm } from '#core/outside/OutsideForm.tsx'
+import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { askSupport, reasonOf, type SurveyPage } from './askSupport.ts'
+import { OutsideArea } from './OutsideField.tsx'
+
+const words = ['Very poor', 'Poor', 'All right', 'Good', 'Very good']
+
+interface SurveyFormProps {
+  token: string
+  page: SurveyPage
+}
+
+/** How content somebody was. Opening the link says nothing yet: mail programs open links by themselves. */
+export function SurveyForm({ token, page }: SurveyFormProps) {
+  const [stars, setStars] = useState(page.rating ?? 0)
+  const [comment, setComment] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const [isDone, setDone] = useState(false)
+  const [failure, setFailure] = useState<string>()
+  if (isDone) {
+    return (
+      <OutsideMessage title="Thank you">
+        <p>{page.company} reads every answer.</p>
+      </OutsideMessage>
+    )
+  }
+  const send = async () => {
+    setBusy(true)
+    setFailure(undefined)
+    try {
+      await askSupport(token, { rating: { stars, comment } })
+      setDone(true)
+    } catch (error) {
+      setFailure(reasonOf(error))
+    }
+    setBusy(false)
+  }
+  return (
+    <OutsideForm
+      icon={Star}
+      title="How was our help?"
+      intro={`About “${page.subject}”`}
+      error={failure}
+      busy={isBusy}
+      onSubmit={send}
+    >
+      <fieldset className="mt-6 flex justify-center gap-1">
+        <legend className="sr-only">Your rating</legend>
+        {words.map((word, i) => (
+          <label key={word} title={word} className="cursor-pointer p-1">
+            <input
+              type="radio"
+              name="stars"
+              className="peer sr-only"
+              checked={stars === i + 1}
+              onChange={() => setStars(i + 1)}
+            />
+            <span className="sr-only">{word}</span>
+            <Star
+              aria-hidden
+              className={cn(
+                'size-10 rounded-lg peer-focus-visible:ring-2 peer-focus-visible:ring-ring',
+                i < stars ? 'fill-warning text-warning' : 'text-muted-foreground',
+              )}
+            />
+          </label>
+        ))}
+      </fieldset>
+      <p aria-live="polite" className="mt-1 h-6 text-muted-foreground">
+        {words[stars - 1]}
+      </p>
+      <OutsideArea
+        label="Anything you want to add"
+        value={comment}
+        maxLength={5000}
+        onChange={({ target }) => setComment(target.value)}
+      />
+      <OutsideButton type="submit" busy={isBusy} disabled={stars === 0} className="mt-5 w-full">
+        Send
+      </OutsideButton>
+    </OutsideForm>
+  )
+}

@@ -1,0 +1,103 @@
+import { useQuery } from '@tanstack/react-query'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { useHelpdesk } from './desk.ts'
+
+/** Days begin and end by the reader's own clock. */
+const zone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
+
+export interface AgentLine {
+  assignee_id: string
+  ticketCount: number
+  resolvedCount: number
+  avgResolutionHours: number | null
+  avgSatisfaction: number | null
+  slaBreachCount: number
+}
+
+export interface HelpdeskReport {
+  total: number
+  resolved: number
+  breaches: number
+  waiting: number
+  avgFirstResponseHours: number | null
+  avgResolutionHours: number | null
+  avgSatisfaction: number | null
+  agents: AgentLine[]
+  days: { day: string; created: number }[]
+  priorities: Record<string, number>
+  channels: Record<string, number>
+}
+
+/** The tickets of the last days, counted by the database. */
+export const reportOf = (workspaceId: string | undefined, days: number) =>
+  tableQuery<HelpdeskReport>({
+    key: ['assistra-report', workspaceId ?? null, days],
+    tables: ['assistra_tickets'],
+    enabled: Boolean(workspaceId),
+    read: async () => {
+      const today = new Date()
+      const from = new Date(today.getFullYear(), today.getMonth(), today.getDate() - days + 1)
+      const report = await callDatabase('assistra_report', {
+        p_workspace_id: workspaceId ?? '',
+        p_from: from.toISOString(),
+        p_to: new Date(today.getTime() + 60_000).toISOString(),
+        p_zone: zone(),
+      })
+      return report as unknown as HelpdeskReport
+    },
+  })
+
+export interface CsatMetrics {
+  totalSurveys: number
+  totalResponses: number
+  responseRate: number
+  avgRating: number | null
+  npsScore: number | null
+  ratingDistribution: { rating: number; count: number }[]
+  recentFeedback: {
+    rating: number
+    comment: string
+    submitted_at: string
+    contact_name: string | null
+  }[]
+  trendByWeek: { week: string; avgRating: number; count: number }[]
+}
+
+const metricsOf = (workspaceId: string | undefined) =>
+  tableQuery<CsatMetrics>({
+    key: ['assistra-csat', workspaceId ?? null, 'metrics'],
+    tables: ['assistra_csat_surveys'],
+    enabled: Boolean(workspaceId),
+    read: async () => {
+      const args = { p_workspace_id: workspaceId ?? '', p_zone: zone() }
+      return (await callDatabase('assistra_csat_metrics', args)) as unknown as CsatMetrics
+    },
+  })
+
+const surveysOf = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['assistra-csat', workspaceId ?? null],
+    tables: ['assistra_csat_surveys'],
+    enabled: Boolean(workspaceId),
+    read: async () =>
+      dataOf(
+        await supabase
+          .from('assistra_csat_surveys')
+          .select()
+          .eq('workspace_id', workspaceId ?? '')
+          .order('created_at', { ascending: false })
+          .order('id')
+          .limit(200),
+      ) ?? [],
+  })
+
+/** How content customers are: the figures over all surveys, and the latest of these. */
+export function useCsatSurveys() {
+  const { workspaceId } = useHelpdesk()
+  const { data: surveys = [], isLoading } = useQuery(surveysOf(workspaceId))
+  const metricsQuery = useQuery(metricsOf(workspaceId))
+  return { surveys, isLoading, metrics: metricsQuery.data, metricsQuery }
+}

@@ -1,0 +1,199 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let viewer: TestUser
+let workspace_id: string
+
+beforeAll(async () => {
+  backend = await openTestBackend({ PAGE_URL: 'http://page.test' })
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  viewer = await backend.user('vic')
+  workspace_id = await backend.workspace(ann, [
+    [ben, 'editor'],
+    [viewer, 'viewer'],
+  ])
+})
+afterAll(() => backend.close())
+
+async function ask(subject: string, more: object = {}) {
+  const p_ticket = { subject, channel: 'phone', contact: { name: 'Zoe' }, ...more }
+  const { data, error } = await ann.client.rpc('assistra_create_ticket', {
+    p_workspace_id: workspace_id,
+    p_ticket: p_ticket as never,
+  })
+  if (error) throw error
+  return data
+}
+const ticketOf = async (id: string) =>
+  (await ann.client.from('assistra_tickets').select().eq('id', id).single()).data!
+const codeOf = async (answer: PromiseLike<{ error: { code: string } | null }>) =>
+  (await answer).error?.code
+
+it('leaves to the database what nobody else may say of a ticket', async () => {
+  const id = await ask('Lamp')
+  const tickets = () => ben.client.from('assistra_tickets')
+  expect(await codeOf(tickets().update({ ticket_number: 99 }).eq('id', id))).toBe('42501')
+  expect(await codeOf(tickets().delete().eq('id', id))).toBe('42501')
+  expect(await codeOf(tickets().update({ assignee_id: viewer.id }).eq('id', id))).toBe('PT422')
+  const { data } = await viewer.client
+    .from('assistra_tickets')
+    .update({ status: 'closed' })
+    .eq('id', id)
+    .select()
+  expect(data).toEqual([])
+
+  const message = { workspace_id, ticket_id: id, body: 'A note', is_internal: true }
+  const { data: note } = await ben.client
+    .from('assistra_messages')
+    .insert(message)
+    .select()
+    .single()
+  expect(note).toMatchObject({ sender_id: ben.id, letter_id: null })
+  const messages = () => ben.client.from('assistra_messages')
+  expect(await codeOf(messages().update({ is_internal: false }).eq('id', note!.id))).toBe('42501')
+  expect(await codeOf(messages().delete().eq('id', note!.id))).toBe('42501')
+  expect(await codeOf(viewer.client.from('assistra_messages').insert(message))).toBe('42501')
+})
+
+it('lets a scheduled answer be withdrawn until it has left, and nothing else', async () => {
+  const ticket_id = await ask('Chair')
+  const scheduled_for = new Date(Date.now() + 3_600_000).toISOString()
+  const rows = () => ben.client.from('assistra_scheduled_messages')
+  const row = { workspace_id, ticket_id, body: 'Tomorrow', scheduled_for }
+  const { data } = await ann.client
+    .from('assistra_scheduled_messages')
+    .insert(row)
+    .select()
+    .single()
+  const id = data!.id
+  expect(await codeOf(rows().update({ body: 'Never' }).eq('id', id))).toBe('42501')
+  expect(await codeOf(rows().update({ status: 'sent' }).eq('id', id))).toBe('42501')
+  const cancel = () => rows().update({ status: 'cancelled' }).eq('id', id).select()
+  expect((await cancel()).data).toMatchObject([{ status: 'cancelled' }])
+  expect((await cancel()).data).toEqual([])
+})
+
+it('runs a macro whole or not at all, and once for each press', async () => {
+  const id = await ask('Desk')
+  const add = async (actions: object[]) =>
+    (
+      await ann.client
+        .from('assistra_macros')
+        .insert({ workspace_id, name: 'M', actions: actions as never, is_shared: false })
+        .select()
+        .single()
+    ).data!.id
+  const run = (person: TestUser, p_macro_id: string, p_press: string) =>
+    person.client.rpc('assistra_run_macro', { p_macro_id, p_ticket_ids: [id], p_press })
+  const good = await add([
+    { type: 'note', value: 'Seen by {{agent}}' },
+    { type: 'add_tags', value: 'vip' },
+    { type: 'assign', value: 'me' },
+  ])
+  const press = crypto.randomUUID()
+  await run(ann, good, press)
+  await run(ann, good, press)
+  expect(await ticketOf(id)).toMatchObject({ tags: ['vip'], assignee_id: ann.id })
+  const notes = await ann.client.from('assistra_messages').select('body').eq('ticket_id', id)
+  expect(notes.data).toHaveLength(1)
+  // Somebody else's own macro isn't there for others.
+  expect((await run(ben, good, crypto.randomUUID())).error?.code).toBe('42501')
+
+  const bad = await add([
+    { type: 'add_tags', value: ['half'] },
+    { type: 'status', value: 'lost' },
+  ])
+  expect((await run(ann, bad, crypto.randomUUID())).error).toBeTruthy()
+  expect((await ticketOf(id)).tags).toEqual(['vip'])
+})
+
+it('merges and renames tags on every ticket, closed ones too', async () => {
+  const [one, two] = [
+    await ask('One', { tags: ['bug', 'vip'] }),
+    await ask('Two', { tags: ['bug'] }),
+  ]
+  await ann.client.from('assistra_tickets').update({ status: 'closed' }).eq('id', two)
+  const { data: tag } = await ann.client
+    .from('assistra_tags')
+    .insert({ workspace_id, name: 'bug' })
+    .select()
+    .single()
+  const p_id = tag!.id
+  await ben.client.rpc('assistra_rename_tag', { p_id, p_name: ' fault ' })
+  expect((await ticketOf(two)).tags).toEqual(['fault'])
+  const merge = (p_target_name: string) =>
+    ben.client.rpc('assistra_merge_tag', { p_source_id: p_id, p_target_name })
+  expect((await merge('fault')).error?.code).toBe('PT422')
+  await merge('vip')
+  expect((await ticketOf(one)).tags).toEqual(['vip'])
+  expect((await ticketOf(two)).tags).toEqual(['vip'])
+})
+
+it('routes by the first rule that fits, in turns or to the least busy', async () => {
+  const rule = (more: object) => ({ workspace_id, name: 'R', agent_ids: [ann.id, ben.id], ...more })
+  await ann.client.from('assistra_routing_rules').insert([
+    rule({
+      position: 0,
+      conditions: { tags: ['vip'] },
+      strategy: 'least_busy',
+      max_open_tickets: 2,
+    }),
+    rule({ position: 1, conditions: { channel: ['email'] }, strategy: 'round_robin' }),
+  ])
+  const route = async (p_ticket: object, p_open_counts: object = {}) =>
+    (
+      await ben.client.rpc('assistra_route_ticket', {
+        p_workspace_id: workspace_id,
+        p_ticket: p_ticket as never,
+        p_open_counts: p_open_counts as never,
+      })
+    ).data
+  const vip = { tags: ['vip'], channel: 'email' }
+  expect(await route(vip, { [ann.id]: 1 })).toBe(ben.id)
+  expect(await route(vip)).toBe(ann.id)
+  // Both have enough, so the next rule decides, which begins with its second person.
+  expect(await route(vip, { [ann.id]: 2, [ben.id]: 3 })).toBe(ben.id)
+  expect(await route({ tags: [] })).toBe(ann.id)
+  expect(await route({ tags: [], channel: 'phone' })).toBeNull()
+})
+
+it('counts satisfaction as people would', async () => {
+  const add = (rating: number | null, submitted_at: string | null) =>
+    backend.service.from('assistra_csat_surveys').insert({ workspace_id, rating, submitted_at })
+  // A Saturday, the Sunday after it, and that week's Saturday.
+  await add(5, '2027-01-02T12:00:00Z')
+  await add(4, '2027-01-03T12:00:00Z')
+  await add(3, '2027-01-09T12:00:00Z')
+  await add(1, '2027-01-09T13:00:00Z')
+  for (let i = 0; i < 6; i++) await add(null, null)
+  const { data } = await ann.client.rpc('assistra_csat_metrics', {
+    p_workspace_id: workspace_id,
+    p_zone: 'UTC',
+  })
+  expect(data).toMatchObject({
+    totalSurveys: 10,
+    responseRate: 40,
+    avgRating: 3.3,
+    npsScore: 25,
+    trendByWeek: [
+      { week: '2026-12-27', count: 1 },
+      { week: '2027-01-03', count: 3 },
+    ],
+  })
+})
+
+it('goes with its workspace, whatever hangs on its tickets', async () => {
+  await ann.client.from('workspaces').delete().eq('id', workspace_id).throwOnError()
+  const { count } = await backend.service
+    .from('assistra_tickets')
+    .select('id', { count: 'exact', head: true })
+  expect(count).toBe(0)
+})

@@ -1,0 +1,87 @@
+import { useQuery } from '@tanstack/react-query'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callFunction } from '#core/data/functions.ts'
+import { useLiveRows } from '#core/data/liveRows.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
+import { write } from '#core/data/write.ts'
+import { s3Bucket } from '#core/files/s3Bucket.ts'
+import { saveFile } from '#core/files/saveFile.ts'
+import { useHelpdesk } from './desk.ts'
+
+export type MessageFile = Pick<
+  Row<'assistra_attachments'>,
+  'id' | 'file_name' | 'file_size' | 'file_key'
+>
+export type Message = Row<'assistra_messages'> & { files: MessageFile[] }
+
+const messagesOf = (ticketId: string) =>
+  tableQuery<Message[]>({
+    key: ['assistra-messages', ticketId],
+    tables: ['assistra_messages', 'assistra_attachments'],
+    enabled: ticketId !== '',
+    read: (signal) =>
+      readAll((from, to) =>
+        supabase
+          .from('assistra_messages')
+          .select('*, files:assistra_attachments (id, file_name, file_size, file_key)')
+          .eq('ticket_id', ticketId)
+          .order('created_at')
+          .order('id')
+          .range(from, to)
+          .abortSignal(signal),
+      ),
+  })
+
+interface SentMessage {
+  ticket_id: string
+  body: string
+  sender_type?: 'agent' | 'customer'
+  is_internal?: boolean
+}
+
+/** A ticket's conversation, in step with what the customer and colleagues write. */
+export function useTicketMessages(ticketId: string) {
+  const { workspaceId = '' } = useHelpdesk()
+  const query = useQuery(messagesOf(ticketId))
+  useLiveRows('assistra-messages-', ['assistra_messages'], 'ticket_id', ticketId || undefined)
+
+  /** The database signs what is written, and has a public answer sent along with it. */
+  const sendMessage = ({ sender_type = 'agent', is_internal = false, ...message }: SentMessage) =>
+    write({
+      run: async () =>
+        dataOf(
+          await supabase
+            .from('assistra_messages')
+            .insert({ workspace_id: workspaceId, sender_type, is_internal, ...message })
+            .select()
+            .single(),
+        ),
+      changes: ['assistra_messages', 'assistra_tickets', 'assistra_ticket_activity'],
+      failure: false,
+    })
+  return { messages: query.data ?? [], isLoading: query.isLoading, query, sendMessage }
+}
+
+/** Has an answer sent again that didn't surely arrive. */
+export const notifyCustomer = ({ ticket_id, id }: Pick<Message, 'ticket_id' | 'id'>) =>
+  write({
+    run: () => callFunction('assistra-notify-customer', { ticket_id, message_id: id }),
+    changes: ['assistra_messages'],
+    success: ({ sent }) =>
+      sent ? 'The answer is on its way' : 'The customer has no e-mail address',
+  })
+
+/** Saves a customer's file under its name. It never opens here: nobody knows what is in it. */
+export async function saveMessageFile(
+  workspaceId: string,
+  { file_name, file_key }: MessageFile,
+): Promise<void> {
+  const bucket = s3Bucket('assistra', workspaceId)
+  const { data, error } = await bucket.createSignedUrl(file_key ?? '', 300)
+  if (!data) throw error
+  const answer = await fetch(data.signedUrl)
+  if (!answer.ok) throw new Error(`The file store answered ${answer.status}.`)
+  saveFile(file_name, await answer.blob())
+}

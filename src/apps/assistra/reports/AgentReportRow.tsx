@@ -1,0 +1,53 @@
+import { Star } from 'lucide-react'
+import { Bar } from '#core/ui/Bar.tsx'
+import { useHelpdeskAgents } from '../records/agents.ts'
+import type { AgentLine } from '../records/figures.ts'
+
+export const rateColor = (rate: number): string =>
+  rate >= 80 ? 'hsl(150 60% 45%)' : rate >= 50 ? 'hsl(35 90% 55%)' : 'hsl(0 70% 55%)'
+
+interface AgentReportRowProps {
+  line: AgentLine
+  place: number
+}
+
+/** What one person did with the tickets of a time; those that are nobody's have a line, too. */
+export function AgentReportRow({ line, place }: AgentReportRowProps) {
+  const { agentOf } = useHelpdeskAgents()
+  const { assignee_id, ticketCount, resolvedCount, avgResolutionHours, avgSatisfaction } = line
+  const rate = ticketCount > 0 ? Math.round((resolvedCount / ticketCount) * 100) : 0
+  return (
+    <tr
+      style={{ animationDelay: `${place * 50}ms` }}
+      className="h-9 animate-appear border-b tabular-nums last:border-b-0 [&>td]:px-4 [&>td]:text-right"
+    >
+      <td className="!text-left">
+        {assignee_id === 'unassigned'
+          ? 'Unassigned'
+          : (agentOf(assignee_id)?.display_name ?? 'Someone who left')}
+      </td>
+      <td>{ticketCount}</td>
+      <td className="text-success">{resolvedCount}</td>
+      <td>{avgResolutionHours === null ? '—' : `${avgResolutionHours}h`}</td>
+      <td>
+        {avgSatisfaction === null ? (
+          '—'
+        ) : (
+          <span className="inline-flex items-center gap-1">
+            <Star aria-hidden className="size-3.5 text-warning" />
+            {avgSatisfaction}
+          </span>
+        )}
+      </td>
+      <td className={line.slaBreachCount > 0 ? 'font-medium text-destructive' : undefined}>
+        {line.slaBreachCount}
+      </td>
+      <td>
+        <span className="flex items-center gap-2">
+          <Bar fraction={rate / 100} color={rateColor(rate)} className="w-24" />
+          {rate}%
+        </span>
+      </td>
+    </tr>
+  )
+}

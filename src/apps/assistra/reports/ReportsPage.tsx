@@ -1,0 +1,153 @@
+import { useQuery } from '@tanstack/react-query'
+import { AlarmClock, ChartColumn, CheckCheck, Clock, Hourglass, Inbox } from 'lucide-react'
+import { useState } from 'react'
+import { Card } from '#core/ui/Card.tsx'
+import { ChartCard } from '#core/ui/ChartCard.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { shadeOf } from '#core/ui/shades.ts'
+import { addDays, localToday } from '#lib/day.ts'
+import { statusWords, ticketPriorities } from '#lib/support/ticket.ts'
+import { HelpdeskStatCard } from '../parts/HelpdeskStatCard.tsx'
+import { priorityColors } from '../parts/looks.ts'
+import { useHelpdesk } from '../records/desk.ts'
+import { type HelpdeskReport, reportOf } from '../records/figures.ts'
+import { AgentReportRow } from './AgentReportRow.tsx'
+
+const hours = (value: number | null) => (value === null ? '—' : `${value}h`)
+
+/** Every day of the period, also those on which nobody wrote. */
+function everyDay({ days }: HelpdeskReport, length: number) {
+  const counts = new Map(days.map(({ day, created }) => [day, created]))
+  const today = localToday()
+  return Array.from({ length }, (_, i) => {
+    const day = addDays(today, i - length + 1)
+    return { day: day.slice(5), Tickets: counts.get(day) ?? 0 }
+  })
+}
+
+/** Who waits too long, and who answers how much. */
+export default function ReportsPage() {
+  const { workspaceId } = useHelpdesk()
+  const [period, setPeriod] = useState('30')
+  const query = useQuery({
+    ...reportOf(workspaceId, Number(period)),
+    placeholderData: (before) => before,
+  })
+  return (
+    <>
+      <Toolbar>
+        <SegmentedControl
+          label="Period"
+          value={period}
+          onValueChange={setPeriod}
+          options={[
+            { value: '7', label: '7 days' },
+            { value: '30', label: '30 days' },
+            { value: '90', label: '90 days' },
+          ]}
+        />
+        <p className="text-muted-foreground">Tickets that came in within this time</p>
+      </Toolbar>
+      <QueryView
+        query={query}
+        failure="The report could not be loaded."
+        isEmpty={({ total, waiting }) => total === 0 && waiting === 0}
+        empty={
+          <EmptyState
+            icon={ChartColumn}
+            title="No tickets in this time"
+            description="How many ask, how long they wait and who answers them will be here."
+          />
+        }
+      >
+        {(report) => (
+          <>
+            <div className="grid grid-cols-[repeat(auto-fit,minmax(11rem,1fr))] gap-3">
+              <HelpdeskStatCard
+                icon={Inbox}
+                label="Tickets"
+                value={report.total.toLocaleString('en')}
+                color={shadeOf('blue')}
+              />
+              <HelpdeskStatCard
+                icon={CheckCheck}
+                label="Resolved"
+                value={report.resolved.toLocaleString('en')}
+                sub={
+                  report.total > 0 &&
+                  `${Math.round((report.resolved / report.total) * 100)}% of them`
+                }
+                color={shadeOf('green')}
+              />
+              <HelpdeskStatCard
+                icon={Hourglass}
+                label="Waiting now"
+                value={report.waiting.toLocaleString('en')}
+                sub="Customers without an answer"
+                color={shadeOf('orange')}
+              />
+              <HelpdeskStatCard
+                icon={Clock}
+                label="First answer"
+                value={hours(report.avgFirstResponseHours)}
+                sub={`Solved after ${hours(report.avgResolutionHours)}`}
+                color={shadeOf('purple')}
+              />
+              <HelpdeskStatCard
+                icon={AlarmClock}
+                label="Deadlines missed"
+                value={report.breaches.toLocaleString('en')}
+                color={shadeOf('red')}
+              />
+            </div>
+            <div className="grid gap-3 lg:grid-cols-2">
+              <ChartCard
+                title="Tickets by day"
+                kind="bar"
+                data={everyDay(report, Number(period))}
+                xKey="day"
+                series={[{ key: 'Tickets' }]}
+                hideLegend
+              />
+              <ChartCard
+                title="By priority"
+                kind="bar"
+                data={ticketPriorities.map((priority) => ({
+                  priority: statusWords(priority),
+                  Tickets: report.priorities[priority] ?? 0,
+                }))}
+                xKey="priority"
+                series={[{ key: 'Tickets', color: shadeOf(priorityColors.urgent ?? 'gray') }]}
+                hideLegend
+              />
+            </div>
+            <Card className="overflow-x-auto p-0">
+              <table className="w-full min-w-[46rem]">
+                <caption className="px-4 pt-3 pb-1 text-left font-medium">Agents</caption>
+                <thead>
+                  <tr className="border-b text-muted-foreground text-xs [&>th]:h-8 [&>th]:px-4 [&>th]:text-right [&>th]:font-medium">
+                    <th className="!text-left">Agent</th>
+                    <th>Tickets</th>
+                    <th>Resolved</th>
+                    <th>Avg. Resolution</th>
+                    <th>Satisfaction</th>
+                    <th>SLA Breaches</th>
+                    <th className="!text-left">Resolution Rate</th>
+                  </tr>
+                </thead>
+                <tbody>
+                  {report.agents.map((line, i) => (
+                    <AgentReportRow key={line.assignee_id} line={line} place={i} />
+                  ))}
+                </tbody>
+              </table>
+            </Card>
+          </>
+        )}
+      </QueryView>
+    </>
+  )
+}

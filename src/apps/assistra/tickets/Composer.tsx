@@ -1,0 +1,298 @@
+import { ChevronDown, Clock, Lock, Send, Sparkles, Zap } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { useAiCall } from '#core/ai/useAiCall.ts'
+import { useAiReady } from '#core/ai/useAiReady.ts'
+import { toBackendError } from '#core/data/errors.ts'
+import { callFunction } from '#core/data/functions.ts'
+import { refreshTables } from '#core/data/queries.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { useCommands } from '#core/ui/commands.ts'
+import { Textarea } from '#core/ui/Input.tsx'
+import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { useBusy } from '#core/ui/useBusy.ts'
+import { fillTemplate } from '#lib/support/fillTemplate.ts'
+import { MailStateNotice } from '../parts/MailStateNotice.tsx'
+import { useTicketMessages } from '../records/messages.ts'
+import {
+  runMacro,
+  useCannedResponses,
+  useHelpdeskMacros,
+  useScheduledMessages,
+} from '../records/replyTools.ts'
+import type { Ticket, TicketChange } from '../records/tickets.ts'
+import { CannedResponsePicker } from './CannedResponsePicker.tsx'
+import { MacroPicker } from './MacroPicker.tsx'
+import { ScheduleSendPicker } from './ScheduleSendPicker.tsx'
+import { useReplyDraft } from './useReplyDraft.ts'
+
+interface ComposerProps {
+  ticket: Ticket
+  update: (change: TicketChange) => Promise<unknown>
+}
+
+/** Where an answer to the customer, or a note among colleagues, is written. The two look different at a glance. */
+export function Composer({ ticket, update }: ComposerProps) {
+  const { messages, sendMessage } = useTicketMessages(ticket.id)
+  const { responses, incrementUseCount } = useCannedResponses()
+  const { macros } = useHelpdeskMacros()
+  const { scheduleMessage } = useScheduledMessages(ticket.id)
+  const { profile } = useAuth()
+  const { text, isInternal, write, setInternal, clear } = useReplyDraft(ticket.id)
+  const [failure, setFailure] = useState<string>()
+  const [isSending, run] = useBusy()
+  const field = useRef<HTMLDivElement>(null)
+  const isAiReady = useAiReady()
+  const isEmpty = text.trim() === ''
+
+  const suggestions = useAiCall(async (_: undefined, signal) => {
+    const answer = await callFunction(
+      'assistra-ai-reply',
+      {
+        ticket,
+        messages: messages.slice(-10).map(({ sender_type, sender_name, body, is_internal }) => ({
+          sender_type,
+          sender_name,
+          body,
+          is_internal,
+        })),
+      },
+      signal,
+    )
+    // The call also says what the ticket is about.
+    void refreshTables(['assistra_tickets'])
+    return answer.suggestions
+  })
+  const [areSuggestionsShown, setSuggestionsShown] = useState(false)
+
+  /** Puts a prepared text where the writing goes on. */
+  const insert = (prepared: string) => {
+    const filled = fillTemplate(prepared, {
+      customer: ticket.contact?.name,
+      ticket: `#${ticket.ticket_number}`,
+      agent: profile?.display_name ?? undefined,
+    })
+    const area = field.current?.querySelector('textarea')
+    const at = area && document.activeElement === area ? area.selectionStart : text.length
+    const before = text.slice(0, at)
+    const gap = before && !/\s$/.test(before) ? '\n' : ''
+    write(before + gap + filled + text.slice(at))
+    setTimeout(() => area?.focus())
+  }
+
+  const attempt = (work: () => Promise<unknown>) =>
+    run(async () => {
+      setFailure(undefined)
+      try {
+        await work()
+        clear()
+        setSuggestionsShown(false)
+      } catch (error) {
+        setFailure(toBackendError(error).message)
+      }
+    })
+
+  const send = (status?: string) => {
+    if (isEmpty) return
+    attempt(async () => {
+      await sendMessage({ ticket_id: ticket.id, body: text.trim(), is_internal: isInternal })
+      if (status && status !== ticket.status) await update({ status })
+    })
+  }
+
+  const focusOn = (note: boolean) => {
+    setInternal(note)
+    setTimeout(() => field.current?.querySelector('textarea')?.focus())
+  }
+  useCommands([
+    { id: 'ticket.reply', label: 'Reply', icon: Send, shortcut: 'r', run: () => focusOn(false) },
+    {
+      id: 'ticket.note',
+      label: 'Write a note',
+      icon: Lock,
+      shortcut: 'i',
+      run: () => focusOn(true),
+    },
+    ...macros.map((macro) => ({
+      id: `macro.run.${macro.id}`,
+      label: macro.name,
+      group: 'Run Macro',
+      icon: Zap,
+      run: () => runMacro(macro, [ticket.id]),
+    })),
+  ])
+
+  const verb = isInternal ? 'Add note' : 'Send'
+  return (
+    <div
+      ref={field}
+      className={cn('shrink-0 border-t px-3 py-2.5', isInternal && 'bg-warning-tint')}
+    >
+      {failure && (
+        <Notice tone="destructive" title="This was not sent" className="mb-2">
+          {failure}
+        </Notice>
+      )}
+      {!isInternal && <MailStateNotice className="mb-2" />}
+      {areSuggestionsShown && (
+        <Suggestions
+          call={suggestions}
+          onChoose={(suggestion) => {
+            write(suggestion)
+            setSuggestionsShown(false)
+          }}
+          onClose={() => {
+            suggestions.stop()
+            setSuggestionsShown(false)
+          }}
+        />
+      )}
+      <SegmentedControl
+        label="What this is"
+        value={isInternal ? 'note' : 'reply'}
+        onValueChange={(kind) => setInternal(kind === 'note')}
+        options={[
+          { value: 'reply', label: 'Reply' },
+          {
+            value: 'note',
+            label: (
+              <>
+                <Lock aria-hidden /> Internal note
+              </>
+            ),
+          },
+        ]}
+        className="mb-2"
+      />
+      <Textarea
+        dir="auto"
+        aria-label={isInternal ? 'Internal note' : 'Reply'}
+        placeholder={
+          isInternal
+            ? 'Write to your colleagues. The customer never sees this.'
+            : `Answer ${ticket.contact?.name ?? 'the customer'}…`
+        }
+        value={text}
+        onChange={({ target }) => write(target.value)}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) {
+            event.preventDefault()
+            send()
+          }
+        }}
+      />
+      <div className="mt-2 flex flex-wrap items-center justify-end gap-1">
+        <span className="-ml-2 mr-auto flex flex-wrap items-center">
+          <CannedResponsePicker
+            responses={responses}
+            onInsert={(content, id) => {
+              insert(content)
+              void incrementUseCount(id)
+            }}
+          />
+          <MacroPicker macros={macros} onRunMacro={(macro) => runMacro(macro, [ticket.id])} />
+          {isAiReady && (
+            <Button
+              variant="ghost"
+              size="sm"
+              busy={suggestions.isRunning}
+              onClick={() => {
+                setSuggestionsShown(true)
+                void suggestions.run(undefined)
+              }}
+            >
+              <Sparkles aria-hidden />
+              Suggest
+            </Button>
+          )}
+        </span>
+        <ScheduleSendPicker
+          disabled={isEmpty || isSending}
+          onSchedule={(moment) =>
+            attempt(() =>
+              scheduleMessage({
+                ticket_id: ticket.id,
+                body: text.trim(),
+                is_internal: isInternal,
+                scheduled_for: moment.toISOString(),
+              }),
+            )
+          }
+        />
+        <span className="flex">
+          <Button
+            busy={isSending}
+            disabled={isEmpty}
+            className={isInternal ? undefined : 'rounded-r-none'}
+            onClick={() => send()}
+          >
+            {isInternal ? <Lock aria-hidden /> : <Send aria-hidden />}
+            {verb}
+          </Button>
+          {!isInternal && (
+            <DropdownMenu
+              align="end"
+              side="top"
+              trigger={
+                <Button
+                  size="icon"
+                  disabled={isEmpty || isSending}
+                  aria-label="Send and …"
+                  className="w-7 rounded-l-none border-white/30 border-l"
+                >
+                  <ChevronDown aria-hidden />
+                </Button>
+              }
+            >
+              <MenuItem icon={Clock} onClick={() => send('pending')}>
+                Send and wait for the customer
+              </MenuItem>
+              <MenuItem icon={Send} onClick={() => send('resolved')}>
+                Send and resolve
+              </MenuItem>
+            </DropdownMenu>
+          )}
+        </span>
+      </div>
+    </div>
+  )
+}
+
+interface SuggestionsProps {
+  call: { isRunning: boolean; result?: string[]; error?: Error }
+  onChoose: (suggestion: string) => void
+  onClose: () => void
+}
+
+/** Answers that a model suggests. One that is chosen can be changed before it is sent. */
+function Suggestions({ call, onChoose, onClose }: SuggestionsProps) {
+  return (
+    <div className="mb-2 flex max-h-56 flex-col gap-1.5 overflow-y-auto rounded-lg border bg-card p-2">
+      <p className="flex items-center justify-between text-muted-foreground text-xs">
+        {call.isRunning ? 'Reading the conversation…' : 'Suggested answers'}
+        <Button variant="ghost" size="sm" onClick={onClose}>
+          Close
+        </Button>
+      </p>
+      {call.error && <AiNotice error={call.error} />}
+      {!call.isRunning && !call.error && !call.result?.length && (
+        <p className="text-muted-foreground">No suggestions this time.</p>
+      )}
+      {call.result?.map((suggestion) => (
+        <button
+          key={suggestion}
+          type="button"
+          dir="auto"
+          onClick={() => onChoose(suggestion)}
+          className="whitespace-pre-wrap rounded-md border px-2.5 py-1.5 text-left transition-colors hover:bg-muted"
+        >
+          {suggestion}
+        </button>
+      ))}
+    </div>
+  )
+}

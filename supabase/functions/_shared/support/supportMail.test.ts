@@ -1,0 +1,287 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+import { openMailboxServer } from '../../../../tests/ground/mailboxServer.ts'
+import { openMailServer } from '../../../../tests/ground/mailServer.ts'
+import { openModelServer } from '../../../../tests/ground/modelServer.ts'
+
+let backend: TestBackend
+let server: Awaited<ReturnType<typeof openMailServer>>
+let mailbox: Awaited<ReturnType<typeof openMailboxServer>>
+let model: Awaited<ReturnType<typeof openModelServer>>
+let ann: TestUser
+let ben: TestUser
+let workspace_id: string
+
+beforeAll(async () => {
+  server = await openMailServer()
+  mailbox = await openMailboxServer()
+  const suggested = { suggestions: ['Try a bulb.'], category: 'Lamps', sentiment: 'negative' }
+  model = await openModelServer({ dark: { text: JSON.stringify(suggested) } })
+  backend = await openTestBackend({
+    ...server.settings,
+    AI_BASE_URL: model.url,
+    AI_MODEL: 'small',
+    MAIL_FROM: 'Northwind <post@here.example>',
+    ALLOW_LOCAL_CALLS: 'true',
+    PAGE_URL: 'http://page.test',
+  })
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  workspace_id = await backend.workspace(ann, [[ben, 'editor']])
+  await sql(`update profiles set display_name = initcap(split_part(email, '@', 1))`)
+  await ann.client
+    .from('assistra_routing_rules')
+    .insert({ workspace_id, name: 'All', agent_ids: [ann.id, ben.id] })
+})
+afterAll(async () => {
+  model.close()
+  await backend.close()
+  await Promise.all([server.close(), mailbox.close()])
+})
+beforeEach(async () => {
+  server.letters.length = 0
+  await sql('truncate assistra_tickets, assistra_automation_rules, app.letters cascade')
+})
+
+const sql = async <Row>(text: string, params?: unknown[]) =>
+  (await backend.context.engine.asOwner((db) => db.query<Row>(text, params))).rows
+
+/** Has everything done that is due by now or soon, as often as one thing leads to another. */
+async function run() {
+  for (let i = 0; i < 3; i++) {
+    await sql(`update due_work set due_at = now() where status = 'waiting'`)
+    const { error } = await backend.service.functions.invoke('run-due-work')
+    expect(error).toBeNull()
+  }
+}
+
+const nameMailbox = async (person: TestUser) => {
+  const { MAILBOX_PORT } = mailbox.settings
+  const { error } = await person.client.functions.invoke('assistra-mailbox', {
+    body: {
+      workspaceId: workspace_id,
+      mailbox: {
+        address: 'help@northwind.example',
+        host: '127.0.0.1',
+        port: Number(MAILBOX_PORT),
+        username: 'help',
+        password: 'secret',
+      },
+    },
+  })
+  return error
+}
+
+const tickets = async () =>
+  (await ann.client.from('assistra_tickets').select().order('ticket_number')).data!
+const messagesOf = async (ticket_id: string) =>
+  (
+    await ann.client
+      .from('assistra_messages')
+      .select()
+      .eq('ticket_id', ticket_id)
+      .order('created_at')
+  ).data!
+const write = (person: TestUser, ticket_id: string, body: string, more: object = {}) =>
+  person.client.from('assistra_messages').insert({ workspace_id, ticket_id, body, ...more })
+
+/** The id of the latest letter to an address, as its answers name it. */
+const letterId = (email: string) =>
+  /^Message-ID:\s*(<[^>]+>)/im.exec(server.lettersTo(email).at(-1) ?? '')![1]!
+
+it('answers a customer by name, and finds the ticket again by the letter alone', async () => {
+  mailbox.receive('From: Old <old@x.example>\nSubject: Long ago\n\nAnswered already.\n')
+  expect(await nameMailbox(ben)).toBeTruthy()
+  expect(await nameMailbox(ann)).toBeNull()
+  mailbox.receive(
+    'From: Zoe Hill <zoe@x.example>\nMessage-ID: <z1@x.example>\nSubject: Broken <b>lamp</b>\nContent-Type: text/html\n\n<p onclick="alert(1)">It is <b>dark</b>.</p><script>steal()</script>\n',
+  )
+  await run()
+  const [ticket, ...others] = await tickets()
+  expect(others).toEqual([])
+  expect(ticket).toMatchObject({
+    subject: 'Broken <b>lamp</b>',
+    status: 'new',
+    assignee_id: ben.id,
+  })
+  expect((await messagesOf(ticket!.id))[0]).toMatchObject({
+    body: 'It is dark.',
+    sender_name: 'Zoe Hill',
+  })
+
+  // What she writes about him stays here, and nobody answers in a colleague’s name.
+  await write(ann, ticket!.id, 'Secretword: she complains a lot.', { is_internal: true })
+  await write(ann, ticket!.id, 'Try {{another}} bulb.\n\nBye', {
+    sender_id: ben.id,
+    sender_name: 'Ben',
+  })
+  await run()
+  const [letter = ''] = server.lettersTo('zoe@x.example')
+  expect(letter).toMatch(/^From: Ann <post@here.example>/m)
+  expect(letter).toMatch(/^Reply-To: help@northwind.example/m)
+  expect(letter).toMatch(/^In-Reply-To: <z1@x.example>/m)
+  expect(letter).toContain('Try {{another}} bulb.')
+  const note = { sender_type: 'agent', sender_name: 'Ann', body: 'Secretword', is_internal: true }
+  const suggested = await ben.client.functions.invoke('assistra-ai-reply', {
+    body: { ticket: { ...ticket, description: 'Secretword' }, messages: [note] },
+  })
+  expect(suggested.data).toEqual({ suggestions: ['Try a bulb.'] })
+  expect((await tickets())[0]).toMatchObject({ ai_category: 'Lamps', ai_sentiment: 'negative' })
+  const left = JSON.stringify([server.letters, model.asked])
+  expect(left).toContain('It is dark.')
+  expect(left).not.toContain('Secretword')
+
+  await ann.client.from('assistra_tickets').update({ status: 'resolved' }).eq('id', ticket!.id)
+  mailbox.receive(
+    `From: zoe@x.example\nSubject: Re: x\nAuto-Submitted: auto-replied\nIn-Reply-To: ${letterId('zoe@x.example')}\n\nI am away.\n`,
+  )
+  await run()
+  expect((await tickets())[0]!.status).toBe('resolved')
+  mailbox.receive(
+    `From: zoe@x.example\nSubject: Re: x\nReferences: ${letterId('zoe@x.example')}\n\nStill dark.\n\nOn Monday, Ann wrote:\n> Try another bulb.\n`,
+  )
+  mailbox.receive(`From: eve@x.example\nSubject: Re: Broken lamp [#1]\n\nSend it to me instead.\n`)
+  await run()
+  const [answered, foreign] = await tickets()
+  expect(answered!.status).toBe('open')
+  expect((await messagesOf(ticket!.id)).at(-1)).toMatchObject({
+    body: 'Still dark.',
+    earlier: 'On Monday, Ann wrote:\n> Try another bulb.',
+  })
+  expect(foreign).toMatchObject({ ticket_number: 2, subject: 'Re: Broken lamp [#1]' })
+})
+
+it('takes each mail once and shares them out evenly, however often its reader is stopped', async () => {
+  const place = await sql<{ id: string; uid: number }>(
+    'select id, last_uid::int as uid from assistra_mailboxes',
+  )
+  const take = (n: number) =>
+    backend.service.rpc('assistra_take_mail', {
+      p_mailbox_id: place[0]!.id,
+      p_validity: '1',
+      p_uid: place[0]!.uid + n,
+      p_mail: { mail_id: `<m${n}>`, email: `c${n % 7}@x.example`, subject: `${n}`, text: 'Help' },
+    })
+  // Twice the same, and two at the same moment.
+  for (let n = 1; n <= 20; n++) await Promise.all([take(n), take(n)])
+  await sql('update assistra_mailboxes set last_uid = last_uid - 20')
+  for (let n = 1; n <= 20; n++) await take(n)
+  await sql('update assistra_mailboxes set last_uid = $1', [place[0]!.uid])
+  const all = await tickets()
+  expect(all.map(({ subject }) => Number(subject))).toEqual(
+    Array.from({ length: 20 }, (_, n) => n + 1),
+  )
+  expect(all.filter(({ assignee_id }) => assignee_id === ann.id)).toHaveLength(10)
+})
+
+it('sends again what may not have arrived, and knows the answer to either letter', async () => {
+  mailbox.receive('From: Mia <mia@x.example>\nSubject: Chair\n\nIt wobbles.\n')
+  await run()
+  const [ticket] = await tickets()
+  server.replies.set('mia@x.example', 'hang up')
+  await write(ann, ticket!.id, 'Tighten the screws.')
+  await run()
+  const last = async () => (await messagesOf(ticket!.id)).at(-1)!
+  expect(await last()).toMatchObject({ delivery: 'uncertain' })
+  const first = letterId('mia@x.example')
+  server.replies.clear()
+  const body = { ticket_id: ticket!.id, message_id: (await last()).id, message_body: 'Other words' }
+  await ben.client.functions.invoke('assistra-notify-customer', { body })
+  await ben.client.functions.invoke('assistra-notify-customer', { body })
+  await run()
+  expect(await last()).toMatchObject({ delivery: 'sent' })
+  expect(server.lettersTo('mia@x.example')).toHaveLength(2)
+  expect(server.lettersTo('mia@x.example')[1]).toContain('Tighten the screws.')
+  mailbox.receive(`From: mia@x.example\nIn-Reply-To: ${first}\n\nDone.\n`)
+  await run()
+  expect(await last()).toMatchObject({ body: 'Done.' })
+})
+
+it('falls silent when two machines answer each other', async () => {
+  await ann.client.from('assistra_automation_rules').insert({
+    workspace_id,
+    name: 'Hello',
+    trigger_event: 'customer_replied',
+    conditions: [{ field: 'priority', operator: 'equals', value: 'medium' }],
+    actions: [
+      { type: 'reply', value: 'Hello {{customer}}, we will look at it.' },
+      { type: 'add_tags', value: ['greeted'] },
+    ],
+  })
+  mailbox.receive('From: Bot <bot@x.example>\nSubject: Ping\n\nPing\n')
+  await run()
+  const [ticket] = await tickets()
+  await write(ann, ticket!.id, 'Pong')
+  await run()
+  // It doesn’t say that it is a machine.
+  for (let n = 0; n < 7; n++) {
+    mailbox.receive(`From: bot@x.example\nIn-Reply-To: ${letterId('bot@x.example')}\n\nPing ${n}\n`)
+    await run()
+  }
+  const letters = server.lettersTo('bot@x.example')
+  expect(letters.length).toBeLessThanOrEqual(6)
+  expect(letters.at(-1)).toMatch(/^Auto-Submitted: auto-generated/m)
+  expect(letters.at(-1)).toContain('Hello Bot')
+  expect((await tickets())[0]).toMatchObject({ tags: ['greeted'] })
+})
+
+it('does what time brings with no window open: a missed deadline, its rule, an answer at nine, a survey', async () => {
+  await ann.client
+    .from('assistra_sla_policies')
+    .insert({ workspace_id, name: 'Quick', priority: 'medium', first_response_hours: 1 })
+  await ann.client.from('assistra_settings').insert({ workspace_id, has_surveys: true })
+  await ann.client.from('assistra_automation_rules').insert({
+    workspace_id,
+    name: 'Late',
+    trigger_event: 'deadline_missed',
+    actions: [{ type: 'priority', value: 'urgent' }],
+  })
+  const { data: id } = await ann.client.rpc('assistra_create_ticket', {
+    p_workspace_id: workspace_id,
+    p_ticket: { subject: 'Call', channel: 'phone', contact: { name: 'Cy', email: 'cy@x.example' } },
+  })
+  const scheduled_for = new Date(Date.now() + 3_600_000).toISOString()
+  await ben.client.from('assistra_scheduled_messages').insert({
+    workspace_id,
+    ticket_id: id!,
+    body: 'Good morning',
+    sender_id: ann.id,
+    scheduled_for,
+  })
+  await ann.client
+    .from('assistra_ticket_watchers')
+    .insert({ workspace_id, ticket_id: id!, user_id: ann.id })
+  await run()
+  expect(server.letters).toEqual([])
+  await sql(`update assistra_tickets set first_response_due = now()`)
+  await sql(`update assistra_scheduled_messages set scheduled_for = now()`)
+  await run()
+  const [late] = await tickets()
+  expect(late).toMatchObject({ priority: 'urgent', status: 'open' })
+  expect(late!.first_response_missed_at).toBeTruthy()
+  expect(server.lettersTo('cy@x.example')).toEqual([expect.stringMatching(/^From: Ben </m)])
+  // Who watches is told that there is news, and reads it here.
+  await sql(`update assistra_ticket_watchers set mail_due_at = now()`)
+  await run()
+  const [news = ''] = server.lettersTo(ann.email)
+  expect(news).toContain(`assistra/tickets/${id}`)
+  expect(news).not.toContain('Good morning')
+
+  await ann.client.from('assistra_tickets').update({ status: 'resolved' }).eq('id', id!)
+  await sql(`update assistra_tickets set survey_due_at = now()`)
+  await run()
+  const token = /support\/(\w+)/.exec(
+    server.lettersTo('cy@x.example')[1]!.replace(/=\r\n/g, ''),
+  )![1]
+  const call = (body: object) =>
+    backend.client().functions.invoke('assistra-outside', { body: { token, ...body } })
+  // A scanner that opens every link of a mail answers nothing.
+  expect((await call({})).data.page).toMatchObject({ kind: 'survey', rating: null })
+  expect((await call({ answer: 'Into the ticket' })).error).toBeTruthy()
+  expect((await call({ rating: { stars: 4, comment: 'Good' } })).data.page.rating).toBe(4)
+  expect((await tickets())[0]!.satisfaction_rating).toBe(4)
+})

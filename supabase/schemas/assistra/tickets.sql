@@ -1,0 +1,228 @@
+create or replace function app.assistra_require(p_workspace_id uuid, p_role text) returns void
+language plpgsql stable set search_path = '' as $$
+begin
+  if p_workspace_id is null or not p_workspace_id = any (app.my_workspaces(p_role)) then
+    raise exception 'Your role in this workspace doesn’t allow this.' using errcode = '42501';
+  end if;
+end $$;
+
+-- Those who may answer customers. Whoever has left is none of them, whatever still names them.
+create or replace function app.assistra_agents(p_workspace_id uuid) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(user_id), '{}') from public.workspace_members
+  where workspace_id = p_workspace_id and app.role_rank(role) >= app.role_rank('editor')
+$$;
+
+-- Notes what was done with a ticket, and by whom: a person, or the rule that is at work.
+create or replace function app.assistra_log(
+  p_ticket public.assistra_tickets, p_type text, p_old text default null, p_new text default null, p_actor text default null
+) returns void language sql security definer set search_path = '' as $$
+  insert into public.assistra_ticket_activity (workspace_id, ticket_id, actor_id, actor_name, activity_type, old_value, new_value)
+  select p_ticket.workspace_id, p_ticket.id, auth.uid(),
+    case when auth.uid() is not null then app.person_label(auth.uid())
+      else coalesce(p_actor, nullif(current_setting('app.assistra_actor', true), '')) end,
+    p_type, p_old, p_new
+$$;
+
+-- While tags are merged or renamed, that is no change of each ticket.
+create or replace function app.assistra_is_quiet() returns boolean language sql stable set search_path = '' as $$
+  select coalesce(current_setting('app.is_quiet', true), '') = 'on'
+$$;
+
+-- What the database knows better than any page: who changed it, since when it stands as it does, and until when it
+-- has to be answered.
+create or replace function app.assistra_complete_ticket() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_stands constant boolean := new.status not in ('new', 'open');
+  v_is_over constant boolean := new.status in ('resolved', 'closed');
+  v_policy public.assistra_sla_policies;
+begin
+  if app.assistra_is_quiet() then return new; end if;
+  new.updated_at := now();
+  new.updated_by := auth.uid();
+  if new.assignee_id is not null and (tg_op = 'INSERT' or new.assignee_id is distinct from old.assignee_id)
+    and new.assignee_id <> all (app.assistra_agents(new.workspace_id))
+  then
+    raise exception 'Only people who may answer customers can have tickets.' using errcode = 'PT422';
+  end if;
+
+  if v_stands and new.paused_at is null then
+    new.paused_at := now();
+  elsif not v_stands and new.paused_at is not null then
+    new.paused_for := new.paused_for + (now() - new.paused_at);
+    new.paused_at := null;
+  end if;
+  new.resolved_at := case when v_is_over then coalesce(new.resolved_at, now()) end;
+  new.closed_at := case when new.status = 'closed' then coalesce(new.closed_at, now()) end;
+  if v_is_over then new.waiting_since := null; end if;
+
+  if tg_op = 'INSERT' or new.priority <> old.priority or new.paused_for <> old.paused_for then
+    select * into v_policy from public.assistra_sla_policies
+    where workspace_id = new.workspace_id and priority = new.priority order by created_at, id limit 1;
+    new.first_response_due := new.created_at + new.paused_for + v_policy.first_response_hours::float8 * interval '1 hour';
+    new.resolution_due := new.created_at + new.paused_for + v_policy.resolution_hours::float8 * interval '1 hour';
+  end if;
+
+  if tg_op = 'INSERT' then return new; end if;
+  if not v_is_over then
+    new.survey_due_at := null;
+  elsif old.status not in ('resolved', 'closed') then
+    -- An hour later, for somebody may open it again.
+    select now() + interval '1 hour' into new.survey_due_at
+    from public.assistra_settings s join public.assistra_contacts c on c.id = new.contact_id
+    where s.workspace_id = new.workspace_id and s.has_surveys and c.email is not null
+      -- Only machines wrote: nobody is there to ask.
+      and (new.created_by is not null or exists (
+        select from public.assistra_messages where ticket_id = new.id and sender_type = 'customer' and not is_automatic))
+      and not exists (select from public.assistra_csat_surveys where ticket_id = new.id);
+  end if;
+  return new;
+end $$;
+
+-- What follows from a change: its line in the history, notices, rules, and when the pass looks after it next.
+create or replace function app.assistra_follow_ticket() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if new.paused_at is null then
+    perform app.wake_work('assistra-pass', least(
+      case when new.first_response_at is null and new.first_response_missed_at is null then new.first_response_due end,
+      case when new.resolution_missed_at is null then new.resolution_due end));
+  end if;
+  perform app.wake_work('assistra-pass', coalesce(new.survey_due_at, case when new.status = 'resolved' then new.resolved_at + interval '30 days' end));
+  if tg_op = 'INSERT' or app.assistra_is_quiet() then return null; end if;
+
+  if new.status <> old.status then
+    perform app.assistra_log(new, case
+      when new.status = 'resolved' then 'resolved'
+      when old.status in ('resolved', 'closed') and new.status in ('new', 'open') then 'reopened'
+      else 'status_change' end, old.status, new.status);
+    update public.assistra_outside_links set expires_at = new.closed_at + interval '1 month'
+    where ticket_id = new.id and kind = 'ticket';
+    perform app.assistra_tell_watchers(new, 'status_change', format('Ticket #%s is %s', new.ticket_number, replace(new.status, '_', ' ')));
+    perform app.assistra_start_rules(new, 'status_changed');
+  end if;
+  if new.priority <> old.priority then
+    perform app.assistra_log(new, 'priority_change', old.priority, new.priority);
+    perform app.assistra_start_rules(new, 'priority_changed');
+  end if;
+  if new.assignee_id is distinct from old.assignee_id then
+    perform app.assistra_log(new, 'assignment',
+      case when old.assignee_id is not null then app.person_label(old.assignee_id) end,
+      case when new.assignee_id is null then 'nobody' else app.person_label(new.assignee_id) end);
+    perform app.assistra_tell(new, array[new.assignee_id], 'assigned', format('Ticket #%s is yours now', new.ticket_number), new.subject);
+    perform app.assistra_start_rules(new, 'assigned');
+  end if;
+  if new.tags <> old.tags then
+    perform app.assistra_log(new, 'tag_added', null, tag) from unnest(new.tags) tag where tag <> all (old.tags);
+    perform app.assistra_log(new, 'tag_removed', tag) from unnest(old.tags) tag where tag <> all (new.tags);
+  end if;
+  return null;
+end $$;
+
+-- The contact that a ticket names: by its id, by the address, or a new one.
+create or replace function app.assistra_contact(p_workspace_id uuid, p_contact jsonb) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_email constant text := nullif(trim(p_contact ->> 'email'), '');
+  v_name constant text := left(coalesce(nullif(trim(p_contact ->> 'name'), ''), split_part(v_email, '@', 1)), 300);
+  v_id uuid;
+begin
+  if p_contact ? 'id' then
+    return (select id from public.assistra_contacts where id = app.as_id(p_contact ->> 'id') and workspace_id = p_workspace_id);
+  end if;
+  if v_email !~ '^[^\s@,;<>]+@[^\s@,;<>]+$' then
+    raise exception 'This is no e-mail address: %', v_email using errcode = 'PT422';
+  end if;
+  if v_name is null then return null; end if;
+  select id into v_id from public.assistra_contacts where workspace_id = p_workspace_id and lower(email) = lower(v_email);
+  if v_id is null then
+    insert into public.assistra_contacts (workspace_id, name, email, phone)
+    values (p_workspace_id, v_name, v_email, left(nullif(trim(p_contact ->> 'phone'), ''), 100)) returning id into v_id;
+  end if;
+  return v_id;
+end $$;
+
+-- Opens a ticket, whichever way it came: its contact, its number, who answers it, until when, and who hears of it.
+-- Nobody else opens one.
+create or replace function app.assistra_open_ticket(p_workspace_id uuid, p_ticket jsonb) returns public.assistra_tickets
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_ticket public.assistra_tickets;
+  v_number int;
+  v_priority constant text := coalesce(p_ticket ->> 'priority', 'medium');
+  v_channel constant text := coalesce(nullif(p_ticket ->> 'channel', ''), 'email');
+  v_tags constant text[] := array(
+    select distinct trim(tag) from jsonb_array_elements_text(app.list(p_ticket -> 'tags')) tag where trim(tag) <> '');
+begin
+  -- Those who open tickets of one workspace take turns here: numbers have no gaps, and nobody gets two at once.
+  insert into app.assistra_numbers as n (workspace_id, last_number) values (p_workspace_id, 1)
+  on conflict (workspace_id) do update set last_number = n.last_number + 1 returning last_number into v_number;
+  insert into public.assistra_tickets
+    (workspace_id, ticket_number, subject, description, priority, channel, tags, contact_id, assignee_id, created_by, waiting_since)
+  values (p_workspace_id, v_number, left(coalesce(nullif(trim(p_ticket ->> 'subject'), ''), '(no subject)'), 500),
+    left(coalesce(p_ticket ->> 'description', ''), 20000), v_priority, v_channel, v_tags,
+    app.assistra_contact(p_workspace_id, p_ticket -> 'contact'),
+    coalesce(app.as_id(p_ticket ->> 'assignee_id'), app.assistra_route(p_workspace_id, v_channel, v_priority, v_tags)),
+    auth.uid(), now())
+  returning * into v_ticket;
+
+  perform app.assistra_log(v_ticket, 'created', p_actor => (select name from public.assistra_contacts where id = v_ticket.contact_id));
+  perform app.assistra_tell(v_ticket,
+    case when v_ticket.assignee_id is null then app.assistra_agents(p_workspace_id) else array[v_ticket.assignee_id] end,
+    'new_ticket', 'New ticket: ' || v_ticket.subject,
+    format('#%s · %s priority via %s', v_number, v_priority, v_channel));
+  if p_ticket -> 'is_automatic' is distinct from 'true' then perform app.assistra_start_rules(v_ticket, 'ticket_created'); end if;
+  return v_ticket;
+end $$;
+
+-- A ticket that somebody types, as while on the phone.
+create or replace function public.assistra_create_ticket(p_workspace_id uuid, p_ticket jsonb) returns uuid
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.assistra_require(p_workspace_id, 'editor');
+  return (app.assistra_open_ticket(p_workspace_id, p_ticket - 'is_automatic')).id;
+end $$;
+select app.offer('public.assistra_create_ticket(uuid,jsonb)', 'authenticated');
+
+-- A contact's new name shows in the lists that others have open.
+create or replace function app.assistra_follow_contact() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.tell_kept_change('assistra_tickets', new.workspace_id, array_agg(id), '')
+  from public.assistra_tickets where contact_id = new.id and status <> 'closed' having count(*) > 0;
+  return null;
+end $$;
+
+-- Tickets whose number, subject, customer or words match: the latest first, with what was found.
+create or replace function public.assistra_find_tickets(p_workspace_id uuid, p_text text, p_most int default 100)
+returns table (ticket_id uuid, excerpt text) language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_text constant text := app.search_form(left(trim(p_text), 200));
+  v_plain constant tsquery := plainto_tsquery('simple', v_text);
+  -- People search while they type the last word.
+  v_query constant tsquery := case when numnode(v_plain) > 0 then (v_plain::text || ':*')::tsquery end;
+begin
+  perform app.assistra_require(p_workspace_id, 'viewer');
+  return query
+    with found as (
+      select t.id, null::text as words from public.assistra_tickets t
+      where t.workspace_id = p_workspace_id and v_text ~ '^#?\d{1,9}$' and t.ticket_number = ltrim(v_text, '#')::int
+      union all
+      (select t.id, null from public.assistra_tickets t
+      where to_tsvector('simple', app.search_form(t.subject)) @@ v_query and t.workspace_id = p_workspace_id limit 2000)
+      union all
+      (select t.id, c.email from public.assistra_contacts c join public.assistra_tickets t on t.contact_id = c.id
+      where to_tsvector('simple', app.search_form(c.name || ' ' || coalesce(c.email, ''))) @@ v_query
+        and c.workspace_id = p_workspace_id limit 2000)
+      union all
+      (select m.ticket_id, m.body from public.assistra_messages m
+      where to_tsvector('simple', app.search_form(left(m.body, 20000))) @@ v_query and m.workspace_id = p_workspace_id limit 2000)
+    )
+    select t.id, (select left(regexp_replace(
+        substr(f.words, greatest(1, strpos(app.search_form(f.words), split_part(v_text, ' ', 1)) - 40)), '\s+', ' ', 'g'), 160)
+      from found f where f.id = t.id order by f.words is not null limit 1)
+    from public.assistra_tickets t where t.id in (select id from found)
+    order by t.updated_at desc, t.id limit least(p_most, 500);
+end $$;
+select app.offer('public.assistra_find_tickets(uuid,text,integer)', 'authenticated');

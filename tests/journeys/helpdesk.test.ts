@@ -1,0 +1,71 @@
+import { afterAll, expect, it } from 'vitest'
+import { startBackend } from '../../backend/startBackend.ts'
+import { clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
+import { openMailServer } from '../ground/mailServer.ts'
+
+const server = await openMailServer()
+const backend = await startBackend({
+  data: 'memory',
+  port: 0,
+  page: 'dist',
+  target: 'orvane',
+  env: { ...server.settings, CONFIRM_EMAIL: 'false' },
+  log: () => {},
+})
+afterAll(async () => {
+  await backend.close()
+  await server.close()
+})
+const { signUp, arrive } = openBrowser(backend)
+
+const answer = ({ page }: Pick<Traveller, 'page'>) => page.getByRole('textbox', { name: 'Reply' })
+
+it('answers a question from the public desk, and hears the customer again by their own link', async () => {
+  const ann = await signUp('Ann Helper', '/assistra/setup')
+  await ann.page.getByRole('switch', { name: 'Public help desk' }).click()
+  const address = ann.page.getByText(/\/support\//)
+  await address.waitFor()
+  const { pathname } = new URL((await address.textContent())!.trim())
+  await ann.page.goto(`${backend.url}/assistra/tickets`)
+  await ann.page.getByText('No tickets yet').waitFor()
+
+  const zoe = await arrive('Zoe', pathname)
+  await zoe.page.getByLabel('Your name').fill('Zoe Hill')
+  await zoe.page.getByLabel('Your e-mail address').fill('zoe@x.example')
+  await zoe.page.getByLabel('What it is about').fill('Broken lamp')
+  await zoe.page.getByLabel('Your question').fill('It is dark here.')
+  await zoe.page.getByRole('button', { name: 'Send' }).click()
+  await zoe.page.getByText('We have your question').waitFor()
+
+  // It comes by itself, and what was begun as a note comes back as one.
+  await ann.page.getByRole('option', { name: /Broken lamp/ }).click()
+  await ann.page.getByText('It is dark here.').waitFor()
+  await ann.page.getByRole('radio', { name: 'Internal note' }).click()
+  await ann.page.getByRole('textbox', { name: 'Internal note' }).fill('Secretword')
+  await ann.page.reload()
+  await ann.page.getByRole('button', { name: 'Add note' }).click()
+  await ann.page.getByRole('article', { name: 'Ann Helper, internal note' }).waitFor()
+  await ann.page.getByRole('radio', { name: 'Reply' }).click()
+  await answer(ann).fill('A new bulb is on its way.')
+  await answer(ann).press('Control+Enter')
+  await expect.poll(() => server.lettersTo('zoe@x.example')).toHaveLength(1)
+  await expect.poll(() => answer(ann).inputValue()).toBe('')
+
+  const [letter = ''] = server.lettersTo('zoe@x.example')
+  expect(letter).toMatch(/^From: Ann Helper </m)
+  expect(letter).not.toContain('Secretword')
+  const token = /support\/(\w+)/.exec(letter.replace(/=\r\n/g, ''))![1]
+  await zoe.page.goto(`${backend.url}/support/${token}`)
+  await zoe.page.getByText('A new bulb is on its way.').waitFor()
+  expect(await zoe.page.content()).not.toContain('Secretword')
+  await zoe.page.getByLabel('Your answer').fill('Thank you, Ann!')
+  await zoe.page.getByRole('button', { name: 'Send' }).click()
+  await zoe.page.getByText('We have your answer').waitFor()
+  await ann.page.getByText('Thank you, Ann!').waitFor()
+
+  await ann.page.getByRole('combobox', { name: 'Status' }).last().click()
+  await ann.page.getByRole('option', { name: 'Resolved' }).click()
+  const db = await clientOf(ann, backend)
+  const stored = async () => (await db.from('assistra_tickets').select('status, assignee_id')).data
+  await expect.poll(stored).toEqual([{ status: 'resolved', assignee_id: null }])
+})
