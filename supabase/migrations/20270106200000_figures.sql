@@ -222,6 +222,25 @@ create index on public.heraldo_placement_tests (workspace_id, tested_at desc);
 create index on public.heraldo_placement_tests (campaign_id);
 select app.protect_workspace('public.heraldo_placement_tests');
 
+-- ---------------------------------------------------------------- money
+
+-- What each purchase counts for the campaigns that led to it, by each way to divide it.
+create table public.heraldo_credits (
+  event_id uuid not null,
+  campaign_id uuid not null references public.heraldo_campaigns (id) on delete cascade,
+  workspace_id uuid not null references public.workspaces (id) on delete cascade,
+  currency text not null,
+  occurred_at timestamptz not null,
+  last_touch numeric not null,
+  first_touch numeric not null,
+  linear numeric not null,
+  primary key (event_id, campaign_id)
+);
+create index on public.heraldo_credits (workspace_id, occurred_at);
+create index on public.heraldo_credits (campaign_id);
+select app.protect_workspace('public.heraldo_credits');
+revoke insert, update, delete on public.heraldo_credits from authenticated;
+
 -- ---------------------------------------------------------------- what must be shown to an inspector
 
 create table public.heraldo_compliance_log (
@@ -1123,6 +1142,39 @@ begin
 end $$;
 
 select app.offer('public.heraldo_export_rows(uuid,text,integer)', 'service_role');
+
+create or replace function app.heraldo_credit() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  with touch as (
+    select campaign_id, min(clicked_at) as first_at, max(clicked_at) as last_at from public.heraldo_link_clicks
+    where subscriber_id = new.subscriber_id and clicked_at between new.occurred_at - interval '30 days' and new.occurred_at group by 1
+  ), credited as (
+    select campaign_id, first_at, last_at from touch where new.campaign_id is null or new.campaign_id in (select campaign_id from touch)
+    union all
+    select new.campaign_id, new.occurred_at, new.occurred_at where new.campaign_id is not null and new.campaign_id not in (select campaign_id from touch)
+  )
+  insert into public.heraldo_credits (event_id, campaign_id, workspace_id, currency, occurred_at, last_touch, first_touch, linear)
+  select new.id, campaign_id, new.workspace_id, new.currency, new.occurred_at,
+    case row_number() over (order by last_at desc, campaign_id) when 1 then new.amount else 0 end,
+    case row_number() over (order by first_at, campaign_id) when 1 then new.amount else 0 end,
+    new.amount / count(*) over ()
+  from credited;
+  return null;
+end $$;
+
+create or replace function public.heraldo_returns(p_workspace_id uuid, p_model text default 'last_touch', p_from timestamptz default null)
+returns table (campaign_id uuid, month text, currency text, revenue numeric, purchases int) language sql stable set search_path = '' as $$
+  with zone as materialized (select app.workspace_zone(p_workspace_id) as name)
+  select c.campaign_id, to_char(occurred_at at time zone zone.name, 'YYYY-MM'), c.currency,
+    sum(case p_model when 'first_touch' then first_touch when 'linear' then linear else last_touch end),
+    count(*) filter (where case p_model when 'first_touch' then first_touch when 'linear' then linear else last_touch end > 0)::int
+  from public.heraldo_credits c cross join zone
+  where workspace_id = p_workspace_id and (p_from is null or occurred_at >= p_from)
+  group by 1, 2, 3 order by 2
+$$;
+
+select app.offer('public.heraldo_returns(uuid,text,timestamp with time zone)', 'authenticated');
 
 create or replace function app.heraldo_more(p_job_id uuid, p_most int) returns boolean
 language plpgsql security definer set search_path = '' as $$

@@ -38,7 +38,7 @@ export function Radar({ label, axes, shapes }: RadarProps) {
   return (
     <figure className="flex flex-col items-center gap-2">
       <figcaption className="sr-only">{`${label}. ${said}`}</figcaption>
-      <svg viewBox="-20 0 280 240" aria-hidden className="w-full max-w-72">
+      <svg viewBox="-40 0 320 240" aria-hidden className="w-full max-w-80">
         {[0.25, 0.5, 0.75, 1].map((part) => (
           <polygon key={part} points={ring(part)} fill="none" className="stroke-border" />
         ))}
