@@ -39,7 +39,7 @@ async function readTests(workspaceId: string, campaignId?: string) {
 }
 type TestRow = Awaited<ReturnType<typeof readTests>>[number]
 
-const testsOf = (workspaceId: string | undefined, campaignId?: string) =>
+export const testsOf = (workspaceId: string | undefined, campaignId?: string) =>
   tableQuery({
     key: ['heraldo-ab-analytics', workspaceId ?? null, campaignId ?? null],
     tables: ['heraldo_ab_tests', 'heraldo_ab_variants', 'heraldo_send_jobs'],

@@ -1,7 +1,5 @@
 import { Inbox } from 'lucide-react'
 import { useMemo } from 'react'
-import type { Row } from '#core/data/client.ts'
-import { defineRecords } from '#core/data/records.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { StackedBar } from '#core/ui/Bar.tsx'
@@ -12,17 +10,7 @@ import { useMarketing } from '../../parts/useMarketing.ts'
 import { campaigns } from '../../records/campaigns.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { inboxPlacementInsights, mailboxProviders, placementSummary } from './deliveryRules.ts'
-
-type Test = Row<'heraldo_placement_tests'>
-
-const tests = defineRecords({
-  table: 'heraldo_placement_tests',
-  key: 'heraldo-placement',
-  scope: 'workspace_id',
-  order: [['tested_at', 'desc']],
-  atMost: 1000,
-  messages: { added: 'Test noted', updated: 'Test saved', removed: 'Test deleted' },
-})
+import { type PlacementRow, placementTests as tests } from './placementTests.ts'
 
 const placements = [
   { value: 'inbox', label: 'Inbox', tone: 'success' },
@@ -32,7 +20,7 @@ const placements = [
 ] as const
 
 const registerWith = (choices: { value: string; label: string }[]) =>
-  defineRegister<Test>({
+  defineRegister<PlacementRow>({
     id: 'placement',
     noun: 'test',
     icon: Inbox,
