@@ -933,12 +933,16 @@ begin
       ) s;
     when 'months' then
       -- By the end of each of the last six months: who had joined, and who left in it.
+      with moved as (
+        select date_trunc('month', created_at at time zone v_zone) as month, count(*) as joined, 0 as gone from public.heraldo_subscribers where workspace_id = p_workspace_id group by 1
+        union all
+        select date_trunc('month', unsubscribed_at at time zone v_zone), 0, count(*) from public.heraldo_subscribers
+        where workspace_id = p_workspace_id and unsubscribed_at is not null group by 1
+      )
       select jsonb_agg(m order by month) into v_figures from (
-        select to_char(month, 'YYYY-MM') as month,
-          (select count(*) from public.heraldo_subscribers where workspace_id = p_workspace_id and created_at < (month + interval '1 month') at time zone v_zone) as total,
-          (select count(*) from public.heraldo_subscribers where workspace_id = p_workspace_id
-            and unsubscribed_at >= month at time zone v_zone and unsubscribed_at < (month + interval '1 month') at time zone v_zone) as "left"
-        from generate_series(v_month - interval '5 months', v_month, interval '1 month') month
+        select to_char(month, 'YYYY-MM') as month, (select coalesce(sum(joined), 0) from moved where moved.month <= each.month) as total,
+          (select coalesce(sum(gone), 0) from moved where moved.month = each.month) as "left"
+        from generate_series(v_month - interval '5 months', v_month, interval '1 month') each (month)
       ) m;
     when 'segments' then
       select jsonb_agg(s) into v_figures from (
@@ -964,17 +968,15 @@ begin
           count(*) filter (where frequency between 3 and 5), count(*) filter (where frequency between 6 and 10), count(*) filter (where frequency > 10)))
       into v_figures from public.heraldo_reader_figures where workspace_id = p_workspace_id and grade is not null;
     when 'cohorts' then
-      select jsonb_agg(c order by month) into v_figures from (
-        select joined.month, joined.members, coalesce(jsonb_object_agg(active.active_month, active.n) filter (where active.active_month is not null), '{}') as active
-        from (
-          select to_char(created_at at time zone v_zone, 'YYYY-MM') as month, count(*) as members
-          from public.heraldo_subscribers where workspace_id = p_workspace_id and created_at >= (v_month - interval '11 months') at time zone v_zone group by 1
-        ) joined left join (
-          select to_char(r.created_at at time zone v_zone, 'YYYY-MM') as month, active_month, count(*) as n
-          from public.heraldo_subscribers r join public.heraldo_reader_figures f on f.subscriber_id = r.id, unnest(f.months) active_month
-          where r.workspace_id = p_workspace_id and r.created_at >= (v_month - interval '11 months') at time zone v_zone group by 1, 2
-        ) active using (month) group by 1, 2
-      ) c;
+      with reader as (
+        select id, date_trunc('month', created_at at time zone v_zone) as month from public.heraldo_subscribers
+        where workspace_id = p_workspace_id and created_at >= (v_month - interval '11 months') at time zone v_zone
+      ), active as (
+        select month, active_month, count(*) as n from reader join public.heraldo_reader_figures f on f.subscriber_id = reader.id, unnest(f.months) active_month group by 1, 2
+      )
+      select jsonb_agg(jsonb_build_object('month', to_char(month, 'YYYY-MM'), 'members', members,
+        'active', (select coalesce(jsonb_object_agg(active_month, n), '{}') from active where active.month = joined.month)) order by month)
+      into v_figures from (select month, count(*) as members from reader group by 1) joined;
     when 'tags' then
       select jsonb_agg(t) into v_figures from (
         select tag, count(*) as readers, coalesce(sum(sends), 0) as sends, coalesce(sum(opens), 0) as opens, coalesce(sum(clicks), 0) as clicks,
@@ -1004,16 +1006,23 @@ select app.offer('public.heraldo_freshen(uuid)', 'authenticated');
 create or replace function public.heraldo_rank_readers(
   p_workspace_id uuid, p_by text default 'score', p_group text default null, p_search text default '', p_from int default 0, p_most int default 100
 ) returns table (reader jsonb, total int) language plpgsql stable set search_path = '' as $$
+declare
+  v_search constant text := lower(trim(p_search));
+  v_where text := 'f.workspace_id = $1 and f.grade is not null and ($2 is null or $2 in (f.grade, f.segment, f.risk_level))';
+  v_total int;
 begin
+  if v_search <> '' then
+    v_where := v_where || ' and exists (select from public.heraldo_subscribers r where r.id = f.subscriber_id
+      and strpos(lower(concat_ws('' '', r.email, r.first_name, r.last_name)), $3) > 0)';
+  end if;
+  execute format('select count(*) from public.heraldo_reader_figures f where %s', v_where) into v_total using p_workspace_id, p_group, v_search;
   return query execute format($f$
-    with found as (
-      select f.*, r.email, r.first_name, r.last_name, r.created_at from public.heraldo_reader_figures f join public.heraldo_subscribers r on r.id = f.subscriber_id
-      where f.workspace_id = $1 and r.unsubscribed_at is null and f.grade is not null
-        and ($2 is null or $2 in (f.grade, f.segment, f.risk_level)) and ($3 = '' or strpos(lower(concat_ws(' ', r.email, r.first_name, r.last_name)), $3) > 0)
-    )
-    select to_jsonb(found) - 'workspace_id' - 'months', (select count(*)::int from found) from found order by %s, subscriber_id offset $4 limit $5 $f$,
-    case p_by when 'risk' then 'risk desc nulls last' when 'frequency' then 'frequency desc' else 'score desc' end)
-  using p_workspace_id, p_group, lower(trim(p_search)), p_from, least(p_most, 500);
+    select to_jsonb(f) - 'workspace_id' - 'months' || jsonb_build_object('email', r.email, 'first_name', r.first_name, 'last_name', r.last_name), $6
+    from (select f.subscriber_id, row_number() over () as place from (
+      select f.subscriber_id from public.heraldo_reader_figures f where %s order by %s, f.subscriber_id offset $4 limit $5) f) page
+    join public.heraldo_reader_figures f using (subscriber_id) join public.heraldo_subscribers r on r.id = f.subscriber_id order by page.place $f$,
+    v_where, case p_by when 'risk' then 'f.risk desc nulls last' when 'frequency' then 'f.frequency desc' else 'f.score desc' end)
+  using p_workspace_id, p_group, v_search, p_from, least(p_most, 500), v_total;
 end $$;
 
 select app.offer('public.heraldo_rank_readers(uuid,text,text,text,integer,integer)', 'authenticated');
@@ -1478,6 +1487,44 @@ begin
 end $$;
 
 select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
+
+create or replace function public.heraldo_daily(p_workspace_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_segment public.heraldo_segments;
+  v_rule public.heraldo_engagement_rules;
+  v_count int;
+begin
+  insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
+  select p_workspace_id, d.date, count(*) filter (where created_at < ends and coalesce(unsubscribed_at >= ends, true)),
+    count(*) filter (where created_at >= starts and created_at < ends),
+    count(*) filter (where unsubscribed_at >= starts and unsubscribed_at < ends)
+  from (
+    select day::date as date, day at time zone zone as starts, (day + interval '1 day') at time zone zone as ends
+    from app.workspace_zone(p_workspace_id) zone, date_trunc('day', now() at time zone zone - interval '1 day') day
+  ) d left join public.heraldo_subscribers s on s.workspace_id = p_workspace_id
+  group by d.date on conflict (workspace_id, date) do nothing;
+
+  for v_segment in select * from public.heraldo_segments where workspace_id = p_workspace_id and is_smart loop
+    execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',
+      app.filter_sql('public.heraldo_subscribers', v_segment.conditions)) into v_count using p_workspace_id;
+    update public.heraldo_segments set match_count = v_count, last_refreshed_at = now() where id = v_segment.id;
+  end loop;
+
+  for v_rule in select * from public.heraldo_engagement_rules where workspace_id = p_workspace_id and is_active loop
+    perform app.heraldo_run_rule(v_rule);
+  end loop;
+
+  perform app.heraldo_plan(p_workspace_id) where exists (select from public.heraldo_subscribers where workspace_id = p_workspace_id);
+end $$;
+
+select app.offer('public.heraldo_daily(uuid)', 'service_role');
+
+create or replace function app.heraldo_plan(p_workspace_id uuid) returns boolean language sql set search_path = '' as $$
+  select public.schedule_work('heraldo-daily', jsonb_build_object('workspace_id', p_workspace_id),
+    date_trunc('day', now(), zone) + interval '1 day 10 minutes', p_workspace_id || ' ' || (now() at time zone zone)::date)
+  from app.workspace_zone(p_workspace_id) zone
+$$;
 
 create or replace function app.heraldo_tried_subjects(p_campaign public.heraldo_campaigns) returns text[]
 language sql immutable set search_path = '' as $$

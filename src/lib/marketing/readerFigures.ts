@@ -66,8 +66,8 @@ const ownStages = ['new', 'active', 'engaged', 'at_risk', 'churned', 'reactivate
 const day = 86_400_000
 
 /**
- * What is known of one reader after the daily look at them. Whoever was never written to isn't judged, and neither
- * is anybody where opens can't be counted.
+ * What is known of one reader after the daily look at them. Whoever left, or was never written to, isn't judged, and
+ * neither is anybody where opens can't be counted.
  */
 export function readerFigures(history: FullHistory, isCounted: boolean, now = Date.now()) {
   const { id, sends, opens, clicks, bounces, leaves, frequency, recent, previous } = history
@@ -80,7 +80,7 @@ export function readerFigures(history: FullHistory, isCounted: boolean, now = Da
   }
   const known = { ...counts, ...seen }
   const { unsubscribed_at: left, lifecycle_stage: stage, first_sent_at } = history
-  if (!isCounted || !first_sent_at) {
+  if (!isCounted || !first_sent_at || left) {
     return {
       ...known,
       score: 0,
@@ -112,7 +112,7 @@ export function readerFigures(history: FullHistory, isCounted: boolean, now = Da
     risk_level: churnRiskLevel(risk),
     engagement_trend: engagementTrendOf(recent, previous),
     days_to_churn: daysToChurn(silent, recent, score),
-    stage: left ? 'churned' : nextStage(),
+    stage: nextStage(),
   }
 
   /** Null leaves it: a stage that somebody named is theirs. */

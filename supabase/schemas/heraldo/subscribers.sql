@@ -210,11 +210,14 @@ declare
   v_count int;
 begin
   insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
-  select p_workspace_id, d.day, count(*) filter (where created_at < d.day + 1 and coalesce(unsubscribed_at >= d.day + 1, true)),
-    count(*) filter (where created_at >= d.day and created_at < d.day + 1),
-    count(*) filter (where unsubscribed_at >= d.day and unsubscribed_at < d.day + 1)
-  from (select (now() at time zone 'UTC')::date - 1 as day) d left join public.heraldo_subscribers s on s.workspace_id = p_workspace_id
-  group by d.day on conflict (workspace_id, date) do nothing;
+  select p_workspace_id, d.date, count(*) filter (where created_at < ends and coalesce(unsubscribed_at >= ends, true)),
+    count(*) filter (where created_at >= starts and created_at < ends),
+    count(*) filter (where unsubscribed_at >= starts and unsubscribed_at < ends)
+  from (
+    select day::date as date, day at time zone zone as starts, (day + interval '1 day') at time zone zone as ends
+    from app.workspace_zone(p_workspace_id) zone, date_trunc('day', now() at time zone zone - interval '1 day') day
+  ) d left join public.heraldo_subscribers s on s.workspace_id = p_workspace_id
+  group by d.date on conflict (workspace_id, date) do nothing;
 
   for v_segment in select * from public.heraldo_segments where workspace_id = p_workspace_id and is_smart loop
     execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',
@@ -254,10 +257,11 @@ begin
   return coalesce(array_length(v_ids, 1), 0);
 end $$;
 
--- Plans the next day of a workspace that has readers.
+-- Plans the next day of a workspace that has readers, soon after midnight there.
 create or replace function app.heraldo_plan(p_workspace_id uuid) returns boolean language sql set search_path = '' as $$
   select public.schedule_work('heraldo-daily', jsonb_build_object('workspace_id', p_workspace_id),
-    date_trunc('day', now(), 'UTC') + interval '1 day 10 minutes', p_workspace_id || ' ' || (now() at time zone 'UTC')::date)
+    date_trunc('day', now(), zone) + interval '1 day 10 minutes', p_workspace_id || ' ' || (now() at time zone zone)::date)
+  from app.workspace_zone(p_workspace_id) zone
 $$;
 
 create or replace function app.heraldo_plan_day() returns trigger

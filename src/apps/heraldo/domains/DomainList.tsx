@@ -36,7 +36,10 @@ const register = defineRegister<Domain>({
   noun: 'domain',
   icon: Globe,
   hint: 'The part behind the @ of your sender address. Add it, and you hear of trouble before your mail lands in spam.',
-  records: domains,
+  records: {
+    ...domains,
+    add: (row: Domain) => domains.add({ ...row, domain: row.domain.trim().toLowerCase() }),
+  },
   canChange: false,
   removal: 'What it sent stays. Its daily limit is lifted.',
   fields: [

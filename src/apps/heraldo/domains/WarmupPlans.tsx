@@ -153,15 +153,17 @@ function Schedule({ plan, onClose }: { plan: Plan; onClose: () => void }) {
       description={`${plan.sender_domain}, ${logs.length} of ${plan.total_days} days done`}
       size="lg"
     >
-      <DialogBody className="flex h-80 flex-col pb-5">
-        <Chart
-          title="Mails a day"
-          kind="bar"
-          data={days}
-          xKey="day"
-          series={[{ key: 'volume', label: 'Mails a day' }]}
-          hideLegend
-        />
+      <DialogBody className="pb-5">
+        <div className="flex h-72 flex-col">
+          <Chart
+            title="Mails a day"
+            kind="bar"
+            data={days}
+            xKey="day"
+            series={[{ key: 'volume', label: 'Mails a day' }]}
+            hideLegend
+          />
+        </div>
       </DialogBody>
     </Dialog>
   )

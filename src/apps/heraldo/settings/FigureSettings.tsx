@@ -98,16 +98,19 @@ function FigureForm({
           <p>{values.timezone}</p>
         )}
       </Field>
-      <Field label="What one mail costs" help="Leave it empty, and no return is worked out.">
-        <div className="flex gap-2">
+      <div className="grid gap-4 sm:grid-cols-2">
+        <Field label="What one mail costs" help="Leave it empty, and no return is worked out.">
           <NumericInput
+            step="0.0001"
             value={values.cost_per_mail}
             disabled={!canEdit}
             onChange={(cost_per_mail) => edit({ cost_per_mail })}
           />
+        </Field>
+        <Field label="Currency">
           <CurrencyPicker value={values.currency} onChange={(currency) => edit({ currency })} />
-        </div>
-      </Field>
+        </Field>
+      </div>
       {canEdit && (
         <Button type="submit" className="w-fit" disabled={changed.length === 0}>
           Save

@@ -1,5 +1,6 @@
-import { resolve4, resolveTxt } from 'node:dns/promises'
+import { Resolver } from 'node:dns/promises'
 import { readObject } from '#lib/read.ts'
+import type { FunctionHost } from '../host.ts'
 
 type State = 'pass' | 'fail' | 'unknown'
 
@@ -9,7 +10,16 @@ export interface Lookup {
   addresses: (name: string) => Promise<string[]>
 }
 
-const dns: Lookup = { texts: resolveTxt, addresses: resolve4 }
+/** By the machine's own name server, or the one that the setting DNS_SERVER names. */
+export function openLookup({ env }: Pick<FunctionHost, 'env'>): Lookup {
+  const resolver = new Resolver({ timeout: 3000, tries: 2 })
+  const server = env('DNS_SERVER')
+  if (server) resolver.setServers([server])
+  return {
+    texts: (name) => resolver.resolveTxt(name),
+    addresses: (name) => resolver.resolve4(name),
+  }
+}
 
 /** Lists of domains that spam came from. */
 const blocklists = ['dbl.spamhaus.org', 'multi.surbl.org', 'multi.uribl.com']
@@ -35,7 +45,7 @@ const isListed = (address: string) =>
   /^127\./.test(address) && !/^127\.(255\.255\.|0\.0\.1$)/.test(address)
 
 /** What the public records of a domain say, and which lists name it. */
-export async function checkDomain(domain: string, lookup = dns) {
+export async function checkDomain(domain: string, lookup: Lookup) {
   const [spf_status, dmarc_status, ...listed] = await Promise.all([
     hasRecord(lookup, domain, /^v=spf1(\s|$)/i),
     hasRecord(lookup, `_dmarc.${domain}`, /^v=DMARC1\s*(;|$)/i),

@@ -18,6 +18,8 @@ beforeAll(async () => {
   backend = await openTestBackend({
     ...server.settings,
     ALLOW_LOCAL_CALLS: 'true',
+    // Nobody answers there, which says nothing about a domain.
+    DNS_SERVER: '127.0.0.1:9',
     MAIL_FROM: 'Post <post@here.example>',
   })
   ann = await backend.user('ann')

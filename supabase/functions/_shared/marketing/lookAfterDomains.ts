@@ -10,7 +10,7 @@ import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { mailboxOf } from '../mail/mailbox.ts'
-import { checkDomain } from './checkDomain.ts'
+import { checkDomain, openLookup } from './checkDomain.ts'
 
 interface Domain extends WarmingDomain {
   id: string
@@ -38,7 +38,7 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
       trouble,
     } = warmUpOn(utcToday(), domain, plan, row.warm as unknown as DomainCounts)
     const isDue = !domain.checked_at || Date.now() - Date.parse(domain.checked_at) > day * 0.8
-    const found = isDue ? await checkDomain(domain.domain) : undefined
+    const found = isDue ? await checkDomain(domain.domain, openLookup(host)) : undefined
     const listed = found?.blacklists.filter((list) => !domain.blacklists.includes(list)) ?? []
     // What a mail of ours showed tells more than the records.
     const isTested = domain.dkim_status !== 'unknown'

@@ -4,7 +4,7 @@ import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 
 /** So few at a time that nobody else waits. */
-const slice = 500
+const slice = 200
 const parts = ['stages', 'months', 'segments', 'grades', 'cohorts', 'tags']
 
 /** Works out anew how every reader of a workspace reads, and what that comes to for the whole list. */
