@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
+import { iconPieces } from './scripts/iconPieces.ts'
 import { outsideBuild } from './scripts/outsideBuild.ts'
 
 const { version } = JSON.parse(readFileSync(new URL('./package.json', import.meta.url), 'utf8'))
@@ -70,7 +71,15 @@ function countryTable(): Plugin {
 const define = { __BUILD_VERSION__: JSON.stringify(version) }
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), pdfParts(), fontPieces(), countryTable(), outsideBuild(define)],
+  plugins: [
+    react(),
+    tailwindcss(),
+    pdfParts(),
+    fontPieces(),
+    iconPieces(),
+    countryTable(),
+    outsideBuild(define),
+  ],
   define,
   server: { port: 8080, strictPort: true },
   build: { target: 'es2024', chunkSizeWarningLimit: 900 },

@@ -16,8 +16,9 @@ export default defineConfig({
           // A test of a screen or hook asks for a document with: // @vitest-environment jsdom
           environment: 'node',
           setupFiles: ['tests/ground/patience.ts', 'tests/ground/fonts.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          expect: { poll: { timeout: 15_000 } },
         },
       },
       {

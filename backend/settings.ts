@@ -76,6 +76,21 @@ SECRET=${randomBytes(48).toString('base64url')}
 # EASYPOST_API_KEY=
 # EASYPOST_SERVER=https://api.easypost.com
 
+# Logos of other companies. With a key from Brandfetch, their colours and logos by domain; with one from Logo.dev,
+# logos in one size. Without them, the encyclopedia and the icons of websites serve. Their addresses can be changed, too.
+# BRANDFETCH_API_KEY=
+# BRANDFETCH_SERVER=https://api.brandfetch.io
+# LOGO_DEV_KEY=
+# LOGO_DEV_SERVER=https://img.logo.dev
+# WIKIPEDIA_SERVER=https://en.wikipedia.org
+# FAVICON_SERVER=https://www.google.com
+# FAVICON_V2_SERVER=https://t0.gstatic.com
+# LOGOKIT_SERVER=https://img.logokit.com
+# SITE_ICON_SERVER=https://icons.duckduckgo.com
+
+# Icons beyond the 50,000 that come along: any service that speaks as Iconify's does.
+# ICON_SERVER=https://api.iconify.design
+
 # Files. Kept in this folder, unless an S3-compatible store is given.
 # STORAGE_URL=https://store.example.com/bucket
 # STORAGE_REGION=

@@ -15,10 +15,19 @@ const ConfirmHost = lazy(async () => ({
   default: (await import('#core/ui/confirm.tsx')).ConfirmHost,
 }))
 
-/** Nobody is asked anything before they are signed in, so the sign-in need not carry the dialog. */
-function Questions() {
+const SkinLook = lazy(async () => ({
+  default: (await import('#core/theme/SkinProvider.tsx')).SkinLook,
+}))
+
+/** Nobody is asked anything, or has a look of their own, before they are signed in: the sign-in need not carry it. */
+function ForMembers() {
   const { user } = useAuth()
-  return <Suspense>{user && <ConfirmHost />}</Suspense>
+  return (
+    <Suspense>
+      {user && <ConfirmHost />}
+      {user && <SkinLook />}
+    </Suspense>
+  )
 }
 
 /** Everything that lives as long as the page, from the outside in. Each level may use those outside it. */
@@ -33,7 +42,7 @@ export function AppProviders({ children }: { children: ReactNode }) {
                 <TooltipProvider>
                   <LiveRegionAnnouncer>
                     <Toaster />
-                    <Questions />
+                    <ForMembers />
                     <DesktopUpdateToast />
                     {children}
                   </LiveRegionAnnouncer>

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { openTestBackend, type TestBackend, type TestUser } from '../../tests/ground/backend.ts'
+import { workTime } from '../../tests/ground/workTime.ts'
 
 let backend: TestBackend
 let ann: TestUser
@@ -107,9 +108,9 @@ describe('embedded records', () => {
     for (let depth = 0; depth < 18; depth++) {
       select = `${depth % 2 ? 'sharewick_companies' : 'sharewick_share_classes'}!inner(${select})`
     }
-    const start = performance.now()
+    const start = workTime()
     await backend.client().from('sharewick_companies').select(select)
-    expect(performance.now() - start).toBeLessThan(2000)
+    expect(workTime() - start).toBeLessThan(2000)
   })
 
   it('never list the same records again for each of them', async () => {

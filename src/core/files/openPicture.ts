@@ -1,6 +1,10 @@
-/** Decodes a picture, drawings included. */
-export async function openPicture(address: string): Promise<HTMLImageElement> {
+/** Decodes a picture, drawings included. One from elsewhere can be drawn, and read again, only when it is "anonymous". */
+export async function openPicture(
+  address: string,
+  crossOrigin: 'anonymous' | null = null,
+): Promise<HTMLImageElement> {
   const picture = new Image()
+  picture.crossOrigin = crossOrigin
   picture.src = address
   await picture.decode()
   return picture

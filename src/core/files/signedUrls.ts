@@ -1,3 +1,4 @@
+import { parsePresignedExpiry } from './presignedExpiry.ts'
 import { s3Bucket } from './s3Bucket.ts'
 import { objectPath, type StorageObjectRef } from './storageObjects.ts'
 
@@ -28,7 +29,8 @@ export async function getCachedSignedUrl(
 
   const promise = sign(app, workspaceId, key, ttlSeconds).then(
     (url) => {
-      signedUrlCache.set(id, { url, expiresAt: now + ttlSeconds * 1000 })
+      const expiresAt = parsePresignedExpiry(url) ?? now + ttlSeconds * 1000
+      signedUrlCache.set(id, { url, expiresAt })
       return url
     },
     (error) => {

@@ -1,61 +1,15 @@
-import { type ReactElement, useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
+import { lazy, type ReactElement, Suspense, useState } from 'react'
 import { Popover } from '#core/ui/Popover.tsx'
-import { SearchField } from '#core/ui/SearchField.tsx'
-import { emojis } from './emojis.ts'
+import type { IconChoiceProps } from './IconChoice.tsx'
 
-interface IconChoiceProps {
-  icon: string | null
-  onChoose: (icon: string | null) => void
-}
+const LateChoice = lazy(() => import('./IconChoice.tsx'))
 
-/** One sign of any kind: an emoji that isn't in the list can be typed or pasted. */
-const typedEmoji = (text: string) =>
-  /^\p{Extended_Pictographic}/u.test(text)
-    ? [...new Intl.Segmenter().segment(text)][0]?.segment
-    : undefined
-
-/** Emojis to choose from, for a popover. */
-export function IconChoice({ icon, onChoose }: IconChoiceProps) {
-  const [search, setSearch] = useState('')
-  const sought = search.trim().toLowerCase()
-  const own = typedEmoji(search.trim())
-  const found = own ? [[own, 'typed']] : emojis.filter(([, words]) => words.includes(sought))
-  return (
-    <div className="flex flex-col gap-2">
-      <div className="flex gap-1">
-        <SearchField
-          autoFocus
-          value={search}
-          onValueChange={setSearch}
-          label="Search icons"
-          className="w-auto flex-1"
-        />
-        {icon && (
-          <Button variant="ghost" onClick={() => onChoose(null)}>
-            Remove
-          </Button>
-        )}
-      </div>
-      <div className="grid max-h-56 grid-cols-8 overflow-y-auto">
-        {found.map(([emoji, words]) => (
-          <button
-            key={emoji}
-            type="button"
-            aria-label={words}
-            onClick={() => onChoose(emoji!)}
-            className="grid aspect-square place-items-center rounded-md text-xl hover:bg-accent"
-          >
-            {emoji}
-          </button>
-        ))}
-      </div>
-      {found.length === 0 && (
-        <p className="pb-1 text-center text-muted-foreground">Nothing found. Paste any emoji.</p>
-      )}
-    </div>
-  )
-}
+/** For a popover that is there already; it takes a width of `w-90`. */
+export const IconChoice = (props: IconChoiceProps) => (
+  <Suspense fallback={<div className="h-96" />}>
+    <LateChoice {...props} />
+  </Suspense>
+)
 
 interface IconPickerProps {
   icon: string | null
@@ -66,7 +20,7 @@ interface IconPickerProps {
 export function IconPicker({ icon, onChange, trigger }: IconPickerProps) {
   const [open, setOpen] = useState(false)
   return (
-    <Popover open={open} onOpenChange={setOpen} trigger={trigger} className="w-74 p-2">
+    <Popover open={open} onOpenChange={setOpen} trigger={trigger} className="w-90 p-2">
       <IconChoice
         icon={icon}
         onChoose={(next) => {

@@ -1,9 +1,9 @@
 import { SquarePen } from 'lucide-react'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
 import type { GroupDraft } from './GroupDialog.tsx'
-import { IconByName } from './IconByName.tsx'
 
 /** The user's folders; with none chosen, the apps of all of them are shown. */
 export function FolderBar({ onEdit }: { onEdit: (group: GroupDraft) => void }) {
@@ -24,7 +24,7 @@ export function FolderBar({ onEdit }: { onEdit: (group: GroupDraft) => void }) {
             )}
           >
             <span style={{ color: folder.color }}>
-              <IconByName name={folder.icon} />
+              <IconDisplay icon={folder.icon} />
             </span>
             <span className="max-w-40 truncate">{folder.name}</span>
             <span className="text-muted-foreground text-xs tabular-nums">

@@ -1,6 +1,6 @@
 import { Radio } from '@base-ui/react/radio'
 import { RadioGroup } from '@base-ui/react/radio-group'
-import { IconByName } from './IconByName.tsx'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 
 const colorNames: Record<string, string> = {
   'hsl(220, 70%, 55%)': 'Blue',
@@ -59,7 +59,7 @@ export function IconChoice({ options, value, onChange }: SwatchChoiceProps) {
           aria-label={icon.replaceAll('-', ' ').replace(/ \d$/, '')}
           className={`${swatchClass} bg-accent text-muted-foreground data-checked:text-foreground`}
         >
-          <IconByName name={icon} />
+          <IconDisplay icon={icon} />
         </Radio.Root>
       ))}
     </RadioGroup>

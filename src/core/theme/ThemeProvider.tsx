@@ -8,6 +8,7 @@ import {
 } from 'react'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { useRequired } from '#core/ui/useRequired.ts'
+import { showKeptLook } from './keptLook.ts'
 
 const storageKey = 'sharewickapp-theme'
 const themes = ['light', 'dark', 'system'] as const
@@ -47,6 +48,7 @@ function withoutTransitions(change: () => void) {
 }
 
 export function ThemeProvider({ children }: { children: ReactNode }) {
+  useLayoutEffect(showKeptLook, [])
   const [own, setOwn] = useState(readStoredTheme)
   const [lent, lendTheme] = useState<Theme>()
   const theme = lent ?? own ?? 'light'

@@ -1,5 +1,11 @@
 import { Plus } from 'lucide-react'
+import { lazy, Suspense } from 'react'
 import { cn } from './cn.ts'
+import { Popover } from './Popover.tsx'
+
+const AdvancedColorPicker = lazy(async () => ({
+  default: (await import('./AdvancedColorPicker.tsx')).AdvancedColorPicker,
+}))
 
 interface ColorPaletteProps {
   label: string
@@ -21,21 +27,27 @@ export function ColorPalette({ label, value, onChange, presets }: ColorPalettePr
           onClick={() => onChange(color)}
           style={{ background: color }}
           className={cn(
-            'size-6 rounded-full transition-transform',
+            'size-6 rounded-full border border-foreground/10 transition-transform',
             color === value && 'scale-115 ring-2 ring-ring ring-offset-2 ring-offset-card',
           )}
         />
       ))}
-      <span className="relative grid size-6 place-items-center rounded-full border border-dashed text-muted-foreground focus-within:ring-2 focus-within:ring-ring">
-        <Plus aria-hidden className="size-3.5" />
-        <input
-          type="color"
-          aria-label="Another colour"
-          value={value}
-          onChange={(event) => onChange(event.target.value)}
-          className="absolute inset-0 cursor-pointer opacity-0"
-        />
-      </span>
+      <Popover
+        trigger={
+          <button
+            type="button"
+            aria-label="Another colour"
+            className="grid size-6 place-items-center rounded-full border border-dashed text-muted-foreground hover:bg-accent"
+          >
+            <Plus aria-hidden className="size-3.5" />
+          </button>
+        }
+      >
+        <Suspense fallback={<div className="h-72 w-68" />}>
+          {/* What is stored, and compared with, is written small. */}
+          <AdvancedColorPicker value={value} onChange={(color) => onChange(color.toLowerCase())} />
+        </Suspense>
+      </Popover>
       <code className="ml-1 text-muted-foreground text-xs">{value}</code>
     </fieldset>
   )

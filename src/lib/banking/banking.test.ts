@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { workTime } from '../../../tests/ground/workTime.ts'
 import { validateBankAccount } from './bankAccounts.ts'
 import {
   type BankRule,
@@ -233,10 +234,10 @@ it('keeps a stored condition that it can’t read, and never finds it true', () 
 
 it('is held up by no pattern', () => {
   const description = `${'a'.repeat(5000)}!`
-  const started = performance.now()
+  const started = workTime()
   const condition = { field: 'description', op: 'regex', value: '^(a+)+$' }
   expect(matchesRuleCondition(condition, { ...txn, description })).toBe(false)
-  expect(performance.now() - started).toBeLessThan(1000)
+  expect(workTime() - started).toBeLessThan(1000)
 })
 
 const rule = (name: string, priority: number, more: Partial<BankRule> = {}): BankRule => ({

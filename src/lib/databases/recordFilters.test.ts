@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../../tests/ground/backend.ts'
+import { workTime } from '../../../tests/ground/workTime.ts'
 import { meetsCondition, meetsFilter, type RecordFilter } from './recordFilters.ts'
 
 let backend: TestBackend
@@ -140,12 +141,12 @@ it('finds its way through 50,000 rows within two seconds', async () => {
       `select app.filter_sql('public.people', $1) as sql`,
       [JSON.stringify(filter)],
     )
-    const start = performance.now()
+    const start = workTime()
     const found = await db.query<{ n: number }>(
       `select count(*)::int as n from public.people r where ${rows[0]?.sql}`,
     )
     expect(found.rows[0]?.n).toBe(9889)
-    return performance.now() - start
+    return workTime() - start
   })
   console.info(`50,000 rows in ${Math.round(time)} ms`)
   expect(time).toBeLessThan(2000)

@@ -3,7 +3,7 @@ import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
 import { presign } from '../_shared/files/presign.ts'
-import { filesOn } from '../_shared/notes/filesOn.ts'
+import { filesOn, iconsOn } from '../_shared/notes/filesOn.ts'
 import { openSharedPage } from '../_shared/notes/sharedPage.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -25,7 +25,8 @@ export default openToOutsiders(async (request, host) => {
   const held = dataOf(await asService(host).rpc('files_of_page', { p_page_id: page.id }))
   // The document says what is shown now, and the database which of it the writer could show.
   const shown = filesOn(page.document, page.workspace_id)
-  const files = new Set(held.filter((path) => shown.has(path)))
+  const icons = iconsOn(page, page.workspace_id)
+  const files = new Set([...icons, ...held.filter((path) => shown.has(path))])
   const store = objectStoreOf(host)
   const items = keys.map((key) =>
     files.has(key)

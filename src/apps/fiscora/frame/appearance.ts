@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo } from 'react'
 import { readStored } from '#core/frame/useStoredValue.ts'
+import { accentTokens } from '#core/theme/accentTokens.ts'
 import { useTheme } from '#core/theme/ThemeProvider.tsx'
 import { isObject, readBoolean, readNumber, readObject, readOneOf } from '#lib/read.ts'
 import type { FinanceCompany } from './companies.ts'
@@ -65,12 +66,7 @@ function hslOf(hex: string): string {
   return `${Math.round(turn * 60)} ${Math.round(saturation * 100)}% ${Math.round(light * 100)}%`
 }
 
-/** The accent, as light or dark as text needs it to be read on the theme's surfaces. */
-const readable = (hex: string, onLight: string, onDark: string) =>
-  `light-dark(oklch(from ${hex} ${onLight} min(c, 0.12) h), oklch(from ${hex} ${onDark} min(c, 0.15) h))`
-
 function stylesOf({ accent, font_scale }: Appearance): Record<string, string> {
-  const tone = readable(accent, 'min(l, 0.48)', 'max(l, 0.74)')
   return {
     '--fiscora-accent': accent,
     '--fiscora-accent-hover': hoverOf(accent),
@@ -78,10 +74,7 @@ function stylesOf({ accent, font_scale }: Appearance): Record<string, string> {
     '--fiscora-accent-hsl': hslOf(accent),
     '--fiscora-accent-foreground': '255 255 255',
     '--fiscora-font-scale': String(font_scale / 100),
-    '--primary': tone,
-    '--ring': tone,
-    '--primary-fill': readable(accent, 'min(l, 0.48)', 'min(l, 0.5)'),
-    '--primary-fill-hover': readable(accent, 'min(l, 0.43)', 'min(l, 0.45)'),
+    ...accentTokens(accent),
   }
 }
 

@@ -2,6 +2,8 @@ import { Ellipsis, Grid3x3, PencilLine, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
+import { IconPicker } from '#core/icons/IconPicker.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { ConfirmDeleteDialog } from '#core/ui/ConfirmDeleteDialog.tsx'
@@ -84,9 +86,9 @@ export function SheetList() {
                       >
                         <span
                           aria-hidden
-                          className="grid size-9 shrink-0 place-items-center rounded-md bg-muted text-base"
+                          className="grid size-9 shrink-0 place-items-center rounded-md bg-muted"
                         >
-                          {book.icon || '📗'}
+                          <IconDisplay icon={book.icon || '📗'} className="size-5" />
                         </span>
                         <span className="min-w-0 pr-7">
                           <span className="block truncate font-medium">{book.name}</span>
@@ -148,11 +150,15 @@ export function SheetList() {
                   onValueChange={(sidebar_section) => setEdited({ ...edited, sidebar_section })}
                 />
               </Field>
-              <Field label="Emoji" optional>
-                <Input
-                  value={edited.icon ?? ''}
-                  maxLength={8}
-                  onValueChange={(icon) => setEdited({ ...edited, icon })}
+              <Field label="Icon" optional>
+                <IconPicker
+                  icon={edited.icon || null}
+                  onChange={(icon) => setEdited({ ...edited, icon: icon ?? '' })}
+                  trigger={
+                    <Button variant="outline" className="w-fit">
+                      <IconDisplay icon={edited.icon || '📗'} /> Choose
+                    </Button>
+                  }
                 />
               </Field>
             </>

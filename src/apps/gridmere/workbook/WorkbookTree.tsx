@@ -1,6 +1,7 @@
 import { Link } from 'react-router'
 import { navItemClass } from '#core/frame/NavItem.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { bySection, useWorkbooks } from './useWorkbooks.ts'
 
 /** The workbooks in the sidebar, one press away from each other. */
@@ -19,9 +20,7 @@ export function WorkbookTree() {
               aria-current={detail.startsWith(id) ? 'page' : undefined}
               className={navItemClass}
             >
-              <span aria-hidden className="w-4 shrink-0 text-center text-xs">
-                {icon || '📗'}
-              </span>
+              <IconDisplay icon={icon || '📗'} />
               <span className="min-w-0 flex-1 truncate">{name}</span>
               {is_sample && <span className="text-2xs">Sample</span>}
             </Link>

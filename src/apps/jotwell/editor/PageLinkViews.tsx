@@ -17,7 +17,7 @@ export function LinkedPage({ pageId, isInline }: { pageId: string; isInline?: bo
         to={`/jotwell/${page.id}`}
         className="rounded-sm bg-accent px-1 font-medium text-foreground! no-underline!"
       >
-        {page.icon && <span aria-hidden>{page.icon} </span>}
+        {page.icon && <PageIcon icon={page.icon} className="mr-1 inline-grid size-[1em]" />}
         {title}
       </Link>
     ) : (

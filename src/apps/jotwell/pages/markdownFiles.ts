@@ -18,6 +18,10 @@ export function pageMarkdown(page: Page, document: RichDocument, pages: readonly
     const title = pages.find((other) => other.id === id)?.title ?? 'Untitled'
     return `[${title}](/jotwell/${id})`
   }
-  const title = [page.icon, page.title].filter(Boolean).join(' ')
-  return `# ${title}\n\n${toMarkdown(document, { wordsOf })}`
+  const text = toMarkdown(document, { wordsOf })
+  // A sign stands in the title; the name of an icon would only be read there.
+  if (page.icon && !/\P{ASCII}/u.test(page.icon)) {
+    return `---\nicon: ${page.icon}\n---\n\n# ${page.title}\n\n${text}`
+  }
+  return `# ${[page.icon, page.title].filter(Boolean).join(' ')}\n\n${text}`
 }

@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useParams } from 'react-router'
+import { SignIconContext, type StoredIconRef } from '#core/icons/storedIcons.ts'
 import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { readerViews } from '#core/richText/blocks/readerViews.tsx'
@@ -11,6 +12,7 @@ import type { SharedPage } from '#lib/richText/sharedPage.ts'
 import { normalizeToggles } from '#lib/richText/storedDocument.ts'
 import { coverBackground } from '../pages/covers/gradientCover.ts'
 import { PageIcon } from '../pages/PageIcon.tsx'
+import { publicAssetBatcher } from './publicAssetBatcher.ts'
 import { SharedTableView } from './SharedTableView.tsx'
 import { usePublicFile } from './usePublicFile.ts'
 
@@ -31,6 +33,12 @@ const viewsOf = ({ tables }: SharedPage): NodeViews => ({
 export default function SharedPageView() {
   const { token } = useParams()
   const [loaded, setLoaded] = useState<{ page: SharedPage; views: NodeViews }>()
+  const signIcon = useMemo(
+    () =>
+      ({ workspaceId, app, shortKey }: StoredIconRef) =>
+        publicAssetBatcher.get(token ?? '', `${workspaceId}/${app}/${shortKey}`),
+    [token],
+  )
   const [failure, setFailure] = useState<{ text: string; isFinal: boolean }>()
 
   const load = useCallback(async () => {
@@ -70,31 +78,35 @@ export default function SharedPageView() {
   const { page, views } = loaded
   const cover = page.coverUrl && coverBackground(page.coverUrl)
   return (
-    <main className="pb-24">
-      {cover && <div style={{ background: cover }} className="h-36 sm:h-60" />}
-      <article className="mx-auto max-w-2xl px-5">
-        <header className="mb-8">
-          {page.icon && (
-            <PageIcon
-              icon={page.icon}
-              className={`relative size-16 ${cover ? '-mt-8' : 'mt-12 sm:mt-16'}`}
-            />
-          )}
-          <h1
-            dir="auto"
-            className={`wrap-anywhere text-balance font-semibold text-3xl leading-tight tracking-tight sm:text-4xl ${page.icon || cover ? 'mt-5' : 'mt-12 sm:mt-16'}`}
-          >
-            {page.title}
-          </h1>
-          {page.description && (
-            <p dir="auto" className="mt-3 text-pretty text-lg text-muted-foreground">
-              {page.description}
+    <SignIconContext value={signIcon}>
+      <main className="pb-24">
+        {cover && <div style={{ background: cover }} className="h-36 sm:h-60" />}
+        <article className="mx-auto max-w-2xl px-5">
+          <header className="mb-8">
+            {page.icon && (
+              <PageIcon
+                icon={page.icon}
+                className={`relative size-16 ${cover ? '-mt-8' : 'mt-12 sm:mt-16'}`}
+              />
+            )}
+            <h1
+              dir="auto"
+              className={`wrap-anywhere text-balance font-semibold text-3xl leading-tight tracking-tight sm:text-4xl ${page.icon || cover ? 'mt-5' : 'mt-12 sm:mt-16'}`}
+            >
+              {page.title}
+            </h1>
+            {page.description && (
+              <p dir="auto" className="mt-3 text-pretty text-lg text-muted-foreground">
+                {page.description}
+              </p>
+            )}
+            <p className="mt-4 text-muted-foreground text-sm">
+              Updated {writeDate(page.updatedAt)}
             </p>
-          )}
-          <p className="mt-4 text-muted-foreground text-sm">Updated {writeDate(page.updatedAt)}</p>
-        </header>
-        <RichText content={page.document} views={views} className="article" />
-      </article>
-    </main>
+          </header>
+          <RichText content={page.document} views={views} className="article" />
+        </article>
+      </main>
+    </SignIconContext>
   )
 }

@@ -46,10 +46,10 @@ export function ProviderLogo({
 }: ProviderLogoProps) {
   const [failed, setFailed] = useState(false)
   const logo = chooseLogo(provider, useBrandLogoOverrideMap(), useBrandIconMap())
-  const { name, color, darkBg, invertInDark, invertInLight } = localBrandLogos[provider] ?? {
-    name: provider,
-    color: 'text-muted-foreground',
-  }
+  const known = localBrandLogos[provider]
+  const { name, color } = known ?? { name: provider, color: 'text-muted-foreground' }
+  // What the workspace chose in its place has colours of its own.
+  const { darkBg, invertInDark, invertInLight } = (logo === known?.logo && known) || {}
   const { box, text } = sizes[size]
   const nameClass = cn('font-medium', text, color)
 

@@ -18,8 +18,12 @@ test.each([
   ['what the workspace chose', 'Meta', /chosen\.png$/],
   ['a choice for a name we do not know', 'Acme', /acme\.png$/],
   ['the fetched icon, when the choice is no picture', 'Anthropic', /fetched\.png$/],
-  ['the known logo, when the choice is not safe to load', 'Mistral', /domain=mistral\.ai&sz=64$/],
-  ['the site of an outside tool', 'Notion', /domain=notion\.com&sz=64$/],
+  [
+    'the logo that comes along, when the choice is not safe to load',
+    'Mistral',
+    /^\/logos\/mistral/,
+  ],
+  ['the site of an outside tool without one', 'Carta', /domain=carta\.com&sz=64$/],
 ])('%s', (_, provider, logo) => expect(chooseLogo(provider, chosen, fetched)).toMatch(logo))
 
 test('nothing for a name that nobody knows', () => {

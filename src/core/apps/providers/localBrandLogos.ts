@@ -1,4 +1,6 @@
-import { faviconOf, mediaLogo } from './logoAddresses.ts'
+import { competitorDomains } from './competitorDomains.ts'
+import { knownLogos, logoFileOf } from './knownLogos.ts'
+import { faviconOf } from './logoAddresses.ts'
 import orvaneLogo from './logos/orvane.svg'
 import sharewickLogo from './logos/sharewick.svg'
 
@@ -24,7 +26,18 @@ const record = (
   domain: string,
   color: string,
   more: Partial<BrandLogoRecord> = {},
-): BrandLogoRecord => ({ name, domain, color, logo: faviconOf(domain), ...more })
+): BrandLogoRecord => {
+  const file = logoFileOf(name)
+  return {
+    name,
+    domain,
+    color,
+    logo: file ?? faviconOf(domain),
+    // Drawn in one colour, which is black in a picture.
+    ...(file && knownLogos[name]?.startsWith('simple-icons:') && { invertInDark: true }),
+    ...more,
+  }
+}
 
 const plain = 'text-foreground'
 const blue = 'text-blue-700 dark:text-blue-400'
@@ -33,28 +46,28 @@ const violet = 'text-violet-700 dark:text-violet-400'
 const teal = 'text-teal-700 dark:text-teal-400'
 
 /** The makers of models and services that several apps name. */
-const records = [
-  record('OpenAI', 'openai.com', plain, {
-    logo: mediaLogo('6/66/OpenAI_logo_2025_(symbol).svg'),
-    invertInDark: true,
-  }),
-  record('Anthropic', 'anthropic.com', orange),
-  record('Google', 'google.com', blue, { logo: mediaLogo('c/c1/Google_"G"_logo.svg') }),
-  record('Meta', 'meta.com', blue, {
-    logo: mediaLogo('0/05/Meta_Platforms_Inc._logo_(cropped).svg'),
-  }),
+const makers = [
+  record('OpenAI', 'openai.com', plain, { invertInDark: true }),
+  record('Anthropic', 'anthropic.com', orange, { invertInDark: true }),
+  record('Google', 'google.com', blue),
+  record('Meta', 'meta.com', blue),
   record('Mistral', 'mistral.ai', orange),
   record('Stability', 'stability.ai', violet),
   record('Cohere', 'cohere.com', teal),
   record('DeepSeek', 'deepseek.com', blue),
   record('Perplexity', 'perplexity.ai', teal),
-  record('xAI', 'x.ai', plain),
-  record('ElevenLabs', 'elevenlabs.io', plain),
+  record('xAI', 'x.ai', plain, { invertInDark: true }),
+  record('ElevenLabs', 'elevenlabs.io', plain, { invertInDark: true }),
   record('DeepL', 'deepl.com', blue),
 ]
 
+/** The tools that the suite's apps are compared with: what was fetched for their domain isn't used. */
+const tools = Object.entries(competitorDomains).map(([name, domain]) =>
+  record(name, domain, plain, { skipRetrivo: true }),
+)
+
 export const localBrandLogos: Record<string, BrandLogoRecord> = Object.fromEntries(
-  records.map((entry) => [entry.name, entry]),
+  [...makers, ...tools].map((entry) => [entry.name, entry]),
 )
 
 /** Logo files that come with the page, by display name. */

@@ -74,7 +74,7 @@ export function CalloutView({ node, editor, getPos, updateAttributes }: NodeView
           label={choosing === 'icon' ? 'Icon' : 'Background'}
           returnFocus={pressed}
           onClose={() => setChoosing(undefined)}
-          className={choosing === 'icon' ? 'w-74' : undefined}
+          className={choosing === 'icon' ? 'w-90' : undefined}
         >
           {choosing === 'icon' ? (
             <IconChoice icon={icon} onChoose={(next) => change({ icon: next })} />

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { workTime } from '../../../../tests/ground/workTime.ts'
 import { codeLanguageAliases, grammarOf, languageAfter } from './codeLanguages.ts'
 import { colourCode, loadGrammar } from './colourCode.ts'
 import { detectCodeLanguage } from './detectCodeLanguage.ts'
@@ -33,11 +34,11 @@ it.each([
 })
 
 it('reads long hostile code without a pause', () => {
-  const start = performance.now()
+  const start = workTime()
   for (const piece of ['let ', 'a{b:', '\n\n', 'type a ', '#! ', '- ']) {
     detectCodeLanguage(`x${piece.repeat(50_000)}x`)
   }
-  expect(performance.now() - start).toBeLessThan(3000)
+  expect(workTime() - start).toBeLessThan(3000)
 })
 
 it('has a grammar for every name of a language', async () => {

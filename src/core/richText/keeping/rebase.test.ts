@@ -3,6 +3,7 @@ import type { Node } from '@tiptap/pm/model'
 import { Transform } from '@tiptap/pm/transform'
 import { expect, it } from 'vitest'
 import type { RichNode } from '#lib/richText/document.ts'
+import { workTime } from '../../../../tests/ground/workTime.ts'
 import { extensionsOf } from '../extensions.ts'
 import { applyChanges, changesBetween, isReplaced } from './changes.ts'
 import { rebase } from './rebase.ts'
@@ -90,9 +91,9 @@ it('finds small changes far apart in a long text, quickly', () => {
   const lines = Array.from({ length: 5000 }, (_, i) => `Paragraph ${i}`)
   const changed = lines.with(0, 'Paragraph 0 begins').with(4999, 'Paragraph 4999 ends')
   const [before, after] = [textOf(lines.join('\n')), textOf(changed.join('\n'))]
-  const start = performance.now()
+  const start = workTime()
   const changes = changesBetween(before, after)
-  expect(performance.now() - start).toBeLessThan(1000)
+  expect(workTime() - start).toBeLessThan(1000)
   expect(
     changes.filter(isReplaced).map(({ content }) => content.textBetween(0, content.size)),
   ).toEqual([' begins', ' ends'])

@@ -1,5 +1,6 @@
 import { read } from '@e965/xlsx'
 import { describe, expect, it } from 'vitest'
+import { workTime } from '../../../../tests/ground/workTime.ts'
 import { buildReconciliationWorkbook } from './buildReconciliationWorkbook.ts'
 import { sumUpDesk } from './deskSums.ts'
 import { readReconciliationReport, reconciliationWorkbookName } from './reconciliationReport.ts'
@@ -70,9 +71,9 @@ describe('matching', () => {
       Array.from({ length: 5000 }, (_, i) =>
         line(`${prefix}${i}`, { amount: (i + 1) / 100, reference: `R${i}` }),
       )
-    const started = performance.now()
+    const started = workTime()
     const suggested = suggestMatches(many('bank'), many('book'))
-    expect(performance.now() - started).toBeLessThan(1000)
+    expect(workTime() - started).toBeLessThan(1000)
     expect(
       suggested.every(
         ({ bankLineId, best }) => best?.candidateId === bankLineId.replace('bank', 'book'),

@@ -2,6 +2,7 @@ import { deflateSync } from 'node:zlib'
 import { PDFDocument, PDFName, PDFRawStream } from '@cantoo/pdf-lib'
 import { jsPDF } from 'jspdf'
 import { expect, it } from 'vitest'
+import { workTime } from '../../../../tests/ground/workTime.ts'
 import { readDocument } from './readDocument.ts'
 
 const pdf = (draw: (page: jsPDF) => void) => {
@@ -48,10 +49,10 @@ it('reads what only its changes are locked for, and nothing that unpacks to hund
     const bomb = await PDFDocument.create()
     const contents = PDFRawStream.of(bomb.context.obj({ Filter: [...filters] }), packed)
     bomb.addPage().node.set(PDFName.of('Contents'), bomb.context.register(contents))
-    const began = performance.now()
+    const began = workTime()
     await expect(read(Buffer.from(await bomb.save()))).rejects.toMatchObject({
       code: 'unreadable_file',
     })
-    expect(performance.now() - began).toBeLessThan(5000)
+    expect(workTime() - began).toBeLessThan(5000)
   }
 })

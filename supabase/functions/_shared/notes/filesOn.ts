@@ -26,3 +26,18 @@ export function filesOn(document: RichDocument | null, workspaceId: string): Set
   })
   return paths
 }
+
+/** The uploaded icons that a page shows: its own, and those of its callouts. Every member may see and use them. */
+export function iconsOn(
+  { icon, document }: { icon: string | null; document: RichDocument | null },
+  workspaceId: string,
+): Set<string> {
+  const paths = new Set<string>()
+  const add = (value: unknown) => {
+    const path = readFilled(value)?.split('?')[0]
+    if (path?.startsWith(`${workspaceId}/glyphen/`) && isFileOf(workspaceId, path)) paths.add(path)
+  }
+  add(icon)
+  if (document) walkDoc(document, ({ type, attrs }) => type === 'callout' && add(attrs?.icon))
+  return paths
+}

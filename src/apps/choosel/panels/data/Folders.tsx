@@ -1,5 +1,6 @@
 import { Folder, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import type { AppLauncherState } from '#core/launcher/AppLauncherProvider.tsx'
 import { confirmDelete } from '#core/launcher/confirmDelete.ts'
 import {
@@ -8,7 +9,6 @@ import {
   FOLDER_LIMIT,
   type LauncherFolder,
 } from '#core/launcher/folders.ts'
-import { IconByName } from '#core/launcher/IconByName.tsx'
 import { ColorChoice, IconChoice } from '#core/launcher/SwatchChoice.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -56,7 +56,7 @@ function FolderRow({
             aria-label={`Icon and color of ${folder.name}`}
             style={{ color }}
           >
-            <IconByName name={icon} />
+            <IconDisplay icon={icon} />
           </Button>
         }
         className="flex w-60 flex-col gap-3"

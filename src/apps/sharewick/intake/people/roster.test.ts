@@ -4,6 +4,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { settleConventions } from '#lib/tables/conventions.ts'
 import { readTableFile } from '#lib/tables/readTableFile.ts'
 import { openTestBackend, type TestBackend } from '../../../../../tests/ground/backend.ts'
+import { workTime } from '../../../../../tests/ground/workTime.ts'
 import type { ShareClass } from '../../records/shareClasses.ts'
 import type { Shareholder } from '../../records/shareholders.ts'
 import { guessStakeholderType } from '../stakeholderTypes.ts'
@@ -209,12 +210,12 @@ describe('the preview', () => {
     )
     const text = ['Name\tEmail\tShares', ...lines].join('\n')
     const time = () => {
-      const start = performance.now()
+      const start = workTime()
       const rows = previewOf(text, known)
       const duplicates = findDuplicates(rows)
       for (const row of rows) validatePreviewRow(row, duplicates)
       expect(rows.filter(({ rowAction }) => rowAction === 'update').length).toBeGreaterThan(3000)
-      return performance.now() - start
+      return workTime() - start
     }
     // The best of three: others share the machine that runs this.
     expect(Math.min(time(), time(), time())).toBeLessThan(1000)

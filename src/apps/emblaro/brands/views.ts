@@ -1,0 +1,1 @@
+export default [{ at: 'brands', load: () => import('./BrandLogoBoard.tsx') }]

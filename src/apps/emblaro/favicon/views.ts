@@ -1,0 +1,1 @@
+export default [{ at: 'favicon', load: () => import('./FaviconGenerator.tsx') }]

@@ -1,0 +1,1 @@
+export default [{ at: 'logos', load: () => import('./LogoList.tsx') }]

@@ -1,0 +1,1 @@
+export default [{ at: 'icons', load: () => import('./IconStudio.tsx') }]

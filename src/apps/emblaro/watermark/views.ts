@@ -1,0 +1,1 @@
+export default [{ at: 'watermark', load: () => import('./WatermarkTool.tsx') }]

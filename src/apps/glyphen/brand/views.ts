@@ -1,0 +1,1 @@
+export default [{ at: 'brand', load: () => import('./BrandIconEditor.tsx') }]

@@ -1,0 +1,1 @@
+export default [{ at: 'palettes', load: () => import('./PaletteView.tsx') }]

@@ -1,0 +1,1 @@
+export default [{ at: 'look', load: () => import('./SkinEditor.tsx') }]

@@ -1,0 +1,1 @@
+export default [{ at: 'themes', load: () => import('./ThemeLibrary.tsx') }]
