@@ -39,8 +39,7 @@ create table public.heraldo_reader_figures (
   risk_level text,
   engagement_trend text,
   days_to_churn int,
-  -- The months in which they read something, as "2027-01", and with how many kinds of device.
-  months text[] not null default '{}',
+  -- With how many kinds of device they read.
   devices int not null default 0
 );
 create index on public.heraldo_reader_figures (workspace_id, score desc, subscriber_id);
@@ -869,12 +868,12 @@ exception when invalid_parameter_value then return 'UTC';
 end $$;
 
 create or replace function public.heraldo_read_histories(p_workspace_id uuid, p_after uuid, p_most int default 500) returns table (
-  id uuid, created_at timestamptz, unsubscribed_at timestamptz, lifecycle_stage text, sends int, opens int, clicks int, bounces int, leaves int,
+  id uuid, joined text, unsubscribed_at timestamptz, lifecycle_stage text, sends int, opens int, clicks int, bounces int, leaves int,
   first_sent_at timestamptz, last_sent_at timestamptz, last_engaged_at timestamptz, frequency int, recent int, previous int, first_half numeric, second_half numeric,
   months text[], devices int
 ) language sql stable set search_path = '' as $$
   with zone as materialized (select app.workspace_zone(p_workspace_id) as name)
-  select r.id, r.created_at, r.unsubscribed_at, r.lifecycle_stage, s.sends, s.opens, s.clicks, s.bounces, s.leaves, s.first_sent_at, s.last_sent_at, s.last_engaged_at,
+  select r.id, to_char(r.created_at at time zone zone.name, 'YYYY-MM'), r.unsubscribed_at, r.lifecycle_stage, s.sends, s.opens, s.clicks, s.bounces, s.leaves, s.first_sent_at, s.last_sent_at, s.last_engaged_at,
     s.frequency, s.recent, s.previous, s.first_half, s.second_half, coalesce(s.months, '{}'),
     case when s.opens = 0 then 0 else (select count(distinct device)::int from public.heraldo_open_events o where o.subscriber_id = r.id and device <> 'Unknown') end
   from (
@@ -908,7 +907,7 @@ begin
     score = excluded.score, open_score = excluded.open_score, click_score = excluded.click_score, recency_score = excluded.recency_score,
     frequency_score = excluded.frequency_score, grade = excluded.grade, trend = excluded.trend, segment = excluded.segment, risk = excluded.risk,
     risk_level = excluded.risk_level, engagement_trend = excluded.engagement_trend, days_to_churn = excluded.days_to_churn,
-    months = excluded.months, devices = excluded.devices;
+    devices = excluded.devices;
   update public.heraldo_subscribers r set engagement_score = f.score, lifecycle_stage = coalesce(f.stage, r.lifecycle_stage)
   from jsonb_to_recordset(p_rows) as f (subscriber_id uuid, score int, stage text)
   where r.id = f.subscriber_id and r.workspace_id = p_workspace_id
@@ -917,14 +916,15 @@ end $$;
 
 select app.offer('public.heraldo_keep_figures(uuid,jsonb)', 'service_role');
 
-create or replace function public.heraldo_sum_readers(p_workspace_id uuid, p_part text) returns void
+create or replace function public.heraldo_sum_readers(p_workspace_id uuid, p_part text, p_counted jsonb default null) returns void
 language plpgsql set search_path = '' as $$
 declare
   v_zone constant text := app.workspace_zone(p_workspace_id);
   v_month constant timestamp := date_trunc('month', now() at time zone v_zone);
-  v_figures jsonb;
+  v_figures jsonb := p_counted;
+  v_median int;
 begin
-  case p_part
+  case case when p_counted is null then p_part end
     when 'stages' then
       select jsonb_agg(s) into v_figures from (
         select coalesce(nullif(lifecycle_stage, ''), 'new') as stage, count(*) as count, round(avg(engagement_score)) as engagement,
@@ -951,7 +951,9 @@ begin
         from public.heraldo_reader_figures where workspace_id = p_workspace_id and segment is not null group by 1
       ) s;
     when 'grades' then
-      select jsonb_build_object('average', round(avg(score)), 'median', (array_agg(score order by score))[1 + count(*) / 2], 'readers', count(*),
+      select score into v_median from public.heraldo_reader_figures where workspace_id = p_workspace_id and grade is not null order by score
+      offset (select count(*) / 2 from public.heraldo_reader_figures where workspace_id = p_workspace_id and grade is not null) limit 1;
+      select jsonb_build_object('average', round(avg(score)), 'median', v_median, 'readers', count(*),
         'several_devices', count(*) filter (where devices > 1), 'any_device', count(*) filter (where devices > 0),
         'grades', (select jsonb_object_agg(grade, n) from (
           select grade, count(*) as n from public.heraldo_reader_figures where workspace_id = p_workspace_id and grade is not null group by 1) g),
@@ -967,16 +969,6 @@ begin
         'frequency', jsonb_build_array(count(*) filter (where frequency = 0), count(*) filter (where frequency between 1 and 2),
           count(*) filter (where frequency between 3 and 5), count(*) filter (where frequency between 6 and 10), count(*) filter (where frequency > 10)))
       into v_figures from public.heraldo_reader_figures where workspace_id = p_workspace_id and grade is not null;
-    when 'cohorts' then
-      with reader as (
-        select id, date_trunc('month', created_at at time zone v_zone) as month from public.heraldo_subscribers
-        where workspace_id = p_workspace_id and created_at >= (v_month - interval '11 months') at time zone v_zone
-      ), active as (
-        select month, active_month, count(*) as n from reader join public.heraldo_reader_figures f on f.subscriber_id = reader.id, unnest(f.months) active_month group by 1, 2
-      )
-      select jsonb_agg(jsonb_build_object('month', to_char(month, 'YYYY-MM'), 'members', members,
-        'active', (select coalesce(jsonb_object_agg(active_month, n), '{}') from active where active.month = joined.month)) order by month)
-      into v_figures from (select month, count(*) as members from reader group by 1) joined;
     when 'tags' then
       select jsonb_agg(t) into v_figures from (
         select tag, count(*) as readers, coalesce(sum(sends), 0) as sends, coalesce(sum(opens), 0) as opens, coalesce(sum(clicks), 0) as clicks,
@@ -985,12 +977,13 @@ begin
           unnest(case when r.tags = '{}' then array[null]::text[] else r.tags end) tag
         where r.workspace_id = p_workspace_id group by 1 order by 2 desc limit 500
       ) t;
+    else null;
   end case;
   insert into public.heraldo_audience_figures as a (workspace_id, figures) values (p_workspace_id, jsonb_build_object(p_part, coalesce(v_figures, '[]')))
   on conflict (workspace_id) do update set figures = a.figures || excluded.figures, counted_at = now();
 end $$;
 
-select app.offer('public.heraldo_sum_readers(uuid,text)', 'service_role');
+select app.offer('public.heraldo_sum_readers(uuid,text,jsonb)', 'service_role');
 
 create or replace function public.heraldo_freshen(p_workspace_id uuid) returns boolean
 language plpgsql security definer set search_path = '' as $$
@@ -1017,7 +1010,7 @@ begin
   end if;
   execute format('select count(*) from public.heraldo_reader_figures f where %s', v_where) into v_total using p_workspace_id, p_group, v_search;
   return query execute format($f$
-    select to_jsonb(f) - 'workspace_id' - 'months' || jsonb_build_object('email', r.email, 'first_name', r.first_name, 'last_name', r.last_name), $6
+    select to_jsonb(f) - 'workspace_id' || jsonb_build_object('email', r.email, 'first_name', r.first_name, 'last_name', r.last_name), $6
     from (select f.subscriber_id, row_number() over () as place from (
       select f.subscriber_id from public.heraldo_reader_figures f where %s order by %s, f.subscriber_id offset $4 limit $5) f) page
     join public.heraldo_reader_figures f using (subscriber_id) join public.heraldo_subscribers r on r.id = f.subscriber_id order by page.place $f$,

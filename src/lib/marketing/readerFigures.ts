@@ -75,7 +75,6 @@ export function readerFigures(history: FullHistory, isCounted: boolean, now = Da
   const seen = {
     last_sent_at: history.last_sent_at,
     last_engaged_at: history.last_engaged_at,
-    months: history.months,
     devices: history.devices,
   }
   const known = { ...counts, ...seen }

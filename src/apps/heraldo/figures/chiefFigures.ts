@@ -6,6 +6,7 @@ import { sum } from '#lib/number.ts'
 import { counted } from '#lib/text.ts'
 import { plannedSends } from '../calendar/plannedSends.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
+import { listDaysOf } from '../records/audiences.ts'
 import { benchmarkCampaigns, scoreMatrix } from './campaigns/campaignRules.ts'
 import { analyseSubjects } from './campaigns/subjectRules.ts'
 import { testsOf } from './campaigns/Tests.tsx'
@@ -15,7 +16,6 @@ import { sumReturns, useReturns } from './money/returns.ts'
 import { useScores } from './overview/useScores.ts'
 import {
   countsBy,
-  dailyList,
   devicesOf,
   useAudienceFigures,
   useCampaignResults,
@@ -40,7 +40,7 @@ export function useChiefFigures(): Record<string, string | undefined> {
   const { data: devices = [] } = useQuery(devicesOf(workspaceId, 30))
   const { data: week } = useQuery(countsBy(workspaceId, 'hour', 90))
   const { query, isJudged } = useAudienceFigures()
-  const { data: days = [] } = useQuery(dailyList(workspaceId, 30))
+  const { data: days = [] } = useQuery(listDaysOf(workspaceId, 30))
   const { data: tests = [] } = useQuery(testsOf(workspaceId))
   const { rows: plans } = plannedSends.useList(workspaceId)
   const { rows: seeds } = placementTests.useList(workspaceId)

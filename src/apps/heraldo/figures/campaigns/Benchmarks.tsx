@@ -8,7 +8,7 @@ import { Radar } from '#core/ui/Radar.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useCampaignResults } from '../parts/figureQueries.ts'
-import { Change, count, NothingSent, useCountsOpens } from '../parts/pieces.tsx'
+import { Change, count, figureColumn, NothingSent, useCountsOpens } from '../parts/pieces.tsx'
 import {
   type Benchmark,
   benchmarkCampaigns,
@@ -56,14 +56,13 @@ const columns: Column<Ranked>[] = [
   rate('clickRate', 'Clicked', 115),
   rate('clickToOpenRate', 'CTR', 115),
   rate('bounceRate', 'Bounced', 115),
-  {
-    id: 'sent',
-    header: 'Sent',
-    width: 80,
-    align: 'right',
-    sort: ({ sent }) => sent,
-    cell: ({ sent }) => count(sent),
-  },
+  figureColumn(
+    'sent',
+    'Sent',
+    80,
+    ({ sent }) => sent,
+    ({ sent }) => count(sent),
+  ),
 ]
 
 const axes = [

@@ -5,7 +5,7 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { counted } from '#lib/text.ts'
 import { useCampaignResults } from '../parts/figureQueries.ts'
-import { count, NothingSent, RateBadge } from '../parts/pieces.tsx'
+import { count, figureColumn, NothingSent, RateBadge } from '../parts/pieces.tsx'
 import { type CampaignResult, strongStreak } from './campaignRules.ts'
 
 const columns: Column<CampaignResult & { place: number }>[] = [
@@ -24,38 +24,34 @@ const columns: Column<CampaignResult & { place: number }>[] = [
     sort: ({ channel }) => channel,
     cell: ({ channel }) => channel,
   },
-  {
-    id: 'sent',
-    header: 'Sent',
-    width: 90,
-    align: 'right',
-    sort: ({ sent }) => sent,
-    cell: ({ sent }) => count(sent),
-  },
-  {
-    id: 'open',
-    header: 'Opened',
-    width: 100,
-    align: 'right',
-    sort: ({ openRate }) => openRate,
-    cell: ({ openRate }) => (openRate ? <RateBadge rate={openRate} good={40} fair={10} /> : '—'),
-  },
-  {
-    id: 'click',
-    header: 'Clicked',
-    width: 100,
-    align: 'right',
-    sort: ({ clickRate }) => clickRate,
-    cell: ({ clickRate }) => `${clickRate}%`,
-  },
-  {
-    id: 'bounced',
-    header: 'Bounced',
-    width: 100,
-    align: 'right',
-    sort: ({ bounceRate }) => bounceRate,
-    cell: ({ bounceRate }) => `${bounceRate}%`,
-  },
+  figureColumn(
+    'sent',
+    'Sent',
+    90,
+    ({ sent }) => sent,
+    ({ sent }) => count(sent),
+  ),
+  figureColumn(
+    'open',
+    'Opened',
+    100,
+    ({ openRate }) => openRate,
+    ({ openRate }) => (openRate ? <RateBadge rate={openRate} good={40} fair={10} /> : '—'),
+  ),
+  figureColumn(
+    'click',
+    'Clicked',
+    100,
+    ({ clickRate }) => clickRate,
+    ({ clickRate }) => `${clickRate}%`,
+  ),
+  figureColumn(
+    'bounced',
+    'Bounced',
+    100,
+    ({ bounceRate }) => bounceRate,
+    ({ bounceRate }) => `${bounceRate}%`,
+  ),
 ]
 const medals = ['text-warning', 'text-muted-foreground', 'text-chart-5']
 

@@ -6,7 +6,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { roundTo } from '#lib/number.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useCampaignResults } from '../parts/figureQueries.ts'
-import { Change, count, NothingSent } from '../parts/pieces.tsx'
+import { Change, count, figureColumn, NothingSent } from '../parts/pieces.tsx'
 import { analyseSubjects, subjectInsights } from './subjectRules.ts'
 
 type Line = ReturnType<typeof analyseSubjects>['lines'][number]
@@ -27,22 +27,14 @@ const columnsFor = (baseline: number): Column<Line>[] => [
       <span className="text-muted-foreground">{traits.join(', ') || 'Plain text'}</span>
     ),
   },
-  {
-    id: 'length',
-    header: 'Length',
-    width: 80,
-    align: 'right',
-    sort: ({ length }) => length,
-    cell: ({ length }) => length,
-  },
-  {
-    id: 'sent',
-    header: 'Sent',
-    width: 80,
-    align: 'right',
-    sort: ({ sent }) => sent,
-    cell: ({ sent }) => count(sent),
-  },
+  figureColumn('length', 'Length', 80, ({ length }) => length),
+  figureColumn(
+    'sent',
+    'Sent',
+    80,
+    ({ sent }) => sent,
+    ({ sent }) => count(sent),
+  ),
   {
     id: 'open',
     header: 'Opened',
@@ -137,14 +129,7 @@ const patternColumns: Column<Pattern>[] = [
     sort: ({ label }) => label,
     cell: ({ label }) => label,
   },
-  {
-    id: 'campaigns',
-    header: 'Campaigns',
-    width: 110,
-    align: 'right',
-    sort: ({ campaigns }) => campaigns,
-    cell: ({ campaigns }) => campaigns,
-  },
+  figureColumn('campaigns', 'Campaigns', 110, ({ campaigns }) => campaigns),
   {
     id: 'open',
     header: 'Opened',
@@ -160,14 +145,13 @@ const patternColumns: Column<Pattern>[] = [
         '—'
       ),
   },
-  {
-    id: 'click',
-    header: 'Clicked',
-    width: 100,
-    align: 'right',
-    sort: ({ clickRate }) => clickRate,
-    cell: ({ clickRate, campaigns }) => (campaigns ? `${clickRate}%` : '—'),
-  },
+  figureColumn(
+    'click',
+    'Clicked',
+    100,
+    ({ clickRate }) => clickRate,
+    ({ clickRate, campaigns }) => (campaigns ? `${clickRate}%` : '—'),
+  ),
   {
     id: 'lift',
     header: 'Against those without',

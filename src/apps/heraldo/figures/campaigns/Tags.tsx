@@ -4,7 +4,7 @@ import { Ring } from '#core/ui/Ring.tsx'
 import { percent } from '#lib/marketing/rates.ts'
 import { sum } from '#lib/number.ts'
 import { useAudienceFigures } from '../parts/figureQueries.ts'
-import { Change, count } from '../parts/pieces.tsx'
+import { Change, count, figureColumn } from '../parts/pieces.tsx'
 import { AudienceView } from '../readers/AudienceView.tsx'
 import { tagStats } from '../readers/readerRules.ts'
 
@@ -29,22 +29,20 @@ const columns: Column<Tag>[] = [
       </Ring>
     ),
   },
-  {
-    id: 'readers',
-    header: 'Readers',
-    width: 90,
-    align: 'right',
-    sort: ({ readers }) => readers,
-    cell: ({ readers }) => count(readers),
-  },
-  {
-    id: 'sends',
-    header: 'Got',
-    width: 90,
-    align: 'right',
-    sort: ({ sends }) => sends,
-    cell: ({ sends }) => count(sends),
-  },
+  figureColumn(
+    'readers',
+    'Readers',
+    90,
+    ({ readers }) => readers,
+    ({ readers }) => count(readers),
+  ),
+  figureColumn(
+    'sends',
+    'Got',
+    90,
+    ({ sends }) => sends,
+    ({ sends }) => count(sends),
+  ),
   {
     id: 'open',
     header: 'Opened',
@@ -75,22 +73,20 @@ const columns: Column<Tag>[] = [
         '—'
       ),
   },
-  {
-    id: 'bounce',
-    header: 'Bounced',
-    width: 90,
-    align: 'right',
-    sort: ({ bounceRate }) => bounceRate,
-    cell: ({ bounceRate }) => `${bounceRate}%`,
-  },
-  {
-    id: 'unsub',
-    header: 'Left',
-    width: 80,
-    align: 'right',
-    sort: ({ unsubRate }) => unsubRate,
-    cell: ({ unsubRate }) => `${unsubRate}%`,
-  },
+  figureColumn(
+    'bounce',
+    'Bounced',
+    90,
+    ({ bounceRate }) => bounceRate,
+    ({ bounceRate }) => `${bounceRate}%`,
+  ),
+  figureColumn(
+    'unsub',
+    'Left',
+    80,
+    ({ unsubRate }) => unsubRate,
+    ({ unsubRate }) => `${unsubRate}%`,
+  ),
 ]
 
 /** How mail does with the readers of each tag. */

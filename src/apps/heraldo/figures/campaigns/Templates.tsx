@@ -9,7 +9,7 @@ import { sendRates, sumCounts } from '#lib/marketing/rates.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useCampaignResults } from '../parts/figureQueries.ts'
-import { count, NothingSent, RateBadge } from '../parts/pieces.tsx'
+import { count, figureColumn, NothingSent, RateBadge } from '../parts/pieces.tsx'
 
 const namesOf = (workspaceId: string | undefined) =>
   tableQuery({
@@ -45,46 +45,35 @@ const columns: Column<Template>[] = [
     sort: ({ name }) => name,
     cell: ({ name }) => name,
   },
-  {
-    id: 'score',
-    header: 'Score',
-    width: 80,
-    align: 'right',
-    sort: ({ score }) => score,
-    cell: ({ score }) => <RateBadge rate={score} good={70} fair={40} unit="" />,
-  },
-  {
-    id: 'campaigns',
-    header: 'Campaigns',
-    width: 110,
-    align: 'right',
-    sort: ({ campaigns }) => campaigns,
-    cell: ({ campaigns }) => campaigns,
-  },
-  {
-    id: 'sent',
-    header: 'Sent',
-    width: 90,
-    align: 'right',
-    sort: ({ sent }) => sent,
-    cell: ({ sent }) => count(sent),
-  },
-  {
-    id: 'open',
-    header: 'Opened',
-    width: 90,
-    align: 'right',
-    sort: ({ openRate }) => openRate,
-    cell: ({ openRate }) => `${openRate}%`,
-  },
-  {
-    id: 'click',
-    header: 'Clicked',
-    width: 90,
-    align: 'right',
-    sort: ({ clickRate }) => clickRate,
-    cell: ({ clickRate }) => `${clickRate}%`,
-  },
+  figureColumn(
+    'score',
+    'Score',
+    80,
+    ({ score }) => score,
+    ({ score }) => <RateBadge rate={score} good={70} fair={40} unit="" />,
+  ),
+  figureColumn('campaigns', 'Campaigns', 110, ({ campaigns }) => campaigns),
+  figureColumn(
+    'sent',
+    'Sent',
+    90,
+    ({ sent }) => sent,
+    ({ sent }) => count(sent),
+  ),
+  figureColumn(
+    'open',
+    'Opened',
+    90,
+    ({ openRate }) => openRate,
+    ({ openRate }) => `${openRate}%`,
+  ),
+  figureColumn(
+    'click',
+    'Clicked',
+    90,
+    ({ clickRate }) => clickRate,
+    ({ clickRate }) => `${clickRate}%`,
+  ),
 ]
 
 /** How campaigns do that began with the same template. */

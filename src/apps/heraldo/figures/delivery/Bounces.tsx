@@ -14,7 +14,7 @@ import { useMarketing } from '../../parts/useMarketing.ts'
 import { useMailState } from '../../records/campaigns.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useTotals } from '../parts/figureQueries.ts'
-import { count, PeriodChoice, RateBadge } from '../parts/pieces.tsx'
+import { count, figureColumn, PeriodChoice, RateBadge } from '../parts/pieces.tsx'
 
 const readBounces = (workspaceId: string, days: number) =>
   callDatabase('heraldo_bounces', { p_workspace_id: workspaceId, p_days: days })
@@ -47,14 +47,13 @@ const columns: Column<Bounce>[] = [
       <Badge tone={kind === 'hard' ? 'destructive' : 'warning'}>{kindOf(kind)}</Badge>
     ),
   },
-  {
-    id: 'count',
-    header: 'Came back',
-    width: 110,
-    align: 'right',
-    sort: (bounce) => bounce.count,
-    cell: (bounce) => count(bounce.count),
-  },
+  figureColumn(
+    'count',
+    'Came back',
+    110,
+    (bounce) => bounce.count,
+    (bounce) => count(bounce.count),
+  ),
   {
     id: 'reason',
     header: 'What their server said',

@@ -11,7 +11,7 @@ import { sum } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { countsBy } from '../parts/figureQueries.ts'
-import { count, NothingSent } from '../parts/pieces.tsx'
+import { count, figureColumn, NothingSent } from '../parts/pieces.tsx'
 import { deliveryRates, sendsPerMinute, velocityInsights } from './deliveryRules.ts'
 
 async function readJobs(workspaceId: string) {
@@ -49,30 +49,27 @@ const columns: Column<Job>[] = [
     sort: ({ name }) => name,
     cell: ({ name }) => name,
   },
-  {
-    id: 'speed',
-    header: 'Mails a minute',
-    width: 130,
-    align: 'right',
-    sort: ({ speed }) => speed,
-    cell: ({ speed }) => count(speed),
-  },
-  {
-    id: 'minutes',
-    header: 'Minutes',
-    width: 90,
-    align: 'right',
-    sort: ({ minutes }) => minutes,
-    cell: ({ minutes }) => count(Math.max(1, Math.round(minutes))),
-  },
-  {
-    id: 'sent',
-    header: 'Sent',
-    width: 90,
-    align: 'right',
-    sort: ({ sent }) => sent,
-    cell: ({ sent }) => count(sent),
-  },
+  figureColumn(
+    'speed',
+    'Mails a minute',
+    130,
+    ({ speed }) => speed,
+    ({ speed }) => count(speed),
+  ),
+  figureColumn(
+    'minutes',
+    'Minutes',
+    90,
+    ({ minutes }) => minutes,
+    ({ minutes }) => count(Math.max(1, Math.round(minutes))),
+  ),
+  figureColumn(
+    'sent',
+    'Sent',
+    90,
+    ({ sent }) => sent,
+    ({ sent }) => count(sent),
+  ),
 ]
 
 /** How fast and how evenly mail goes out. */

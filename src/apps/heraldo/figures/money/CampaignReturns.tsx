@@ -6,7 +6,7 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { percent } from '#lib/marketing/rates.ts'
-import { BarList, count } from '../parts/pieces.tsx'
+import { BarList, count, figureColumn } from '../parts/pieces.tsx'
 import { ReturnsView } from './ReturnsView.tsx'
 import { type CampaignReturn, sumReturns } from './returns.ts'
 
@@ -68,30 +68,27 @@ const columnsWith = (money: (amount: number) => string): Column<CampaignReturn>[
       sort: ({ name }) => name,
       cell: ({ name }) => name,
     },
-    {
-      id: 'revenue',
-      header: 'Earned',
-      width: 130,
-      align: 'right',
-      sort: ({ revenue }) => revenue,
-      cell: ({ revenue }) => money(revenue),
-    },
-    {
-      id: 'purchases',
-      header: 'Purchases',
-      width: 110,
-      align: 'right',
-      sort: ({ purchases }) => purchases,
-      cell: ({ purchases }) => count(purchases),
-    },
-    {
-      id: 'cost',
-      header: 'Cost',
-      width: 110,
-      align: 'right',
-      sort: ({ cost }) => cost,
-      cell: ({ cost }) => (cost === null ? '—' : money(cost)),
-    },
+    figureColumn(
+      'revenue',
+      'Earned',
+      130,
+      ({ revenue }) => revenue,
+      ({ revenue }) => money(revenue),
+    ),
+    figureColumn(
+      'purchases',
+      'Purchases',
+      110,
+      ({ purchases }) => purchases,
+      ({ purchases }) => count(purchases),
+    ),
+    figureColumn(
+      'cost',
+      'Cost',
+      110,
+      ({ cost }) => cost,
+      ({ cost }) => (cost === null ? '—' : money(cost)),
+    ),
     {
       id: 'click',
       header: 'Cost of a click',
@@ -99,14 +96,13 @@ const columnsWith = (money: (amount: number) => string): Column<CampaignReturn>[
       align: 'right',
       cell: ({ cost, clicked }) => per(cost, clicked),
     },
-    {
-      id: 'roi',
-      header: 'Return',
-      width: 110,
-      align: 'right',
-      sort: ({ roi }) => roi,
-      cell: ({ roi }) => <Return roi={roi} />,
-    },
+    figureColumn(
+      'roi',
+      'Return',
+      110,
+      ({ roi }) => roi,
+      ({ roi }) => <Return roi={roi} />,
+    ),
   ]
 }
 

@@ -151,19 +151,3 @@ export function useAudienceFigures() {
   const grades = readObject(query.data?.grades)
   return { query, isJudged: readNumber(grades.readers, 0) > 0 }
 }
-
-export const dailyList = (workspaceId: string | undefined, days: number) =>
-  tableQuery({
-    key: ['heraldo-subscriber-daily-stats', workspaceId ?? null, days],
-    tables: ['heraldo_subscriber_daily_stats'],
-    enabled: Boolean(workspaceId),
-    read: async () =>
-      dataOf(
-        await supabase
-          .from('heraldo_subscriber_daily_stats')
-          .select()
-          .eq('workspace_id', workspaceId ?? '')
-          .gte('date', new Date(Date.now() - days * day).toISOString().slice(0, 10))
-          .order('date'),
-      ) ?? [],
-  })

@@ -4,6 +4,7 @@ import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
+import type { Column } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useMailState } from '../../records/campaigns.ts'
@@ -57,6 +58,15 @@ export function Change({
     </span>
   )
 }
+
+/** A column of figures: sorted by them, and written as they are unless told otherwise. */
+export const figureColumn = <Row,>(
+  id: string,
+  header: string,
+  width: number,
+  of: (row: Row) => number | null,
+  write: (row: Row) => ReactNode = of,
+): Column<Row> => ({ id, header, width, align: 'right', sort: of, cell: write })
 
 /** A rate whose colour says how good it is. */
 export function RateBadge({

@@ -8,8 +8,8 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { percent } from '#lib/marketing/rates.ts'
 import { sum } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
+import { listDaysOf } from '../../records/audiences.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { dailyList } from '../parts/figureQueries.ts'
 import { BarList, count, PeriodChoice } from '../parts/pieces.tsx'
 import { joinedOf } from './Audience.tsx'
 import { buildGrowthInsights, growthOf, sourceLabel } from './readerRules.ts'
@@ -21,7 +21,7 @@ const dayName = (day: string) =>
 export default function Growth() {
   const { workspaceId } = useMarketing()
   const [days, setDays] = useState(30)
-  const query = useQuery(dailyList(workspaceId, days))
+  const query = useQuery(listDaysOf(workspaceId, days))
   const { data: joined = [] } = useQuery(joinedOf(workspaceId, days))
   const all = sum(joined.map((each) => each.count))
   const sources = joined.map((each) => ({

@@ -5,9 +5,10 @@ import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { percent } from '#lib/marketing/rates.ts'
 import { sum } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
+import { listDaysOf } from '../../records/audiences.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { dailyList, useAudienceFigures } from '../parts/figureQueries.ts'
-import { count } from '../parts/pieces.tsx'
+import { useAudienceFigures } from '../parts/figureQueries.ts'
+import { count, figureColumn } from '../parts/pieces.tsx'
 import { AudienceView } from './AudienceView.tsx'
 import { lifecycle, lifecycleInsights, type Stage } from './readerRules.ts'
 
@@ -22,30 +23,21 @@ const names: Record<string, string> = {
 const order = Object.keys(names)
 const columns: Column<Stage>[] = [
   { id: 'stage', header: 'Stage', minWidth: 140, cell: ({ stage }) => names[stage] ?? stage },
-  {
-    id: 'count',
-    header: 'Readers',
-    width: 100,
-    align: 'right',
-    sort: (stage) => stage.count,
-    cell: (stage) => count(stage.count),
-  },
-  {
-    id: 'engagement',
-    header: 'Average score',
-    width: 130,
-    align: 'right',
-    sort: ({ engagement }) => engagement,
-    cell: ({ engagement }) => engagement,
-  },
-  {
-    id: 'age',
-    header: 'Here for',
-    width: 110,
-    align: 'right',
-    sort: ({ age }) => age,
-    cell: ({ age }) => `${count(age)} days`,
-  },
+  figureColumn(
+    'count',
+    'Readers',
+    100,
+    (stage) => stage.count,
+    (stage) => count(stage.count),
+  ),
+  figureColumn('engagement', 'Average score', 130, ({ engagement }) => engagement),
+  figureColumn(
+    'age',
+    'Here for',
+    110,
+    ({ age }) => age,
+    ({ age }) => `${count(age)} days`,
+  ),
 ]
 const monthName = (month: string) =>
   new Date(`${month}-15T12:00:00`).toLocaleDateString('en-US', { month: 'short' })
@@ -54,7 +46,7 @@ const monthName = (month: string) =>
 export default function Lifecycle() {
   const { workspaceId } = useMarketing()
   const { query, isJudged } = useAudienceFigures()
-  const { data: days = [] } = useQuery(dailyList(workspaceId, 30))
+  const { data: days = [] } = useQuery(listDaysOf(workspaceId, 30))
   const lately = {
     joined: sum(days.map((day) => day.new_subscribers)),
     left: sum(days.map((day) => day.unsubscribes)),
