@@ -65,10 +65,11 @@ language plpgsql set search_path = '' as $$
 declare
   v_zone constant text := app.workspace_zone(p_workspace_id);
   v_month constant timestamp := date_trunc('month', now() at time zone v_zone);
+  v_part constant text := case when p_counted is null then p_part end;
   v_figures jsonb := p_counted;
   v_median int;
 begin
-  case case when p_counted is null then p_part end
+  case v_part
     when 'stages' then
       select jsonb_agg(s) into v_figures from (
         select coalesce(nullif(lifecycle_stage, ''), 'new') as stage, count(*) as count, round(avg(engagement_score)) as engagement,
