@@ -10,11 +10,16 @@ export interface Lookup {
   addresses: (name: string) => Promise<string[]>
 }
 
-/** By the machine's own name server, or the one that the setting DNS_SERVER names. */
-export function openLookup({ env }: Pick<FunctionHost, 'env'>): Lookup {
+/** The machine's own name server, or the one that the setting DNS_SERVER names. */
+export function openResolver({ env }: Pick<FunctionHost, 'env'>): Resolver {
   const resolver = new Resolver({ timeout: 3000, tries: 2 })
   const server = env('DNS_SERVER')
   if (server) resolver.setServers([server])
+  return resolver
+}
+
+export function openLookup(host: Pick<FunctionHost, 'env'>): Lookup {
+  const resolver = openResolver(host)
   return {
     texts: (name) => resolver.resolveTxt(name),
     addresses: (name) => resolver.resolve4(name),

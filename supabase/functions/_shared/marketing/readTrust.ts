@@ -1,14 +1,15 @@
 import { Buffer } from 'node:buffer'
-import { authenticate } from 'mailauth'
+import { authenticate, type DNSResolver } from 'mailauth'
 
 /** A check as the domain's row keeps it. What couldn't be looked up is no failure. */
 const stateOf = (result: string | undefined) =>
   result === 'pass' ? 'pass' : !result || /error/.test(result) ? 'unknown' : 'fail'
 
 /** Whether whoever receives a message can tell that its domain sent it: SPF, DKIM and DMARC. */
-export async function readTrust(source: Uint8Array) {
+export async function readTrust(source: Uint8Array, resolver: DNSResolver) {
   const { spf, dkim, dmarc } = await authenticate(Buffer.from(source), {
     trustReceived: true,
+    resolver,
     disableArc: true,
     disableBimi: true,
   })
