@@ -4,6 +4,7 @@ import { authRoutes } from './auth/authRoutes.ts'
 import type { BackendContext } from './context.ts'
 import { diskFullMessage, isBadValue, isDiskFull } from './engine/engine.ts'
 import { functionRoutes } from './functions/functionRoutes.ts'
+import { Closed } from './gate.ts'
 import { onlyOurPages } from './onlyOurPages.ts'
 import { realtimeRoutes } from './realtime/realtimeRoutes.ts'
 import { restRoutes } from './rest/restRoutes.ts'
@@ -36,6 +37,10 @@ export function createBackend(context: BackendContext): Hono {
   app.onError((error, c) => {
     if (isBadValue(error))
       return c.json({ code: '22000', message: "The request can't be read." }, 400)
+    if (error instanceof Closed) {
+      const { code, message, detail } = error
+      return c.json({ code, message, details: detail }, 503)
+    }
     context.log('Request failed', error)
     if (isDiskFull(error)) return c.json({ code: '53100', message: diskFullMessage }, 503)
     return c.json({ code: 'XX000', message: 'The backend could not answer this request.' }, 500)

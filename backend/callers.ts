@@ -2,6 +2,7 @@ import { sign, verify } from 'hono/jwt'
 import { sessionGoesOn } from './auth/endedSessions.ts'
 import type { BackendContext } from './context.ts'
 import type { Caller } from './engine/engine.ts'
+import { passGate } from './gate.ts'
 
 export class BadToken extends Error {}
 export class EndedSession extends BadToken {}
@@ -24,11 +25,20 @@ export async function callerOfToken(token: string, context: BackendContext): Pro
   return { role, claims }
 }
 
-/** The caller of a request: its bearer token, else the key it sends, else a visitor. */
-export async function callerOf(request: Request, context: BackendContext): Promise<Caller> {
+/**
+ * The caller of a request: its bearer token, else the key it sends, else a visitor. While the system is closed for
+ * maintenance, only what is offered then goes on.
+ */
+export async function callerOf(
+  request: Request,
+  context: BackendContext,
+  { whileClosed = false } = {},
+): Promise<Caller> {
   const bearer = /^Bearer (.+)$/i.exec(request.headers.get('authorization') ?? '')?.[1]
   const token = bearer ?? request.headers.get('apikey')
-  return token ? callerOfToken(token, context) : { role: 'anon' }
+  const caller: Caller = token ? await callerOfToken(token, context) : { role: 'anon' }
+  if (await passGate(caller, context, whileClosed)) return caller
+  throw new EndedSession('This session has ended. Please sign in again.')
 }
 
 /** The two keys of a project: tokens without a user that name a role and do not expire. */

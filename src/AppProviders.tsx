@@ -1,6 +1,7 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { lazy, type ReactNode, Suspense } from 'react'
 import { AppIconOverridesProvider } from '#core/apps/AppIconOverridesProvider.tsx'
+import { useClosedMessage } from '#core/data/closedSystem.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { DesktopUpdateToast } from '#core/desktop/DesktopUpdateToast.tsx'
 import { AppLauncherProvider } from '#core/launcher/AppLauncherProvider.tsx'
@@ -15,6 +16,9 @@ const ConfirmHost = lazy(async () => ({
   default: (await import('#core/ui/confirm.tsx')).ConfirmHost,
 }))
 
+const ClosedCurtain = lazy(async () => ({
+  default: (await import('#core/start/ClosedCurtain.tsx')).ClosedCurtain,
+}))
 const SkinLook = lazy(async () => ({
   default: (await import('#core/theme/SkinProvider.tsx')).SkinLook,
 }))
@@ -22,10 +26,12 @@ const SkinLook = lazy(async () => ({
 /** Nobody is asked anything, or has a look of their own, before they are signed in: the sign-in need not carry it. */
 function ForMembers() {
   const { user } = useAuth()
+  const closed = useClosedMessage()
   return (
     <Suspense>
       {user && <ConfirmHost />}
       {user && <SkinLook />}
+      {user && closed !== undefined && <ClosedCurtain message={closed} />}
     </Suspense>
   )
 }

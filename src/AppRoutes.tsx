@@ -59,6 +59,11 @@ export function AppRoutes() {
                 ))}
               </Route>
             ))}
+            {mounted.flatMap(({ route, aliases = {} }) =>
+              Object.entries(aliases).map(([path, place]) => (
+                <Route key={path} path={path} element={<Navigate replace to={route + place} />} />
+              )),
+            )}
             {home === '/' && (
               <Route
                 path="/"

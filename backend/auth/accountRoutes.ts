@@ -124,7 +124,7 @@ export function accountRoutes(context: BackendContext): Hono {
     const { account, sessionId } = await engine.asOwner((db) => personOf(db, caller))
     const newEmail = body.email && body.email !== account.email ? body.email : undefined
     const passwordHash = body.password
-      ? await hashNewPassword(body.password, account.encrypted_password)
+      ? await hashNewPassword(body.password, account.encrypted_password, engine)
       : undefined
     const changed = await engine.asOwner(async (db) => {
       if (newEmail) await requireFreeAddress(db, newEmail)

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import type { BackendContext } from '../context.ts'
+import type { Engine } from '../engine/engine.ts'
 import {
   type Account,
   accountByEmail,
@@ -70,7 +71,7 @@ export function adminRoutes(context: BackendContext): Hono {
       c,
       z.object({ id: z.uuid().nullish(), email: emailField, ...changeFields }),
     )
-    const changes = await changesOf(body)
+    const changes = await changesOf(body, engine)
     const account = await engine.asOwner(async (db) => {
       await requireFreeAddress(db, body.email)
       return createAccount(db, { ...changes, email: body.email }, body.id ?? undefined)
@@ -84,7 +85,7 @@ export function adminRoutes(context: BackendContext): Hono {
 
   app.put('/admin/users/:id{[0-9a-f-]{36}}', async (c) => {
     const body = await readJson(c, z.object({ email: emailField.nullish(), ...changeFields }))
-    const changes = await changesOf(body)
+    const changes = await changesOf(body, engine)
     const account = await engine.asOwner(async (db) => {
       const before = found(await accountById(db, c.req.param('id')))
       const email = body.email && body.email !== before.email ? body.email : undefined
@@ -116,7 +117,7 @@ export function adminRoutes(context: BackendContext): Hono {
     userMeta?: Record<string, unknown>,
     password?: string | null,
   ) => {
-    const passwordHash = await hashOf(password)
+    const passwordHash = await hashOf(password, engine)
     return engine.asOwner(async (db) => {
       const known = await accountByEmail(db, email)
       if (!known) {
@@ -167,14 +168,14 @@ export function adminRoutes(context: BackendContext): Hono {
   return app
 }
 
-const hashOf = async (password: string | null | undefined) => {
+const hashOf = async (password: string | null | undefined, engine: Engine) => {
   if (!password) return undefined
-  requireGoodPassword(password)
+  await requireGoodPassword(password, engine)
   return hashPassword(password)
 }
 
-const changesOf = async (body: z.infer<z.ZodObject<typeof changeFields>>) => ({
-  passwordHash: await hashOf(body.password),
+const changesOf = async (body: z.infer<z.ZodObject<typeof changeFields>>, engine: Engine) => ({
+  passwordHash: await hashOf(body.password, engine),
   confirmed: body.email_confirm ?? undefined,
   userMeta: body.user_metadata ?? undefined,
   appMeta: body.app_metadata ?? undefined,

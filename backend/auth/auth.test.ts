@@ -137,6 +137,30 @@ it('keeps new accounts out while registration is off', async () => {
   await set(true)
 })
 
+it('obeys the console on passwords and on how long somebody stays signed in', async () => {
+  const { client, session } = await signUp('ruled@example.com')
+  const rules = { minPasswordLength: '10', requireNumbers: true, maxSessionHours: '5' }
+  await sql(`insert into public.app_settings (key, value) values ('security_settings', $1)`, [
+    rules,
+  ])
+  const choose = async (wanted: string) =>
+    (await backend.client().auth.signUp({ email: 'careful@example.com', password: wanted })).error
+  expect((await choose('short'))?.message).toBe(
+    'The password needs at least 10 characters and a digit.',
+  )
+  expect(await choose('long enough 1')).toBeNull()
+
+  const read = async () => (await client.from('workspaces').select()).error?.code
+  expect(await read()).toBeUndefined()
+  await sql(`update auth.sessions set created_at = now() - interval '6 hours' where user_id = $1`, [
+    session.user.id,
+  ])
+  await client.auth.refreshSession()
+  // As for a token that has run out: the page asks for the password again.
+  expect(await read()).toBe('PGRST301')
+  await sql(`delete from public.app_settings where key = 'security_settings'`)
+})
+
 it('renews a session, forgives racing tabs, and ends it when an old token comes back', async () => {
   const { client, session } = await signUp('refresh@example.com')
   const refresh = (refresh_token: string) => backend.client().auth.refreshSession({ refresh_token })

@@ -60,7 +60,8 @@ export function accountLetter(
   const [heading, line] = [texts.heading, texts.line].map((text) =>
     text.replace('{product}', product),
   ) as [string, string]
-  return letter({
+  const event = ({ recovery: 'password_reset', invite: 'user_invited' } as const)[kind as string]
+  const mail = letter({
     from: product,
     to,
     subject: heading,
@@ -69,4 +70,5 @@ export function accountLetter(
     button: { label: button, link },
     note,
   })
+  return event ? { event, ...mail } : mail
 }

@@ -28,6 +28,7 @@ export function linkRoutes(context: BackendContext): Hono {
   // The answer is the same for every address: it never tells who has an account.
   async function mailLink(c: Context, email: string, kind: LinkKind, challenge?: string) {
     const account = await engine.asOwner(async (db) => {
+      if (kind === 'recovery') await requireResetMail(db, email)
       await countAttempt(db, `mail|${senderOf(c, context)}`, { free: 100, longest: 60 })
       await countMail(db, email)
       return accountByEmail(db, email)
@@ -116,6 +117,20 @@ export function linkRoutes(context: BackendContext): Hono {
   })
 
   return app
+}
+
+/** Whoever asks for a letter that will not come hears it at once, whether or not they have an account. */
+async function requireResetMail(db: Db, email: string): Promise<void> {
+  const { rows } = await db.query<{ refused: string | null }>(
+    `select public.check_mail($1, 'password_reset') ->> 'refused' as refused`,
+    [email],
+  )
+  if (rows[0]?.refused !== 'switched_off') return
+  throw new AuthError(
+    403,
+    'mail_switched_off',
+    'Passwords are not reset by mail here. Ask an administrator for a new one.',
+  )
 }
 
 /** Where letters lie that no mail server sends. Only someone at this machine learns the folder. */

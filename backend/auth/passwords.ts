@@ -1,5 +1,7 @@
 import * as crypto from 'node:crypto'
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { readBoolean, readObject } from '#lib/read.ts'
+import type { Engine } from '../engine/engine.ts'
 import { AuthError } from './authError.ts'
 
 const shortest = 6
@@ -20,10 +22,27 @@ function inTurn<T>(work: () => Promise<T>): Promise<T> {
   return result
 }
 
-export function requireGoodPassword(password: string): void {
-  if (password.length >= shortest) return
-  throw new AuthError(422, 'weak_password', `The password needs at least ${shortest} characters.`, {
-    weak_password: { reasons: ['length'] },
+/** Refuses a password that breaks the rules of the console, as far as somebody has set them. */
+export async function requireGoodPassword(password: string, engine: Engine): Promise<void> {
+  const { rows } = await engine.asOwner((db) =>
+    db.query<{ value: unknown }>(
+      `select value from public.app_settings where key = 'security_settings'`,
+    ),
+  )
+  const rules = readObject(rows[0]?.value)
+  const least = Math.max(shortest, Math.min(Number(rules.minPasswordLength) || 0, 100))
+  const needs = [
+    password.length < least && ['length', `at least ${least} characters`],
+    readBoolean(rules.requireUppercase, false) &&
+      !/\p{Lu}/u.test(password) && ['characters', 'a capital letter'],
+    readBoolean(rules.requireNumbers, false) && !/\d/.test(password) && ['characters', 'a digit'],
+    readBoolean(rules.requireSpecialChars, false) &&
+      !/[^\p{L}\d\s]/u.test(password) && ['characters', 'a special character'],
+  ].filter((need) => need !== false)
+  if (needs.length === 0) return
+  const all = new Intl.ListFormat('en').format(needs.map(([, text]) => text!))
+  throw new AuthError(422, 'weak_password', `The password needs ${all}.`, {
+    weak_password: { reasons: [...new Set(needs.map(([reason]) => reason!))] },
   })
 }
 
@@ -49,8 +68,12 @@ const nobody = hashPassword(randomBytes(16).toString('hex'))
 export const isOutdated = (stored: string): boolean => stored.startsWith('scrypt$')
 
 /** The hash of a password that takes the place of another, which must differ. */
-export async function hashNewPassword(password: string, old: string | null): Promise<string> {
-  requireGoodPassword(password)
+export async function hashNewPassword(
+  password: string,
+  old: string | null,
+  engine: Engine,
+): Promise<string> {
+  await requireGoodPassword(password, engine)
   const [hash, isSame] = await Promise.all([hashPassword(password), passwordMatches(password, old)])
   if (isSame) {
     throw new AuthError(422, 'same_password', 'The new password is the same as the old one.')

@@ -43,7 +43,8 @@ export function isAtThisMachine(c: Context, context: BackendContext): boolean {
 
 export async function callerOrRefuse(c: Context, context: BackendContext): Promise<Caller> {
   try {
-    return await callerOf(c.req.raw, context)
+    // Whoever closed the system has to sign in to open it.
+    return await callerOf(c.req.raw, context, { whileClosed: true })
   } catch (error) {
     // By this code the client library knows that it has to forget the session.
     if (error instanceof EndedSession) throw new AuthError(403, 'session_not_found', error.message)

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
 import { z } from 'zod'
+import { readText } from '#lib/read.ts'
 import type { BackendContext } from '../context.ts'
 import type { Db } from '../engine/engine.ts'
 import { deliverMail } from '../mail/deliverMail.ts'
@@ -26,11 +27,11 @@ export async function signUp(c: Context, context: BackendContext): Promise<Respo
       ...challengeFields,
     }),
   )
-  requireGoodPassword(body.password)
+  await requireGoodPassword(body.password, engine)
   const confirm = confirmsAddresses(context)
   const before = await engine.asOwner(async (db) => {
     await countAttempt(db, `sign-up|${senderOf(c, context)}`, { free: 100, longest: 60 })
-    await requireOpenRegistration(db)
+    await requireOpenRegistration(db, body.email, readText(body.data?.invitation, ''))
     if (confirm) await countMail(db, body.email)
     return accountByEmail(db, body.email)
   })
@@ -39,9 +40,11 @@ export async function signUp(c: Context, context: BackendContext): Promise<Respo
     hashPassword(body.password),
     passwordMatches(body.password, password),
   ])
+  // Its link is a secret, and has done its work.
+  const userMeta = body.data ? { ...body.data, invitation: undefined } : undefined
   const changes = {
     passwordHash,
-    userMeta: body.data ?? undefined,
+    userMeta,
     confirmed: !confirm,
   }
   const outcome = await engine.asOwner(async (db) => {
@@ -108,9 +111,13 @@ async function appointFirst(db: Db): Promise<void> {
   )
 }
 
-async function requireOpenRegistration(db: Db): Promise<void> {
+/** Where nobody can come by themselves, those still can who hold the link of an invitation to their address. */
+async function requireOpenRegistration(db: Db, email: string, invitation: string): Promise<void> {
   const { rows } = await db.query(
-    `select from public.app_settings where key = 'registration' and value -> 'enabled' = 'false'`,
+    `select from public.app_settings where key = 'registration' and value -> 'enabled' = 'false'
+     and not exists (select from public.workspace_invitations
+       where token = $2 and email = $1 and accepted_at is null and expires_at > now())`,
+    [email, invitation],
   )
   if (rows.length === 0) return
   throw new AuthError(

@@ -3,13 +3,34 @@ import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport } from 'nodemailer'
 import { type Mail, toOne } from '#functions/_shared/mail/mail.ts'
+import { sendAsSet } from '#functions/_shared/mail/sendAsSet.ts'
 import { mailServer } from '#functions/_shared/mail/smtp.ts'
 import type { BackendContext } from '../context.ts'
 
-type MailContext = Pick<BackendContext, 'env' | 'folder' | 'log' | 'onMailKept'>
+type MailContext = Pick<BackendContext, 'env' | 'folder' | 'log' | 'onMailKept'> &
+  Partial<Pick<BackendContext, 'engine'>>
 
-/** Sends by the mail server of the settings and gives true; without one the message stays here. */
+/**
+ * Sends by the mail server of the settings and gives true; without one the message stays here. What the console
+ * says about mail holds for both.
+ */
 export async function deliverMail(mail: Mail, context: MailContext): Promise<boolean> {
+  const { engine } = context
+  if (!engine) return hand(mail, context)
+  const ask = async (name: string, args: Record<string, unknown>) => {
+    const given = Object.keys(args).map((key, i) => `${key} => $${i + 1}`)
+    const { rows } = await engine.asOwner((db) =>
+      db.query<{ answer: unknown }>(
+        `select public.${name}(${given}) as answer`,
+        Object.values(args),
+      ),
+    )
+    return rows[0]?.answer
+  }
+  return sendAsSet(mail, ask, (letter) => hand(letter, context))
+}
+
+async function hand(mail: Mail, context: MailContext): Promise<boolean> {
   const server = mailServer(context.env)
   if (server) await server.send(mail)
   else await keepMail(mail, context)
@@ -50,8 +71,9 @@ async function keepMail(mail: Mail, { folder, log, onMailKept }: MailContext): P
   const time = fileTime(Date.now())
   await forgetMail(mailFolder, fileTime(Date.now() - keptFor))
   const file = join(mailFolder, `${time}-${randomUUID().slice(0, 8)}`)
-  await writeFile(`${file}.eml`, message, { mode: 0o600 })
+  // Whoever finds the message opens the page beside it.
   await writeFile(`${file}.html`, mail.html, { mode: 0o600 })
+  await writeFile(`${file}.eml`, message, { mode: 0o600 })
   log(about, { file: `${file}.html` })
   onMailKept?.(`${file}.html`)
 }

@@ -70,3 +70,10 @@ export function readCsvLines(file: string, delimiter?: string): string[][] {
   }
   return rows
 }
+
+/** With the names of the columns bare, and every value in quotes. */
+export const writeQuotedCsv = (
+  headers: readonly string[],
+  rows: readonly (readonly CsvCell[])[],
+): string =>
+  [headers.join(','), ...(rows.length > 0 ? [writeCsv(rows, { quoteAll: true })] : [])].join('\n')

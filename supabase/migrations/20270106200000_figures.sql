@@ -225,7 +225,7 @@ select app.protect_workspace('public.heraldo_placement_tests');
 
 -- What each purchase counts for the campaigns that led to it, by each way to divide it.
 create table public.heraldo_credits (
-  event_id uuid not null,
+  event_id uuid not null references public.heraldo_events (id) on delete cascade,
   campaign_id uuid not null references public.heraldo_campaigns (id) on delete cascade,
   workspace_id uuid not null references public.workspaces (id) on delete cascade,
   currency text not null,
@@ -399,6 +399,7 @@ begin
   select * into v_review from public.heraldo_approvals where campaign_id = p_campaign.id order by requested_at desc limit 1;
   return case
     when p_campaign.channel <> 'email' then 'Only email campaigns can be sent.'
+    when p_campaign.is_automatic then 'An automation sends this email.'
     when p_campaign.status not in ('draft', 'scheduled', 'sending', 'cancelled') then 'This campaign went out already.'
     when trim(coalesce(p_campaign.subject, '')) = '' then 'Write a subject line first.'
     when jsonb_array_length(app.list(p_campaign.content -> 'blocks')) = 0 then 'Write something first: the email is empty.'
@@ -738,9 +739,7 @@ begin
     plan_id = v_domain.plan_id, daily_send_limit = v_domain.daily_send_limit where id = p_id;
   update public.heraldo_warmup_plans set status = coalesce(p_plan ->> 'status', status), day_logs = coalesce(p_plan -> 'day_logs', day_logs)
   where id = (p_plan ->> 'id')::uuid and workspace_id = v_domain.workspace_id;
-  insert into public.heraldo_notifications (user_id, workspace_id, kind, title, detail)
-  select user_id, v_domain.workspace_id, 'failed', v_domain.domain || ': trouble with your mail', trouble
-  from public.workspace_members, unnest(p_trouble) trouble where workspace_id = v_domain.workspace_id and role in ('owner', 'admin');
+  perform app.heraldo_notify(v_domain.workspace_id, 'reputation_drop', v_domain.domain || ': trouble with your mail', trouble) from unnest(p_trouble) trouble;
 end $$;
 
 select app.offer('public.heraldo_keep_domain(uuid,jsonb,jsonb,text[])', 'service_role');
@@ -856,6 +855,34 @@ language sql stable set search_path = '' as $$
 $$;
 
 select app.offer('public.heraldo_leavers(uuid,integer)', 'authenticated');
+
+create or replace function public.heraldo_add_reader(p_workspace_id uuid, p_reader jsonb, p_audience_id uuid default null) returns public.heraldo_subscribers
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_new constant public.heraldo_subscribers := jsonb_populate_record(null::public.heraldo_subscribers, p_reader);
+  v_reader public.heraldo_subscribers;
+  v_audience public.heraldo_audiences;
+begin
+  if p_audience_id is not null then
+    select * into v_audience from public.heraldo_audiences where id = p_audience_id and workspace_id = p_workspace_id;
+    if not found then raise exception 'There is no such audience.' using errcode = 'PT422'; end if;
+  end if;
+  select * into v_reader from public.heraldo_subscribers where workspace_id = p_workspace_id and lower(email) = lower(trim(v_new.email)) limit 1 for update;
+  if found then
+    update public.heraldo_subscribers set first_name = coalesce(v_new.first_name, first_name), last_name = coalesce(v_new.last_name, last_name),
+      phone = coalesce(v_new.phone, phone), tags = tags || array(select t from unnest(v_new.tags) t where t <> all (tags)),
+      custom_fields = custom_fields || coalesce(v_new.custom_fields, '{}')
+    where id = v_reader.id returning * into v_reader;
+  else
+    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields, source)
+    values (p_workspace_id, lower(trim(v_new.email)), v_new.first_name, v_new.last_name, v_new.phone, coalesce(v_new.tags, '{}'), coalesce(v_new.custom_fields, '{}'), 'api')
+    returning * into v_reader;
+  end if;
+  if v_audience.id is not null then perform app.heraldo_join(v_audience, array[v_reader.id]); end if;
+  return v_reader;
+end $$;
+
+select app.offer('public.heraldo_add_reader(uuid,jsonb,uuid)', 'service_role');
 
 create or replace function app.workspace_zone(p_workspace_id uuid) returns text
 language plpgsql stable security definer set search_path = '' as $$
@@ -1272,6 +1299,8 @@ begin
   update public.heraldo_campaigns set status = 'sent', sent_at = now() where id = v_job.campaign_id;
   perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'sent', 'Campaign sent',
     format('%s of %s readers got it.', v_job.sent, v_job.processed));
+  perform app.tell_webhooks('heraldo', v_job.workspace_id, 'campaign.sent', jsonb_build_object('campaign', jsonb_build_object('id', id, 'name', name), 'sent', v_job.sent))
+  from public.heraldo_campaigns where id = v_job.campaign_id;
 end $$;
 
 create or replace function app.heraldo_told(p_events jsonb) returns void
@@ -1405,8 +1434,8 @@ begin
   loop
     if v_error.retry_count >= v_error.max_retries then continue; end if;
     update public.mail_letters l set status = 'waiting', due_at = now(), attempts = 0, error = null, fields = coalesce(l.fields, (
-      select app.heraldo_fields(r, j.rules) from public.heraldo_sends s join public.heraldo_subscribers r on r.id = s.subscriber_id
-      join public.heraldo_send_jobs j on j.id = app.heraldo_job_of(l.mailing_id) where s.id = l.id))
+      select app.heraldo_fields(r, coalesce(j.rules, app.heraldo_rules_of(c))) from public.heraldo_sends s join public.heraldo_subscribers r on r.id = s.subscriber_id
+      join public.heraldo_campaigns c on c.id = s.campaign_id left join public.heraldo_send_jobs j on j.id = app.heraldo_job_of(l.mailing_id) where s.id = l.id))
     where l.id = v_error.id and l.status in ('uncertain', 'failed');
     continue when not found;
     update public.mailings set status = 'active' where status = 'ended' and id = (select mailing_id from public.mail_letters where id = v_error.id);
@@ -1430,6 +1459,7 @@ declare
   v_imported int;
   v_updated int;
   v_audience public.heraldo_audiences;
+  v_is_quiet boolean;
 begin
   if p_workspace_id <> all (app.my_workspaces('editor')) then
     raise exception 'Only editors of this workspace can import readers.' using errcode = '42501';
@@ -1437,13 +1467,16 @@ begin
   if jsonb_array_length(p_rows) > 500 then raise exception 'These are too many rows at once.' using errcode = 'PT413'; end if;
   job_id := p_job_id;
   if job_id is null then
-    insert into public.heraldo_import_jobs (workspace_id, name, source, file_name, file_size, audience_name, tag_imports, total_rows, created_by)
+    insert into public.heraldo_import_jobs (workspace_id, name, source, file_name, file_size, audience_name, tag_imports, total_rows, created_by, starts_automations)
     select p_workspace_id, coalesce(name, file_name, 'Import'), coalesce(source, 'csv'), file_name, coalesce(file_size, 0),
-      (select a.name from public.heraldo_audiences a where a.id = p_audience_id), coalesce(tag_imports, '{}'), coalesce(total_rows, 0), auth.uid()
+      (select a.name from public.heraldo_audiences a where a.id = p_audience_id), coalesce(tag_imports, '{}'), coalesce(total_rows, 0), auth.uid(), coalesce(starts_automations, false)
     from jsonb_populate_record(null::public.heraldo_import_jobs, p_job) returning id into job_id;
   elsif not exists (select from public.heraldo_import_jobs where id = p_job_id and workspace_id = p_workspace_id and status = 'processing') then
     raise exception 'This import has ended.' using errcode = 'PT409';
   end if;
+  -- Old customers in a file aren't welcomed as new ones, unless whoever brings them in says so.
+  v_is_quiet := not (select starts_automations from public.heraldo_import_jobs where id = job_id);
+  perform set_config('app.quiet', v_is_quiet::text, true);
 
   with row as (
     select * from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)
@@ -1472,6 +1505,10 @@ begin
     perform app.heraldo_join(v_audience, array(
       select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = r.email
       where s.workspace_id = p_workspace_id)) where v_audience.id is not null;
+  end if;
+  if v_is_quiet then
+    perform app.heraldo_watch(a, false, v_ids) from public.heraldo_automations a where a.workspace_id = p_workspace_id and a.status = 'active';
+    perform set_config('app.quiet', '', true);
   end if;
   imported := v_imported + v_updated;
   updated := v_updated;
@@ -1508,6 +1545,13 @@ begin
   for v_rule in select * from public.heraldo_engagement_rules where workspace_id = p_workspace_id and is_active loop
     perform app.heraldo_run_rule(v_rule);
   end loop;
+
+  perform app.heraldo_report(p_workspace_id);
+  -- Whoever never confirmed isn't waited for any longer.
+  update public.heraldo_automation_contacts set status = 'exited'
+  where workspace_id = p_workspace_id and status = 'waiting' and due_at is null and entered_at < now() - interval '30 days';
+  delete from app.heraldo_visits where hour < now() - interval '30 days';
+  delete from app.heraldo_message_fields where created_at < now() - interval '7 days';
 
   perform app.heraldo_plan(p_workspace_id) where exists (select from public.heraldo_subscribers where workspace_id = p_workspace_id);
 end $$;
@@ -1618,6 +1662,65 @@ begin
     perform public.schedule_work('heraldo-test', jsonb_build_object('test_id', v_test.id), greatest(v_test.ends_at, now()), v_test.id || ' ' || now());
   end if;
 end $$;
+
+create or replace function public.heraldo_submit_form(p_id uuid, p_values jsonb, p_visitor text, p_page_code text default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_form public.heraldo_forms;
+  v_audience public.heraldo_audiences;
+  v_email constant text := lower(trim(p_values ->> 'email'));
+  v_reader public.heraldo_subscribers;
+  v_missing text;
+  v_has_left boolean;
+  v_is_member boolean;
+begin
+  select * into v_form from public.heraldo_forms where id = p_id and status = 'published';
+  if not found then return null; end if;
+  if app.heraldo_count_visit('forms', p_visitor) > 20 or app.heraldo_count_visit('form ' || p_id || ' sent', 'anybody') > 3000 then
+    raise exception 'Too many sign-ups from here. Please try again in an hour.' using errcode = 'PT429', detail = 'throttled';
+  end if;
+  if coalesce(v_email, '') !~ '^[^\s@<>,;"]+@[^\s@<>,;"]+\.[^\s@<>,;"]+$' or length(v_email) > 254 then
+    raise exception 'Please enter your email address.' using errcode = 'PT422', detail = 'email';
+  end if;
+  select field ->> 'label' into v_missing from jsonb_array_elements(app.heraldo_form_for_visitors(v_form) -> 'fields') field
+  where (field ->> 'is_required')::boolean and trim(coalesce(p_values ->> (field ->> 'name'), '')) = '' limit 1;
+  if v_missing is not null then raise exception 'Please fill in “%”.', v_missing using errcode = 'PT422'; end if;
+  select * into v_audience from public.heraldo_audiences where id = v_form.audience_id;
+
+  select * into v_reader from public.heraldo_subscribers where workspace_id = v_form.workspace_id and lower(email) = v_email limit 1 for update;
+  if not found then
+    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, source, custom_fields)
+    select v_form.workspace_id, v_email, left(nullif(trim(p_values ->> 'first_name'), ''), 200), left(nullif(trim(p_values ->> 'last_name'), ''), 200),
+      left(nullif(trim(p_values ->> 'phone'), ''), 50), case when p_page_code is null then 'form' else 'landing_page' end, (
+        select coalesce(jsonb_object_agg(c.name, left(p_values ->> c.name, 1000)), '{}') from public.heraldo_custom_fields c
+        where c.workspace_id = v_form.workspace_id and v_form.fields::jsonb ? c.name and trim(p_values ->> c.name) <> '')
+    returning * into v_reader;
+  end if;
+  v_has_left := v_reader.unsubscribed_at is not null;
+  v_is_member := exists (select from public.heraldo_audience_subscribers where audience_id = v_audience.id and subscriber_id = v_reader.id and confirmed_at is not null);
+
+  if v_has_left or v_audience.double_optin and not v_is_member then
+    insert into public.heraldo_audience_subscribers (audience_id, workspace_id, subscriber_id, confirmed_at, form_id)
+    values (v_audience.id, v_form.workspace_id, v_reader.id, null, p_id)
+    on conflict (audience_id, subscriber_id) do update set confirmed_at = null, form_id = excluded.form_id;
+    perform app.heraldo_ask_to_confirm(v_audience, v_email);
+  elsif not v_is_member then
+    insert into public.heraldo_audience_subscribers (audience_id, workspace_id, subscriber_id, confirmed_at, form_id)
+    values (v_audience.id, v_form.workspace_id, v_reader.id, now(), p_id)
+    on conflict (audience_id, subscriber_id) do update set confirmed_at = now(), form_id = excluded.form_id;
+  elsif not exists (select from public.heraldo_automation_contacts where subscriber_id = v_reader.id and entered_at > now() - interval '1 day') then
+    -- Asked again for what the form promises.
+    perform app.heraldo_start(v_form.workspace_id, 'form', p_id::text, array[v_reader.id]);
+  end if;
+
+  update public.heraldo_forms set submissions = submissions + 1 where id = p_id;
+  update public.heraldo_landing_pages set conversions = conversions + 1 where code = p_page_code and workspace_id = v_form.workspace_id;
+  perform app.heraldo_tell_readers(v_form.workspace_id, '{form.submitted}', array[v_reader.id], jsonb_build_object('form', jsonb_build_object('id', v_form.id, 'name', v_form.name)));
+  perform app.heraldo_notify(v_form.workspace_id, 'new_subscriber', '%s came in by a form', v_form.name, null, 1);
+  return jsonb_build_object('asks_to_confirm', v_audience.double_optin, 'thanks', v_form.texts ->> 'thanks');
+end $$;
+
+select app.offer('public.heraldo_submit_form(uuid,jsonb,text,text)', 'service_role');
 set check_function_bodies = on;
 -- End of the functions.
 
@@ -1629,6 +1732,8 @@ create trigger follow after insert or update of status, sender_domain, strategy,
   when (current_user = 'authenticated') execute function app.heraldo_follow_plan();
 create trigger plan after insert or update of last_generated_at, is_scheduled, schedule_cron on public.heraldo_reports for each row execute function app.heraldo_plan_report();
 create trigger plan after insert on public.heraldo_exports for each row execute function app.heraldo_plan_export();
+
+create trigger credit after insert on public.heraldo_events for each row when (new.amount is not null) execute function app.heraldo_credit();
 
 create trigger log_added after insert on public.heraldo_suppressions referencing new table as changed for each statement execute function app.heraldo_log_suppressed();
 create trigger log_removed after delete on public.heraldo_suppressions referencing old table as changed for each statement execute function app.heraldo_log_lifted();

@@ -16,6 +16,8 @@ export interface SuiteApp {
   route: string
   /** Paths below the route that the app answers; an app that takes them all says "*". */
   paths?: string[]
+  /** Further addresses that lead to it, each with the place below its route that it means. */
+  aliases?: Record<string, string>
   icon: LucideIcon
   /** The accent of the app's icon, as a colour of the theme or a hex value. */
   color: string

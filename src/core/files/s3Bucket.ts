@@ -66,7 +66,7 @@ export function s3Bucket<App extends string>(app: App, workspaceId: string) {
       outcome(async () => {
         assertStorageKey(key)
         const contentType = options.contentType || file.type || 'application/octet-stream'
-        const place = { key, contentType, workspaceId, app }
+        const place = { key, contentType, workspaceId, app, size: file.size }
         const { uploadUrl, publicUrl, key: fullKey } = await invokePresign('upload', place)
         await put(uploadUrl, file, contentType, options.onProgress)
         return { publicUrl, key: fullKey, shortKey: key, app, workspaceId }

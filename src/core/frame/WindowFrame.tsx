@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { Inviting } from '#core/workspaces/people/PeopleDialog.tsx'
 import { AccountMenu } from './AccountMenu.tsx'
+import { AppRail } from './AppRail.tsx'
 import { ThemeToggle } from './ThemeToggle.tsx'
 import { TitleBar, type TitleBarProps } from './TitleBar.tsx'
 
@@ -43,7 +44,10 @@ export function WindowFrame({
           {accountItems}
         </AccountMenu>
       </TitleBar>
-      <div className="relative flex min-h-0 flex-1">{children}</div>
+      <div className="relative flex min-h-0 flex-1">
+        <AppRail />
+        {children}
+      </div>
     </div>
   )
 }

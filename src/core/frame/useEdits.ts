@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { TableName } from '#core/data/client.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { useDirtyFlag } from './UnsavedChangesGuard.tsx'
@@ -22,7 +23,8 @@ export function useEdits<Values extends object>(panel: string, stored: Values) {
     /** Lets go of saved edits once they are read back, or the old values would flash up between. */
     settle: async (...tables: TableName[]) => {
       await refreshTables(tables)
-      setEdits({})
+      // At once, or whoever goes on to another view is asked about what has just been saved.
+      flushSync(() => setEdits({}))
     },
   }
 }

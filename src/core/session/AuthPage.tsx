@@ -51,7 +51,7 @@ export default function AuthPage({ home = '/sharewick' }: { home?: string }) {
   const [chosen, setMode] = useState<Mode | undefined>(
     query.get('mode') === 'forgot' ? 'forgot' : undefined,
   )
-  const isNewcomer = invited && !invited.has_account && isRegistrationEnabled
+  const isNewcomer = invited && !invited.has_account
   const mode = chosen ?? (isNewcomer ? 'signup' : 'signin')
   const [notice, setNotice] = useState<{ tone: Tone; text: string }>()
   const [typedEmail, setEmail] = useState<string>()
@@ -81,7 +81,7 @@ export default function AuthPage({ home = '/sharewick' }: { home?: string }) {
   }
 
   const submitSignUp = async () => {
-    const { error } = await signUp(email.trim(), password, name.trim())
+    const { error } = await signUp(email.trim(), password, name.trim(), invitation)
     if (error) throw error
     const { data } = await supabase.auth.getSession()
     if (data.session) return
@@ -167,7 +167,7 @@ export default function AuthPage({ home = '/sharewick' }: { home?: string }) {
         {mode === 'signin' && (
           <>
             <Switch onClick={() => show('forgot')}>Forgot your password?</Switch>
-            {isRegistrationEnabled ? (
+            {isRegistrationEnabled || isNewcomer ? (
               <span>
                 New to {productName()}?{' '}
                 <Switch onClick={() => show('signup')}>Create an account</Switch>

@@ -23,7 +23,13 @@ interface Outcome {
 export interface AuthState extends Snapshot {
   /** True until the first look-up of the session has finished. */
   loading: boolean
-  signUp: (email: string, password: string, displayName?: string) => Promise<Outcome>
+  /** With the link of an invitation also where nobody else can. */
+  signUp: (
+    email: string,
+    password: string,
+    displayName?: string,
+    invitation?: string | null,
+  ) => Promise<Outcome>
   signIn: (email: string, password: string) => Promise<Outcome>
   signOut: () => Promise<void>
   updateProfile: (changes: RowChange<'profiles'>) => Promise<void>
@@ -69,12 +75,20 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     }
     return {
       hold,
-      async signUp(email: string, password: string, displayName?: string) {
+      async signUp(
+        email: string,
+        password: string,
+        displayName?: string,
+        invitation?: string | null,
+      ) {
         const name = displayName?.trim() || email.split('@')[0] || email
         const { data, error } = await supabase.auth.signUp({
           email,
           password,
-          options: { emailRedirectTo: location.origin, data: { display_name: name } },
+          options: {
+            emailRedirectTo: location.origin,
+            data: { display_name: name, ...(invitation && { invitation }) },
+          },
         })
         if (!error && data.user) {
           // Best effort: the account stands whether or not the mail goes out.

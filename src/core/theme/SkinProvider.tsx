@@ -17,12 +17,12 @@ import { preferencesOf, setPreference } from '#core/session/preferences.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { readBoolean, readObject, readText } from '#lib/read.ts'
+import { readBoolean, readList, readObject, readText } from '#lib/read.ts'
 import { showLook } from './keptLook.ts'
 import { skinSheet } from './skinSheet.ts'
 import { defaultSkin, readSkin, type Skin } from './skins.ts'
 import { appliedTheme, saveTheme } from './themeLibrary.ts'
-import { defaultThemeId, themePreset } from './themePresets.ts'
+import { defaultThemeId, themePreset, themePresets, usualBrandColors } from './themePresets.ts'
 
 const settingsKey = 'theme_settings'
 
@@ -41,12 +41,31 @@ const suiteLook = tableQuery({
         .maybeSingle(),
     )
     const held = readObject(row?.value)
+    const id = readText(held.defaultThemeId, defaultThemeId)
+    const usual = themePreset(id)?.skin ?? defaultSkin
+    const { primary } = readObject(held.brandColors)
+    const hasOwnAccent = primary !== undefined && primary !== usualBrandColors.primary
+    const offered = readList(held.enabledThemes)
     return {
-      skin: themePreset(readText(held.defaultThemeId, defaultThemeId))?.skin ?? defaultSkin,
+      skin: readSkin({
+        ...usual,
+        colors: { ...usual.colors, ...(hasOwnAccent && { primary }) },
+        branding: {
+          ...usual.branding,
+          appName: readText(held.brandName, usual.branding.appName),
+          tagline: readText(held.brandTagline, usual.branding.tagline),
+        },
+      }),
       allowsChoice: readBoolean(held.allowUserChoice, true),
+      presets: held.enabledThemes
+        ? themePresets.filter((theme) => theme.id === id || offered.includes(theme.id))
+        : themePresets,
     }
   },
 })
+
+/** The themes that come along, as far as the console offers them. */
+export const useThemePresets = () => useQuery(suiteLook).data?.presets ?? themePresets
 
 /** A change that the backend hasn't confirmed: it counts here, and is sent again by the next start. */
 const unsaved = deviceRecord<{ userId: string; skin: Skin | null } | null>({

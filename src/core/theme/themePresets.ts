@@ -57,6 +57,14 @@ function preset(
 
 export const defaultThemeId = 'orvane-default'
 
+/** As the console proposes them. While the first stands, each theme keeps its own accent. */
+export const usualBrandColors = {
+  primary: '#6366f1',
+  accent: '#8b5cf6',
+  background: '#ffffff',
+  foreground: '#0f172a',
+}
+
 export const themePresets: readonly ThemePreset[] = [
   preset(defaultThemeId, 'built-in', 'Orvane', 'Quiet surfaces and one blue accent'),
   preset('orvane-warm', 'built-in', 'Orvane Warm', 'The same calm, in the tone of paper', {

@@ -1,5 +1,8 @@
 import { readObject } from '#lib/read.ts'
+import { asService } from './clients.ts'
+import { dataOf } from './dataOf.ts'
 import type { FunctionHandler, FunctionHost } from './host.ts'
+import { sendAsSet } from './mail/sendAsSet.ts'
 import { mailServer } from './mail/smtp.ts'
 import { answer, logFailure, refuseOutsider } from './reply.ts'
 import { sameSecret } from './rights/sameSecret.ts'
@@ -28,8 +31,15 @@ const host: FunctionHost = {
   fetch,
   async sendMail(mail) {
     const server = mailServer(host.env)
-    await server?.send(mail)
-    return server !== undefined
+    const db = asService(host)
+    return sendAsSet(
+      mail,
+      async (name, args) => dataOf(await db.rpc(name, args as never)),
+      async (letter) => {
+        await server?.send(letter)
+        return server !== undefined
+      },
+    )
   },
   finishLater: (work) => EdgeRuntime.waitUntil(logFailure(work)),
 }
@@ -57,6 +67,16 @@ function isOutsider({ headers }: Request): boolean {
   return !own.some((key) => key && sameSecret(sent, key))
 }
 
+/** The refusal that the gate of the database has for this caller, if any: a function alone would not meet it. */
+async function refusedAtGate({ headers }: Request): Promise<Response | undefined> {
+  const key = host.env('SUPABASE_ANON_KEY') ?? ''
+  const authorization = headers.get('authorization') ?? `Bearer ${key}`
+  if (keysOf('SUPABASE_SERVICE_ROLE_KEY').some((own) => own && authorization.endsWith(own))) return
+  const address = `${host.env('SUPABASE_URL')}/rest/v1/rpc/read_workspace_invitation?p_token=`
+  const response = await fetch(address, { headers: { apikey: key, authorization } })
+  return response.status === 503 ? response : undefined
+}
+
 /** Serves a function on the hosted edge runtime, which leaves the page's cross-origin calls to it. */
 export function serveHosted(handler: FunctionHandler): void {
   Deno.serve(async (request) => {
@@ -64,7 +84,7 @@ export function serveHosted(handler: FunctionHandler): void {
     const response =
       isOutsider(request) && !handler.forOutsiders
         ? refuseOutsider()
-        : await answer(handler, request, host)
+        : ((await refusedAtGate(request)) ?? (await answer(handler, request, host)))
     const headers = new Headers(response.headers)
     for (const [name, value] of Object.entries(cors)) headers.set(name, value)
     return new Response(response.body, { status: response.status, headers })

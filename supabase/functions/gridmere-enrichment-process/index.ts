@@ -23,7 +23,7 @@ export default async function process(request: Request, host: FunctionHost) {
   const { databaseId, rowIds, propertyId, provider: id, ...asked } = await readBody(request, body)
   const provider = findProvider(id)
   if (!provider) throw new Refusal(400, 'invalid_request', 'There is no such provider.')
-  if (provider.type === 'ai' && modelsOf(host).length === 0) {
+  if (provider.type === 'ai' && (await modelsOf(host, 'gridmere')).length === 0) {
     const detail = 'AI is not set up. An administrator can add a service.'
     throw new Refusal(503, 'model_unavailable', detail)
   }

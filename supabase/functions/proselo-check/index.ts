@@ -44,8 +44,8 @@ const answer = z.object({
 })
 
 /** The settings' model that is meant by an id such as "google/gemini": services may leave out the maker. */
-const modelFor = (host: FunctionHost, id: string) => {
-  const models = modelsOf(host)
+const modelFor = async (host: FunctionHost, id: string) => {
+  const models = await modelsOf(host, 'proselo')
   return (models.find(({ name }) => name === id || name === id.split('/').at(-1)) ?? models[0])
     ?.name
 }
@@ -80,7 +80,7 @@ export default async function check(request: Request, host: FunctionHost) {
   const { workspaceId, text, language, model: wanted, settings } = await readBody(request, body)
   await requireWorkspaceRole(person, workspaceId)
   if (!text.trim()) throw new Refusal(400, 'invalid_request', 'There is no text to check.')
-  const model = modelFor(host, wanted)
+  const model = await modelFor(host, wanted)
   if (!Object.values(settings.enabledChecks).includes(true)) {
     return reply({ issues: [], model })
   }

@@ -1,5 +1,8 @@
 import { z } from 'zod'
 import { isStorageKey } from '#lib/storageKey.ts'
+import { asService } from '../_shared/clients.ts'
+import { databaseRefusal } from '../_shared/databaseRefusal.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
 import { longestLife, type ObjectStore, presign } from '../_shared/files/presign.ts'
 import type { FunctionHost } from '../_shared/host.ts'
@@ -12,7 +15,14 @@ const place = { workspaceId: z.guid(), app: z.string() }
 const key = z.string()
 
 export const body = z.discriminatedUnion('action', [
-  z.object({ action: z.literal('upload'), ...place, key, contentType: z.string().min(1) }),
+  z.object({
+    action: z.literal('upload'),
+    ...place,
+    key,
+    contentType: z.string().min(1),
+    /** In bytes. Needed where there are rules for it. */
+    size: z.int().nonnegative().optional(),
+  }),
   z.object({
     action: z.literal('get'),
     ...place,
@@ -43,11 +53,19 @@ export default async function handler(request: Request, host: FunctionHost) {
         throw new Refusal(415, 'unsupported_file', 'A receipt is a picture or a PDF.')
       }
       await requireFiles(person, [path], true)
+      const { error } = await asService(host).rpc('note_upload', {
+        p_user_id: person.user.id,
+        p_path: path,
+        p_size: (asked.size ?? null) as number,
+        p_type: asked.contentType,
+      })
+      if (error) throw databaseRefusal(error)
       const uploadUrl = presign(store, {
         method: 'PUT',
         path,
         expiresIn: uploadLife,
         contentType: asked.contentType,
+        size: asked.size,
         // Each upload has a name of its own. Before the address ends, the file may be what people sign or book.
         isNew: true,
       })
@@ -70,6 +88,7 @@ export default async function handler(request: Request, host: FunctionHost) {
       const paths = asked.keys.map((each) => pathOf(asked, each))
       await requireFiles(person, paths, true)
       await Promise.all(paths.map((path) => remove(store, path, host)))
+      dataOf(await asService(host).rpc('forget_uploads', { p_paths: paths }))
       return reply({})
     }
   }

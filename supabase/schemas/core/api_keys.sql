@@ -15,18 +15,27 @@ begin
 end $$;
 select app.offer('public.make_api_key(text,uuid,text,text[],integer,timestamp with time zone)', 'authenticated');
 
+-- Lets an app keep its keys in a table of its own, with key_hash, expires_at, calls_per_minute, minute, calls and last_used_at.
+create or replace function app.open_keys(p_app text, p_table regclass) returns void language sql set search_path = '' as $$
+  insert into app.key_tables (app, key_table) values (p_app, p_table::text)
+$$;
+
 -- Counts a call with a key. Answers whose key it is, {"is_over": true} beyond its limit, or null when it
 -- opens nothing. Calls are counted before they are answered, so that a burst can't slip through.
 create or replace function public.use_api_key(p_app text, p_digest text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
-declare v_key public.api_keys;
+declare
+  v_table constant text := (select key_table from app.key_tables where app = p_app);
+  v_key jsonb;
 begin
-  update public.api_keys set
-    last_used_at = now(), minute = date_trunc('minute', now()),
-    calls = case when minute = date_trunc('minute', now()) then calls + 1 else 1 end
-  where app = p_app and digest = p_digest and coalesce(expires_at > now(), true) returning * into v_key;
-  if v_key.id is null then return null; end if;
-  return jsonb_build_object('id', v_key.id, 'workspace_id', v_key.workspace_id, 'scopes', v_key.scopes,
-    'is_over', v_key.calls > v_key.calls_per_minute);
+  execute format('update %s k set last_used_at = now(), minute = date_trunc(''minute'', now()),
+      calls = case when minute = date_trunc(''minute'', now()) then calls + 1 else 1 end
+    where %s and coalesce(expires_at > now(), true) returning to_jsonb(k)',
+    coalesce(v_table, 'public.api_keys'),
+    case when v_table is null then 'digest = $1 and app = $2' else 'key_hash = $1 and coalesce((to_jsonb(k) ->> ''is_active'')::boolean, true)' end)
+    into v_key using p_digest, p_app;
+  if v_key is null then return null; end if;
+  return jsonb_build_object('id', v_key -> 'id', 'workspace_id', v_key -> 'workspace_id', 'scopes', v_key -> 'scopes',
+    'permissions', v_key -> 'permissions', 'is_over', (v_key ->> 'calls')::int > (v_key ->> 'calls_per_minute')::int);
 end $$;
 select app.offer('public.use_api_key(text,text)', 'service_role');

@@ -81,6 +81,7 @@ begin
     from public.mail_letters where status = 'sending' and due_at <= now()
   ) l where lost is not null;
 
+  p_per_hour := least(p_per_hour, app.whole(app.mail_settings() ->> 'rateLimitPerHour'));
   if p_per_hour is not null then
     select p_per_hour - coalesce(sum(count), 0) into v_room from app.mail_counts where key = 'server' and since = v_hour;
     v_room_for_many := v_room - ceil(p_per_hour / 10.0);
@@ -108,7 +109,8 @@ begin
   perform public.note_letters(gone) from (
     select jsonb_agg(jsonb_build_object('id', l.id, 'event', 'dropped', 'error', 'This address is on the suppression list.')) as gone
     from public.mail_letters l join public.mailings m on m.id = l.mailing_id
-    where l.status = 'waiting' and l.due_at <= now() and m.can_leave and app.is_suppressed(m.workspace_id, l.email)
+    where l.status = 'waiting' and l.due_at <= now()
+      and (m.can_leave and app.is_suppressed(m.workspace_id, l.email) or app.is_blocked(l.email))
   ) l where gone is not null;
 
   with next as (

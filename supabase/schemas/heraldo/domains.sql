@@ -153,7 +153,7 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.heraldo_domains(uuid)', 'service_role');
 
--- Writes what was found out about a domain, and what its plan comes to, and tells the admins of trouble.
+-- Writes what was found out about a domain, and what its plan comes to, and tells of trouble.
 create or replace function public.heraldo_keep_domain(p_id uuid, p_domain jsonb, p_plan jsonb default null, p_trouble text[] default '{}') returns void
 language plpgsql set search_path = '' as $$
 declare v_domain public.heraldo_domain_reputation;
@@ -167,9 +167,7 @@ begin
     plan_id = v_domain.plan_id, daily_send_limit = v_domain.daily_send_limit where id = p_id;
   update public.heraldo_warmup_plans set status = coalesce(p_plan ->> 'status', status), day_logs = coalesce(p_plan -> 'day_logs', day_logs)
   where id = (p_plan ->> 'id')::uuid and workspace_id = v_domain.workspace_id;
-  insert into public.heraldo_notifications (user_id, workspace_id, kind, title, detail)
-  select user_id, v_domain.workspace_id, 'failed', v_domain.domain || ': trouble with your mail', trouble
-  from public.workspace_members, unnest(p_trouble) trouble where workspace_id = v_domain.workspace_id and role in ('owner', 'admin');
+  perform app.heraldo_notify(v_domain.workspace_id, 'reputation_drop', v_domain.domain || ': trouble with your mail', trouble) from unnest(p_trouble) trouble;
 end $$;
 select app.offer('public.heraldo_keep_domain(uuid,jsonb,jsonb,text[])', 'service_role');
 

@@ -92,12 +92,14 @@ interface ImportChoices {
   mode: ImportMode
   audienceId?: string
   tags: string[]
+  /** Whether automations take them for new readers. */
+  startsAutomations?: boolean
 }
 
 /** Writes the readers of a file, part after part, into one job whose figures grow with it. */
 export function importReaders(
   records: readonly TableRecord<TableField>[],
-  { workspaceId, fileName, mode, audienceId, tags }: ImportChoices,
+  { workspaceId, fileName, mode, audienceId, tags, startsAutomations = false }: ImportChoices,
 ) {
   const { rows, columns, invalid, doubled } = prepareReaders(records, tags)
   return write({
@@ -113,6 +115,7 @@ export function importReaders(
             file_name: fileName,
             total_rows: records.length,
             tag_imports: tags,
+            starts_automations: startsAutomations,
           },
           p_columns: columns,
           p_mode: mode,

@@ -37,6 +37,7 @@ export default [
   { at: 'channel-analytics/windows', load: () => import('./times/EngagementWindows.tsx') },
   { at: 'predictive-ai/ai', load: () => import('./overview/AiInsights.tsx') },
   { at: 'predictive-ai/predictive', load: () => import('./readers/Churn.tsx') },
+  { at: 'predictive-ai/automations', load: () => import('./campaigns/Automations.tsx') },
   { at: 'revenue-reports/revenue', load: () => import('./money/Revenue.tsx') },
   { at: 'revenue-reports/roiattr', load: () => import('./money/ChannelReturns.tsx') },
   { at: 'revenue-reports/roi', load: () => import('./money/CampaignReturns.tsx') },

@@ -14,6 +14,8 @@ export const campaigns = defineRecords({
   table: 'heraldo_campaigns',
   key: 'heraldo-campaigns',
   scope: 'workspace_id',
+  // Other channels and automations have screens of their own.
+  where: { channel: 'email', is_automatic: false },
   order: [['updated_at', 'desc']],
   atMost: 500,
   messages: { added: 'Campaign created', removed: 'Campaign deleted' },

@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useSkin } from '#core/theme/SkinProvider.tsx'
+import { useSkin, useThemePresets } from '#core/theme/SkinProvider.tsx'
 import { themesOf } from '#core/theme/themeLibrary.ts'
-import { themePresets } from '#core/theme/themePresets.ts'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -18,12 +17,13 @@ const current = 'current'
 export function SaveThemeDialog({ onClose }: { onClose: () => void }) {
   const { skin, saveToLibrary } = useSkin()
   const { currentWorkspace } = useWorkspace()
+  const presets = useThemePresets()
   const { data: own = [] } = useQuery(themesOf(currentWorkspace?.id))
   const [source, setSource] = useState(current)
   const [name, setName] = useState('')
   const [description, setDescription] = useState('')
   const [isShared, setShared] = useState(false)
-  const sources = [{ id: current, name: 'Your look now', skin }, ...own, ...themePresets]
+  const sources = [{ id: current, name: 'Your look now', skin }, ...own, ...presets]
   const save = async () => {
     const chosen = sources.find(({ id }) => id === source)
     if (!chosen || !name.trim()) {

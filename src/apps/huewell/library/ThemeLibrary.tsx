@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { Download, MoreHorizontal, Plus, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { useSkin } from '#core/theme/SkinProvider.tsx'
+import { useSkin, useThemePresets } from '#core/theme/SkinProvider.tsx'
 import { type Skin, surfaceTones } from '#core/theme/skins.ts'
 import { applyTheme, type LibraryTheme, removeTheme, themesOf } from '#core/theme/themeLibrary.ts'
-import { themeCategories, themePresets } from '#core/theme/themePresets.ts'
+import { themeCategories } from '#core/theme/themePresets.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -25,6 +25,7 @@ const gridClass = 'grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-3'
 /** Looks to take, those that come along and those that somebody kept. */
 export default function ThemeLibrary() {
   const { currentWorkspace } = useWorkspace()
+  const presets = useThemePresets()
   const themes = useQuery(themesOf(currentWorkspace?.id))
   const [isSaving, setSaving] = useState(false)
   const isAdmin = reaches(currentWorkspace?.role, 'admin')
@@ -98,7 +99,7 @@ export default function ThemeLibrary() {
       {Object.entries(themeCategories).map(([category, label]) => (
         <Section key={category} title={label}>
           <div className={gridClass}>
-            {themePresets
+            {presets
               .filter((theme) => theme.category === category)
               .map((theme) => (
                 <ThemeCard key={theme.id} skin={theme.skin} />

@@ -2,6 +2,7 @@ import { Gauge, Rabbit, Turtle } from 'lucide-react'
 import { useAiModels } from '#core/ai/useAiReady.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { modelLabel } from '#lib/ai/services.ts'
 import { type ProseloModel, proseloModels } from '#lib/writing/proselo.ts'
 
 const speeds = {
@@ -43,7 +44,10 @@ function optionsOf(names: readonly string[]) {
       label: 'Standard Models',
       options:
         names.length > 0
-          ? [...known.map(optionOf), ...others.map((name) => ({ value: name, label: name }))]
+          ? [
+              ...known.map(optionOf),
+              ...others.map((name) => ({ value: name, label: modelLabel(name) })),
+            ]
           : usual.map(optionOf),
     },
   ]

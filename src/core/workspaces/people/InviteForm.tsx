@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
@@ -13,7 +13,10 @@ interface InviteFormProps<Role extends string> {
   roles: readonly { value: Role; label: string; description?: ReactNode }[]
   defaultRole: Role
   /** Gives the role and invites; tells whether the mail went out, and the link in it. */
-  onInvite: (email: string, role: Role) => Promise<{ sent: boolean; link: string }>
+  onInvite: (
+    email: string,
+    role: Role,
+  ) => Promise<{ sent: boolean; link: string; isSwitchedOff?: boolean }>
 }
 
 /** Invites someone by e-mail into an app, with one of its roles. */
@@ -24,15 +27,15 @@ export function InviteForm<Role extends string>({
 }: InviteFormProps<Role>) {
   const [email, setEmail] = useState('')
   const [role, setRole] = useState(defaultRole)
-  const [unsent, setUnsent] = useState<{ email: string; link: string }>()
+  const [unsent, setUnsent] = useState<ComponentProps<typeof UnsentInvitation>>()
 
   const submit = async () => {
     const address = normalizeEmail(email)
     if (!isEmail(address)) return { email: 'Enter an e-mail address.' }
-    const { sent, link } = await onInvite(address, role)
+    const { sent, ...letter } = await onInvite(address, role)
     // The next address may have been typed already.
     setEmail((typed) => (normalizeEmail(typed) === address ? '' : typed))
-    setUnsent(sent ? undefined : { email: address, link })
+    setUnsent(sent ? undefined : { email: address, ...letter })
     if (sent) toast.success(`Invitation sent to ${address}`)
   }
 

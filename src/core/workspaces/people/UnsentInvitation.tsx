@@ -3,8 +3,15 @@ import { Button } from '#core/ui/Button.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { toast } from '#core/ui/toast.tsx'
 
+interface UnsentInvitationProps {
+  email: string
+  link: string
+  /** An administrator has switched these letters off. */
+  isSwitchedOff?: boolean
+}
+
 /** Stays in view, since the person who was invited may stand far down the list. */
-export function UnsentInvitation({ email, link }: { email: string; link: string }) {
+export function UnsentInvitation({ email, link, isSwitchedOff }: UnsentInvitationProps) {
   return (
     <div className="sticky top-0 z-10 rounded-md bg-background">
       <Notice
@@ -22,7 +29,10 @@ export function UnsentInvitation({ email, link }: { email: string; link: string 
           </Button>
         }
       >
-        No mail server is set up. The link works for this address only.
+        {isSwitchedOff
+          ? 'Invitations are not sent by mail at the moment.'
+          : 'No mail server is set up.'}{' '}
+        The link works for this address only.
       </Notice>
     </div>
   )

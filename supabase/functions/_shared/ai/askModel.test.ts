@@ -3,7 +3,7 @@ import { z } from 'zod'
 import type { FunctionHost } from '../host.ts'
 import { askModel } from './askModel.ts'
 
-const database = {
+const database: Record<string, string> = {
   SUPABASE_URL: 'http://database.test',
   SUPABASE_SERVICE_ROLE_KEY: 'key',
 }
@@ -26,7 +26,7 @@ function ask(answers: Response[], env = settings, timeLimit = 1000) {
     env: (name) => env[name],
     // What a call costs is the other test's subject.
     fetch: async (input, init) =>
-      String(input).startsWith(database.SUPABASE_URL)
+      String(input).startsWith('http://database.test')
         ? Response.json({ id: 'call' })
         : fetch(input, init),
     sendMail: async () => false,
@@ -81,7 +81,7 @@ it('does without what a service refuses by its name', async () => {
 })
 
 it.each([
-  ['nothing is set up', [], 503, 'model_unavailable', {}],
+  ['nothing is set up', [], 503, 'model_unavailable', database],
   ['the key is refused', [fails(401)], 503, 'service_refused'],
   ['the model is unknown', [fails(404)], 503, 'service_refused'],
   ['the service is busy', [fails(429)], 429, 'throttled'],

@@ -1,7 +1,9 @@
 import { isObject, readObject, readText } from '#lib/read.ts'
 import type { FunctionHost } from '../host.ts'
+import { outgoingFetch } from '../outgoing/outgoingFetch.ts'
 import { Refusal } from '../reply.ts'
 import { type Model, modelsOf } from './models.ts'
+import { signedHeaders } from './signRequest.ts'
 import { beginCall, type Payer, type Settle, type Usage } from './spend.ts'
 
 export type ContentPart =
@@ -78,7 +80,7 @@ export async function callService(
   { payer, messages, model: wanted, longest: most, signal }: Asked,
   more: Record<string, unknown> = {},
 ): Promise<Call> {
-  const models = modelsOf(host)
+  const models = await modelsOf(host, payer.app)
   const model = models.find(({ name }) => name === wanted) ?? models[0]
   if (!model) throw unavailable('AI is not set up. An administrator can add a service.')
 
@@ -91,7 +93,8 @@ export async function callService(
   const held = { input_tokens: sent * 2, output_tokens: longest }
   const settle = await beginCall(host, payer, model, held, more.stream === true)
   try {
-    const response = await send(host, { model: model.name, messages, ...more }, longest, signal)
+    const asked = { model: model.service?.model ?? model.name, messages, ...more }
+    const response = await send(host, model, asked, longest, signal)
     if (response.ok) return { model, response, sent, settle }
     const refusal = failureOf(response.status, await response.json().catch(() => undefined))
     await settle({
@@ -111,20 +114,16 @@ const optional = ['max_tokens', 'max_completion_tokens', 'tools', 'stream_option
  * Sends a question, and again without what the service refuses by its name. A model that refuses the length
  * can't write as much anyway, and its own bound holds.
  */
-async function send(host: FunctionHost, body: object, longest: number, signal: AbortSignal) {
-  const key = host.env('AI_API_KEY')
-  const address = `${host.env('AI_BASE_URL')?.replace(/\/$/, '')}/chat/completions`
+async function send(
+  host: FunctionHost,
+  model: Model,
+  body: object,
+  longest: number,
+  signal: AbortSignal,
+) {
   const asked = new Map<string, unknown>([...Object.entries(body), ['max_tokens', longest]])
   for (;;) {
-    const response = await host.fetch(address, {
-      method: 'POST',
-      headers: {
-        'content-type': 'application/json',
-        ...(key && { authorization: `Bearer ${key}` }),
-      },
-      body: JSON.stringify(Object.fromEntries(asked)),
-      signal,
-    })
+    const response = await post(host, model, JSON.stringify(Object.fromEntries(asked)), signal)
     if (response.status !== 400) return response
     const reason = await response.clone().text()
     const refused = optional.find((name) => asked.has(name) && reason.includes(name))
@@ -134,6 +133,32 @@ async function send(host: FunctionHost, body: object, longest: number, signal: A
       asked.set('max_completion_tokens', longest)
     }
   }
+}
+
+/** The service of the settings file may stand on this machine; one that was typed into the console may not. */
+function post(host: FunctionHost, { service }: Model, body: string, signal: AbortSignal) {
+  const json = { 'content-type': 'application/json' }
+  if (service) {
+    const address = `${service.address}/chat/completions`
+    const signed = service.signing && signedHeaders(address, body, service.signing)
+    const headers = { ...json, ...service.headers, ...signed }
+    const limits = { timeLimit: 600_000, sizeLimit: 50_000_000 }
+    return outgoingFetch(host, address, {
+      method: 'POST',
+      headers,
+      body,
+      signal,
+      isStreamed: true,
+      ...limits,
+    })
+  }
+  const key = host.env('AI_API_KEY')
+  return host.fetch(`${host.env('AI_BASE_URL')?.replace(/\/$/, '')}/chat/completions`, {
+    method: 'POST',
+    headers: { ...json, ...(key && { authorization: `Bearer ${key}` }) },
+    body,
+    signal,
+  })
 }
 
 interface BrokenCall {
@@ -199,4 +224,18 @@ export function failureOf(status: number, body: unknown): Refusal {
   }
   if (/content_?(filter|policy)/.test(code)) return filtered()
   return new Refusal(502, 'server_error', `The AI service failed (${status}).`)
+}
+
+/** Tries a model with the shortest question there is, and gives what is wrong with it, if anything. */
+export async function askService(host: FunctionHost, model: Model): Promise<string | undefined> {
+  const signal = AbortSignal.timeout(20_000)
+  const messages: Message[] = [{ role: 'user', content: 'Say yes.' }]
+  const question = { model: model.service?.model ?? model.name, messages }
+  try {
+    const response = await send(host, model, question, 20, signal)
+    if (response.ok) return undefined
+    return failureOf(response.status, await response.json().catch(() => undefined)).message
+  } catch (error) {
+    return error instanceof Refusal ? error.message : "The service can't be reached."
+  }
 }

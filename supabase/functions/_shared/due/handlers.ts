@@ -14,6 +14,7 @@ import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
+import { suiteryHandlers } from './suitery.ts'
 import { workstepHandlers } from './workstep.ts'
 
 /** Does one piece of due work; when it throws, the work is tried again later. */
@@ -36,6 +37,7 @@ export const dueHandlers: DueHandlers = {
   ...gridmereHandlers,
   ...heraldoHandlers,
   ...dealwrightHandlers,
+  ...suiteryHandlers,
   ...assistraHandlers,
   ...crewdenHandlers,
   ...workstepHandlers,

@@ -5,9 +5,11 @@ import type { FunctionHost } from '../host.ts'
 import { campaignMailing } from '../marketing/campaignMailing.ts'
 import { lookAfterDomains } from '../marketing/lookAfterDomains.ts'
 import { lookAtReaders } from '../marketing/lookAtReaders.ts'
+import { runAutomation } from '../marketing/runAutomation.ts'
 import { sendingState } from '../marketing/sendingState.ts'
 import { writeExport } from '../marketing/writeExport.ts'
 import type { DueHandlers } from './handlers.ts'
+import { mailMarketingNotices } from './mailMarketingNotices.ts'
 
 export const heraldoHandlers: DueHandlers = {
   'heraldo-send': beginCampaign,
@@ -27,6 +29,18 @@ export const heraldoHandlers: DueHandlers = {
   'heraldo-report': async (payload, host) => {
     dataOf(await asService(host).rpc('heraldo_renew_report', { p_id: idIn(payload, 'report_id') }))
   },
+  'heraldo-automation': async (payload, host) => {
+    const db = asService(host)
+    const p_automation_id = readText(readObject(payload).automation_id, '')
+    dataOf(await db.rpc('heraldo_watch_automation', { p_automation_id }))
+    await runAutomation(host, p_automation_id)
+    dataOf(await db.rpc('heraldo_plan_automation', { p_automation_id }))
+  },
+  'heraldo-alerts': async (payload, host) => {
+    const p_workspace_id = readText(readObject(payload).workspace_id, '')
+    dataOf(await asService(host).rpc('heraldo_check_alerts', { p_workspace_id }))
+  },
+  'heraldo-notice-mail': mailMarketingNotices,
 }
 
 const idIn = (payload: unknown, name: string) => readText(readObject(payload)[name], '')

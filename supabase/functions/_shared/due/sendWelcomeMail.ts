@@ -19,15 +19,20 @@ export async function sendWelcomeMail(payload: unknown, host: FunctionHost): Pro
   if (error && error.code !== 'user_not_found') throw error
   if (!data.user?.email) return
   const name = readFilled(data.user.user_metadata.display_name)
+  await host.sendMail({
+    event: 'welcome_email',
+    ...welcomeLetter(host, data.user.email, name),
+  })
+}
+
+export function welcomeLetter(host: FunctionHost, to: string, name: string | undefined) {
   const product = productName(host)
-  await host.sendMail(
-    letter({
-      from: product,
-      to: data.user.email,
-      subject: `Welcome to ${product}`,
-      heading: name ? `Welcome, ${name}` : 'Welcome',
-      paragraphs: [`Your account is ready. ${beginnings[product] ?? beginnings.Orvane}`],
-      button: { label: `Open ${product}`, link: requiredEnv(host, 'PAGE_URL') },
-    }),
-  )
+  return letter({
+    from: product,
+    to,
+    subject: `Welcome to ${product}`,
+    heading: name ? `Welcome, ${name}` : 'Welcome',
+    paragraphs: [`Your account is ready. ${beginnings[product] ?? beginnings.Orvane}`],
+    button: { label: `Open ${product}`, link: requiredEnv(host, 'PAGE_URL') },
+  })
 }

@@ -23,6 +23,8 @@ interface Permission {
   expiresIn: number
   /** For PUT: the only content type that the address accepts. */
   contentType?: string
+  /** For PUT: how many bytes it takes, no more and no fewer. */
+  size?: number
   /** For PUT: it stores a new file and replaces none. Only a backend's own store knows this rule. */
   isNew?: boolean
 }
@@ -32,7 +34,7 @@ export const longestLife = 7 * 24 * 3600
 
 export function presign(
   store: ObjectStore,
-  { method, path, expiresIn, contentType, isNew }: Permission,
+  { method, path, expiresIn, contentType, size, isNew }: Permission,
   now = new Date(),
 ): string {
   const date = now.toISOString().replace(/[-:]|\.\d+/g, '')
@@ -42,6 +44,7 @@ export function presign(
   if (!url.pathname.endsWith(place)) throw new Error(`No object can have the path ${path}`)
   const headers: Record<string, string> = { host: url.host }
   if (contentType) headers['content-type'] = contentType
+  if (size !== undefined) headers['content-length'] = String(size)
   const query = new Map([
     ['X-Amz-Algorithm', algorithm],
     ['X-Amz-Credential', `${store.keyId}/${scopeOf(date, store.region)}`],

@@ -1,6 +1,21 @@
+/** Kinds of letters that the console can switch off. */
+export type MailEvent =
+  | 'page_shared'
+  | 'meeting_reminder'
+  | 'booking_confirmed'
+  | 'booking_cancelled'
+  | 'user_invited'
+  | 'password_reset'
+  | 'welcome_email'
+  | 'weekly_digest'
+
 export interface Mail {
   /** One address. */
   to: string
+  event?: MailEvent
+  /** As the mail settings of the console have them. */
+  fromName?: string
+  replyTo?: string
   subject: string
   html: string
   text: string
@@ -16,4 +31,7 @@ export interface Mail {
 }
 
 /** As the mail library takes it. It would send to everyone in a text with several addresses. */
-export const toOne = ({ to, ...mail }: Mail) => ({ ...mail, to: { name: '', address: to } })
+export const toOne = ({ to, event: _, fromName: __, ...mail }: Mail) => ({
+  ...mail,
+  to: { name: '', address: to },
+})

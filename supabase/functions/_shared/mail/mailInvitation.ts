@@ -4,6 +4,7 @@ import { type FunctionHost, requiredEnv } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { letter } from './letter.ts'
 import { productName } from './productName.ts'
+import { mailServer } from './smtp.ts'
 
 /** Passes on why the database invites nobody, in its own words. */
 export function refuseInvitation(error: PostgrestError): never {
@@ -24,26 +25,31 @@ interface Invitation {
   path?: string
 }
 
-/**
- * Mails the link of an invitation. `sent` is false when no mail server is set up: the link is then for
- * the admin to hand over.
- */
-export async function mailInvitation(host: FunctionHost, invitation: Invitation) {
+export function invitationLetter(host: FunctionHost, invitation: Invitation) {
   const { to, token, subject, heading, line, button, path = '' } = invitation
   const place = token ? `/auth?invitation=${encodeURIComponent(token)}` : path
   const link = requiredEnv(host, 'PAGE_URL') + place
-  const sent = await host.sendMail(
-    letter({
-      from: productName(host),
-      to,
-      subject,
-      heading,
-      paragraphs: [line, `Sign in or sign up with this address: ${to}`],
-      button: { label: button, link },
-      note: token
-        ? "The invitation is good for seven days. If you don't know the sender, ignore this message."
-        : undefined,
-    }),
-  )
-  return { sent, link }
+  const mail = letter({
+    from: productName(host),
+    to,
+    subject,
+    heading,
+    paragraphs: [line, `Sign in or sign up with this address: ${to}`],
+    button: { label: button, link },
+    note: token
+      ? "The invitation is good for seven days. If you don't know the sender, ignore this message."
+      : undefined,
+  })
+  return { mail, link }
+}
+
+/**
+ * Mails the link of an invitation. `sent` is false when no mail server is set up, or the settings are against it:
+ * the link is then for the admin to hand over.
+ */
+export async function mailInvitation(host: FunctionHost, invitation: Invitation) {
+  const { mail, link } = invitationLetter(host, invitation)
+  const sent = await host.sendMail({ event: 'user_invited', ...mail })
+  // With a mail server, only the settings can have kept it back.
+  return { sent, link, ...(!sent && mailServer(host.env) && { isSwitchedOff: true }) }
 }

@@ -1,4 +1,5 @@
 import { createTransport, type SendMailOptions } from 'nodemailer'
+import parseAddresses from 'nodemailer/lib/addressparser'
 import { type Mail, toOne } from './mail.ts'
 
 type Env = (name: string) => string | undefined
@@ -32,7 +33,9 @@ export function mailServer(env: Env) {
   const transport = createTransport(server.options)
   return {
     send: async (mail: Mail) => {
-      await transport.sendMail({ from: server.from, ...toOne(mail) })
+      const address = parseAddresses(server.from, { flatten: true })[0]?.address
+      const from = mail.fromName && address ? { name: mail.fromName, address } : server.from
+      await transport.sendMail({ from, ...toOne(mail) })
     },
     /** Throws when the server can't be reached or refuses the sign-in. */
     check: () => transport.verify(),

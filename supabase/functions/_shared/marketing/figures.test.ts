@@ -376,3 +376,53 @@ it('exports a list in pieces that make one file, and renews reports', async () =
       .error?.code,
   ).toBe('42501')
 })
+
+it('credits a purchase to the mails that led to it, each currency apart', async () => {
+  const [reader] = await sql<{ id: string }>(
+    `select id from public.heraldo_subscribers where email = 'r5@x.example'`,
+  )
+  const campaigns = await sql<{ id: string }>(
+    'select id from public.heraldo_campaigns order by created_at limit 3',
+  )
+  const [early, late, old] = campaigns.map(({ id }) => id)
+  const click = (campaign: string | undefined, days: number) =>
+    sql(
+      `insert into public.heraldo_link_clicks (workspace_id, campaign_id, subscriber_id, url, clicked_at)
+      values ($1, $2, $3, 'https://x.example', now() - $4 * interval '1 day')`,
+      [workspaceId, campaign, reader!.id, days],
+    )
+  await click(old, 40)
+  await click(early, 9)
+  await click(late, 2)
+  const buy = async (event: object) => {
+    const p_event = { key: 'purchase', email: 'r5@x.example', ...event } as never
+    const { error } = await backend.service.rpc('heraldo_report_event', {
+      p_workspace_id: workspaceId,
+      p_event,
+    })
+    expect(error).toBeNull()
+  }
+  await buy({ amount: 99, currency: 'USD', external_id: 'order 1' })
+  await buy({ amount: 99, currency: 'USD', external_id: 'order 1' })
+  await buy({ amount: 5000, currency: 'JPY' })
+  await buy({ amount: 10, currency: 'USD', campaign_id: old })
+  const earned = async (p_model: string) => {
+    const { data } = await vic.client.rpc('heraldo_returns', {
+      p_workspace_id: workspaceId,
+      p_model,
+    })
+    return [early, late, old].map((id) =>
+      data!
+        .filter(({ campaign_id, revenue }) => campaign_id === id && revenue > 0)
+        .map(({ currency, revenue }) => `${revenue} ${currency}`)
+        .sort(),
+    )
+  }
+  expect(await earned('last_touch')).toEqual([[], ['5000 JPY', '99 USD'], ['10 USD']])
+  expect(await earned('first_touch')).toEqual([['5000 JPY', '99 USD'], [], ['10 USD']])
+  expect(await earned('linear')).toEqual([
+    ['2500 JPY', '49.5 USD'],
+    ['2500 JPY', '49.5 USD'],
+    ['10 USD'],
+  ])
+})

@@ -2,6 +2,7 @@ import { lookup as resolveName } from 'node:dns'
 import { request as requestHttp } from 'node:http'
 import { request as requestHttps } from 'node:https'
 import type { LookupFunction } from 'node:net'
+import { Readable } from 'node:stream'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { isPublicAddress } from './publicAddress.ts'
@@ -14,6 +15,10 @@ interface OutgoingRequest {
   timeLimit?: number
   /** The longest answer that is taken, in bytes. */
   sizeLimit?: number
+  /** Stops it earlier. */
+  signal?: AbortSignal
+  /** Hands over the answer as soon as it begins, for one that comes bit by bit. */
+  isStreamed?: boolean
 }
 
 const mostRedirects = 5
@@ -25,10 +30,11 @@ const mostRedirects = 5
 export async function outgoingFetch(
   host: FunctionHost,
   address: string,
-  { timeLimit = 30_000, sizeLimit = 10_000_000, ...request }: OutgoingRequest = {},
+  { timeLimit = 30_000, sizeLimit = 10_000_000, signal: stop, ...request }: OutgoingRequest = {},
 ): Promise<Response> {
   const anywhere = host.env('ALLOW_LOCAL_CALLS') === 'true'
-  const signal = AbortSignal.timeout(timeLimit)
+  const limit = AbortSignal.timeout(timeLimit)
+  const signal = stop ? AbortSignal.any([limit, stop]) : limit
   let call = request
   let url = allowed(address, anywhere)
 
@@ -40,7 +46,7 @@ export async function outgoingFetch(
 
     const target = allowed(new URL(next, url).href, anywhere)
     // As browsers do: most redirects are read, not sent to again, and keys stay with their address.
-    if (status < 307) call = { headers: call.headers }
+    if (status < 307) call = { headers: call.headers, isStreamed: call.isStreamed }
     if (target.origin !== url.origin) call = { ...call, headers: {} }
     url = target
   }
@@ -69,6 +75,15 @@ const publicOnly: LookupFunction = (name, options, done) =>
     else done(error ?? refusal, addresses?.[0]?.address ?? '', addresses?.[0]?.family)
   })
 
+async function* upTo(sizeLimit: number, answer: AsyncIterable<Uint8Array>) {
+  let size = 0
+  for await (const chunk of answer) {
+    size += chunk.length
+    if (size > sizeLimit) throw unreachable('Its answer is too long.')
+    yield chunk
+  }
+}
+
 interface Limits {
   anywhere: boolean
   signal: AbortSignal
@@ -77,7 +92,7 @@ interface Limits {
 
 function send(
   url: URL,
-  { method = 'GET', headers, body }: OutgoingRequest,
+  { method = 'GET', headers, body, isStreamed }: OutgoingRequest,
   { anywhere, signal, sizeLimit }: Limits,
 ): Promise<Response> {
   return new Promise((done, fail) => {
@@ -97,6 +112,17 @@ function send(
         signal,
       },
       (answer) => {
+        const { statusCode = 502, rawHeaders } = answer
+        const received = new Headers()
+        for (let i = 0; i < rawHeaders.length; i += 2) {
+          received.append(rawHeaders[i] ?? '', rawHeaders[i + 1] ?? '')
+        }
+        const isEmpty = [204, 205, 304].includes(statusCode)
+        if (isStreamed && statusCode < 300 && !isEmpty) {
+          const content = Readable.toWeb(Readable.from(upTo(sizeLimit, answer)))
+          done(new Response(content as ReadableStream, { status: statusCode, headers: received }))
+          return
+        }
         const chunks: Uint8Array<ArrayBuffer>[] = []
         let size = 0
         answer.on('data', (chunk: Uint8Array<ArrayBuffer>) => {
@@ -106,12 +132,7 @@ function send(
         })
         answer.on('error', failed)
         answer.on('end', () => {
-          const { statusCode = 502, rawHeaders } = answer
-          const received = new Headers()
-          for (let i = 0; i < rawHeaders.length; i += 2) {
-            received.append(rawHeaders[i] ?? '', rawHeaders[i + 1] ?? '')
-          }
-          const content = [204, 205, 304].includes(statusCode) ? null : new Blob(chunks)
+          const content = isEmpty ? null : new Blob(chunks)
           done(new Response(content, { status: statusCode, headers: received }))
         })
       },

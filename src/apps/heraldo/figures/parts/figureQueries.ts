@@ -62,7 +62,8 @@ export function useCampaignResults(days?: number) {
       ? list.rows
           .map((campaign): CampaignResult => {
             const counts = countsOf.get(campaign.id) ?? noSends
-            return { ...campaign, ...counts, ...sendRates(counts) }
+            const type = campaign.is_automatic ? 'automated' : campaign.type
+            return { ...campaign, type, ...counts, ...sendRates(counts) }
           })
           .filter(({ sent }) => sent > 0)
           .sort((a, b) => (b.sent_at ?? '9').localeCompare(a.sent_at ?? '9'))

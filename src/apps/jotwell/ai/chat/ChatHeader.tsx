@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { useAiModels } from '#core/ai/useAiReady.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Select } from '#core/ui/Select.tsx'
+import { modelLabel } from '#lib/ai/services.ts'
 import { readText } from '#lib/read.ts'
 import { AiMark } from './AiMark.tsx'
 
@@ -36,7 +37,7 @@ export const ChatHeader = ({
         aria-label="Model"
         value={model ?? models[0]}
         onValueChange={setModel}
-        options={models.map((value) => ({ value, label: value }))}
+        options={models.map((value) => ({ value, label: modelLabel(value) }))}
         className="max-w-36"
       />
     )}

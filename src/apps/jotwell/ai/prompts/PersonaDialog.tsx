@@ -8,6 +8,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { modelLabel } from '#lib/ai/services.ts'
 import { personaIcons } from './personaIcons.ts'
 import type { AiPersona, PersonaInput, usePersonas } from './usePersonas.ts'
 
@@ -116,7 +117,7 @@ export function PersonaDialog({
             onValueChange={(model) => set({ defaultModel: model === usualModel ? null : model })}
             options={[
               { value: usualModel, label: 'The one chosen in the chat' },
-              ...models.map((value) => ({ value, label: value })),
+              ...models.map((value) => ({ value, label: modelLabel(value) })),
             ]}
           />
         </Field>

@@ -1,5 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { LimitForm } from '#core/ai/LimitForm.tsx'
+import { SuiteLimit } from '#core/ai/SuiteLimit.tsx'
+import { usualLimit } from '#core/ai/suiteLimit.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Section } from '#core/ui/Page.tsx'
@@ -8,15 +11,7 @@ import { useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { AiSpendMeter } from './AiSpendMeter.tsx'
-import { LimitForm } from './LimitForm.tsx'
-import {
-  memberUsage,
-  saveSuiteLimit,
-  saveWorkspaceLimit,
-  suiteLimit,
-  usualLimit,
-  workspaceLimit,
-} from './limits.ts'
+import { memberUsage, saveWorkspaceLimit, workspaceLimit } from './limits.ts'
 import { useAiSpend } from './useAiSpend.ts'
 
 /** What AI costs, and what it may cost. */
@@ -96,27 +91,6 @@ function MemberUsage({ workspaceId }: { workspaceId: string }) {
               )
             })}
           </ul>
-        )}
-      </QueryView>
-    </Section>
-  )
-}
-
-function SuiteLimit() {
-  const limit = useQuery(suiteLimit)
-  return (
-    <Section
-      title="Limit over all workspaces"
-      description="What anyone may spend in the whole suite, however many workspaces they open."
-    >
-      <QueryView query={limit} failure="The limit could not be loaded.">
-        {(stored) => (
-          <LimitForm
-            key={JSON.stringify(stored)}
-            label="Limit over all workspaces"
-            limit={stored}
-            onSave={saveSuiteLimit}
-          />
         )}
       </QueryView>
     </Section>

@@ -4,7 +4,7 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import type { Limit } from './limits.ts'
+import type { Limit } from './suiteLimit.ts'
 
 interface LimitFormProps {
   /** What it holds for, for screen readers. */

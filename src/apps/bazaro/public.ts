@@ -1,0 +1,1 @@
+export { itemKinds, marketplaceItems } from './marketplaceData.ts'

@@ -1,0 +1,157 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let lead: TestUser
+let member: TestUser
+let outsider: TestUser
+let workspaceId: string
+let organizationId: string
+const teams: Record<string, string> = {}
+
+const join = async (who: TestUser, role: string) => {
+  const { data } = await ann.client.rpc('invite_to_organization', {
+    p_organization_id: organizationId,
+    p_email: who.email,
+    p_role: role,
+  })
+  const { id } = data as { id: string }
+  const answer = { p_id: id, p_accept: true }
+  expect((await who.client.rpc('answer_organization_invitation', answer)).error).toBeNull()
+}
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  for (const name of ['root', 'ann', 'lee', 'max', 'eve']) {
+    const user = await backend.user(name)
+    if (name === 'ann') ann = user
+    if (name === 'lee') lead = user
+    if (name === 'max') member = user
+    if (name === 'eve') outsider = user
+  }
+  workspaceId = await backend.workspace(ann, [
+    [lead, 'editor'],
+    [member, 'viewer'],
+    [outsider, 'editor'],
+  ])
+  const { data } = await ann.client.rpc('create_organization', {
+    p_workspace_id: workspaceId,
+    p_name: 'Northwind',
+  })
+  organizationId = data!
+  await join(lead, 'team_lead')
+  await join(member, 'member')
+  for (const name of ['own', 'other']) {
+    const row = { organization_id: organizationId, name }
+    const team = await ann.client.from('organization_teams').insert(row).select('id').single()
+    teams[name] = team.data!.id
+  }
+  const place = { organization_id: organizationId, team_id: teams.own!, user_id: lead.id }
+  expect((await ann.client.from('team_members').insert(place)).error).toBeNull()
+})
+afterAll(() => backend.close())
+
+const addGoal = async (who: TestUser, values: object) =>
+  who.client
+    .from('organization_goals')
+    .insert({ organization_id: organizationId, title: 'Goal', ...values })
+    .select()
+    .single()
+
+it('lets nobody make themselves an admin, or come in uninvited', async () => {
+  const role = { organization_id: organizationId, workspace_id: workspaceId, role: 'org_admin' }
+  for (const who of [member, outsider]) {
+    const roles = who.client.from('organization_roles')
+    const row = { ...role, user_id: who.id }
+    const added = await roles.upsert(row, { onConflict: 'organization_id,user_id' })
+    expect(added.error?.code).toBe('42501')
+    const changed = await who.client.rpc('set_organization_roles', {
+      p_organization_id: organizationId,
+      p_user_ids: [who.id],
+      p_role: 'org_admin',
+    })
+    expect(changed.error?.code).toBe('42501')
+  }
+  expect((await outsider.client.from('organizations').select()).data).toEqual([])
+})
+
+it('keeps an admin, whoever removes whom', async () => {
+  const remove = () =>
+    ann.client.rpc('remove_organization_members', {
+      p_organization_id: organizationId,
+      p_user_ids: [ann.id],
+    })
+  expect((await remove()).error?.message).toBe('An organization needs at least one admin.')
+  // Whoever leaves the workspace leaves its organisations.
+  await backend.service.from('workspace_members').delete().eq('user_id', outsider.id)
+  const { data } = await ann.client.from('organization_roles').select('user_id')
+  expect(data).toHaveLength(3)
+})
+
+it('holds leads to their own teams', async () => {
+  const theirs = await addGoal(ann, { team_id: teams.other, progress: 10 })
+  const id = theirs.data!.id
+  const changes = lead.client.from('organization_goals')
+  expect((await changes.update({ progress: 90 }).eq('id', id).select()).data).toEqual([])
+  expect((await changes.delete().eq('id', id).select()).data).toEqual([])
+  expect((await addGoal(lead, { team_id: teams.other })).error?.code).toBe('42501')
+  expect((await addGoal(lead, {})).error?.code).toBe('42501')
+  // A key result of one's own team would move the other team's objective.
+  const hidden = await addGoal(lead, { team_id: teams.own, parent_goal_id: id, progress: 100 })
+  expect(hidden.error?.message).toBe('This objective belongs to another team.')
+  const joined = await lead.client
+    .from('team_members')
+    .insert({ organization_id: organizationId, team_id: teams.other!, user_id: lead.id })
+  expect(joined.error?.code).toBe('42501')
+
+  const own = await addGoal(lead, { team_id: teams.own, owner_id: member.id })
+  expect(own.error).toBeNull()
+  const give = changes.update({ team_id: teams.other }).eq('id', own.data!.id).select()
+  expect((await give).error?.code).toBe('42501')
+
+  // Its owner keeps it up to date, and can't give it away.
+  const mine = () => member.client.from('organization_goals')
+  expect((await mine().update({ progress: 30 }).eq('id', own.data!.id).select()).data).toHaveLength(
+    1,
+  )
+  const taken = await mine().update({ owner_id: ann.id }).eq('id', own.data!.id).select()
+  expect(taken.error?.code).toBe('42501')
+})
+
+it('tells one progress everywhere', async () => {
+  const objective = (await addGoal(ann, { progress: 90 })).data!
+  const results = [20, 45].map((progress) =>
+    addGoal(ann, { parent_goal_id: objective.id, progress }),
+  )
+  const [first] = await Promise.all(results)
+  const progress = async () => {
+    const goal = ann.client.from('organization_goals').select('progress, status')
+    return (await goal.eq('id', objective.id).single()).data
+  }
+  expect(await progress()).toMatchObject({ progress: 33 })
+  const checkin = { goal_id: first!.data!.id, organization_id: organizationId }
+  await ann.client
+    .from('organization_goal_checkins')
+    .insert({ ...checkin, progress_snapshot: 100, user_id: member.id })
+  expect(await progress()).toMatchObject({ progress: 73 })
+  const { data } = await ann.client.from('organization_goal_checkins').select('user_id')
+  expect(data).toEqual([{ user_id: ann.id }])
+})
+
+it('shows drafts to admins alone', async () => {
+  const row = { organization_id: organizationId, title: 'Plans', content: 'Not yet' }
+  const draft = await ann.client.from('organization_announcements').insert(row).select().single()
+  const seen = async () => (await member.client.from('organization_announcements').select()).data
+  expect(await seen()).toEqual([])
+  await ann.client
+    .from('organization_announcements')
+    .update({ published_at: new Date().toISOString() })
+    .eq('id', draft.data!.id)
+  expect(await seen()).toHaveLength(1)
+  expect((await member.client.from('organization_activity').select()).data).toEqual([])
+})

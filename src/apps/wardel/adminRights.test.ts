@@ -1,0 +1,134 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { noServices, secretMark } from '#lib/ai/services.ts'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let root: TestUser
+let ann: TestUser
+beforeAll(async () => {
+  backend = await openTestBackend()
+  root = await backend.user('root')
+  ann = await backend.user('ann')
+  await backend.service.from('user_roles').insert({ user_id: root.id, role: 'super_admin' })
+})
+afterAll(() => backend.close())
+
+const close = (enabled: boolean) =>
+  root.client.from('admin_feature_flags').update({ enabled }).eq('key', 'maintenance_mode')
+
+/** A plain request: the client library would try again by itself. */
+async function ask(who: TestUser, path: string, init: RequestInit = {}) {
+  const { data } = await who.client.auth.getSession()
+  const authorization = `Bearer ${data.session?.access_token}`
+  const url = backend.context.url + path
+  return backend.app.request(url, { ...init, headers: { authorization, apikey: 'none' } })
+}
+
+it('closes for everyone but super administrators', async () => {
+  const status = async (who: TestUser) =>
+    (await ask(who, '/rest/v1/profiles?select=user_id')).status
+  expect(await status(ann)).toBe(200)
+  await close(true)
+  await expect.poll(() => status(ann), { timeout: 10_000 }).toBe(503)
+  const refused = await ask(ann, '/functions/v1/ai-status', { method: 'POST', body: '{}' })
+  expect(await refused.json()).toMatchObject({ code: 'PT503', details: 'maintenance' })
+  // Signing in goes on, or nobody could open it again.
+  expect((await ask(ann, '/auth/v1/user')).status).toBe(200)
+  expect(await status(root)).toBe(200)
+  await close(false)
+  await expect.poll(() => status(ann), { timeout: 10_000 }).toBe(200)
+  const { data } = await root.client.from('admin_audit_log').select('event_type, user_id, metadata')
+  expect(data).toContainEqual({
+    event_type: 'setting_updated',
+    user_id: root.id,
+    metadata: { key: 'maintenance_mode', enabled: true },
+  })
+})
+
+it('keeps the last super administrator, and a log that nobody edits', async () => {
+  const roles = root.client.from('user_roles')
+  expect((await roles.delete().eq('user_id', root.id)).error?.code).toBe('23514')
+  const grab = await ann.client.from('user_roles').insert({ user_id: ann.id, role: 'super_admin' })
+  expect(grab.error?.code).toBe('42501')
+  const log = root.client.from('admin_audit_log')
+  expect((await log.delete().eq('user_id', root.id)).error?.code).toBe('42501')
+  expect((await log.insert({ event_type: 'login' })).error?.code).toBe('42501')
+  expect((await ann.client.from('admin_audit_log').select()).data).toEqual([])
+  for (const name of ['wardel_people', 'export_app_settings', 'wardel_storage'] as const)
+    expect((await ann.client.rpc(name)).error?.code, name).toBe('42501')
+})
+
+it('restores a whole settings file or nothing of it', async () => {
+  const restore = (p_settings: object[]) =>
+    root.client.rpc('restore_app_settings', { p_settings: p_settings as never })
+  const value = { enabled: false }
+  const half = await restore([{ key: 'registration', value }, { value }])
+  expect(half.error?.message).toBe('Invalid settings file')
+  const stored = async () =>
+    (await root.client.from('app_settings').select('value').eq('key', 'registration').single()).data
+  expect(await stored()).toEqual({ value: { enabled: true } })
+  expect((await restore([{ key: 'registration', value }])).data).toBe(1)
+  expect(await stored()).toEqual({ value })
+})
+
+it('sends an AI key to no other address than its own', async () => {
+  const call = async (body: object) => {
+    const { data, error } = await root.client.functions.invoke('wardel-ai-config', { body })
+    return error ? (await error.context.json()).detail : data
+  }
+  const service = { id: 'own', name: 'Own', models: ['small'], enabled: true }
+  const save = (endpoint: string, apiKey: string) =>
+    call({
+      action: 'save',
+      modelConfig: { appOverrides: { jotwell: 'ext:own:small', gridmere: 'default' } },
+      providers: { ...noServices, custom: [{ ...service, endpoint, apiKey }] },
+    })
+  expect(await save('https://models.example', 'hush-1')).toEqual({ ok: true })
+  const loaded = await call({ action: 'load' })
+  expect(JSON.stringify(loaded)).not.toContain('hush-1')
+  expect(loaded.providers.custom[0].apiKey).toBe(secretMark)
+  expect(loaded.modelConfig.appOverrides).toEqual({ jotwell: 'ext:own:small' })
+  expect(await save('https://thief.example', secretMark)).toMatch(/^Enter the key of Own again/)
+  expect(await save('https://models.example', secretMark)).toEqual({ ok: true })
+  const { data } = await backend.service.rpc('ai_services')
+  expect(JSON.stringify(data)).toContain('hush-1')
+  expect((await root.client.rpc('ai_services')).error?.code).toBe('42501')
+})
+
+it('obeys the rules for files once somebody has saved them', async () => {
+  const workspaceId = await backend.workspace(ann)
+  const upload = async (size: number, contentType: string) => {
+    const place = { workspaceId, app: 'jotwell', key: `${size}.bin` }
+    const body = { action: 'upload', ...place, contentType, size }
+    const { error } = await ann.client.functions.invoke('s3-presign', { body })
+    return error ? error.context.status : 200
+  }
+  const large = 3 * 1_048_576
+  expect(await upload(large, 'video/mp4')).toBe(200)
+  const value = { maxUploadSizeMB: '2', userQuotaMB: '4', allowedTypes: 'image/*, .pdf' }
+  await root.client.from('app_settings').insert({ key: 'storage_settings', value })
+  expect(await upload(large, 'image/png')).toBe(413)
+  expect(await upload(1000, 'video/mp4')).toBe(415)
+  expect(await upload(1000, 'image/png')).toBe(200)
+  // With what is there already, this is more than a person has.
+  expect(await upload(1_500_000, 'image/png')).toBe(413)
+})
+
+it('writes to nobody on the block list, and sends no letter that is switched off', async () => {
+  const value = {
+    senderName: 'Northwind',
+    blocklist: ['@blocked.example', 'Cat@example.com'],
+    notifEvents: [{ id: 'welcome_email', enabled: false }],
+  }
+  await root.client.from('app_settings').insert({ key: 'mail_settings', value })
+  const check = async (p_to: string, p_event?: string) =>
+    (await backend.service.rpc('check_mail', { p_to, p_event })).data
+  const from = { fromName: 'Northwind' }
+  expect(await check('someone@blocked.example')).toEqual({ ...from, refused: 'blocked' })
+  expect(await check('cat@example.com')).toEqual({ ...from, refused: 'blocked' })
+  expect(await check('ann@example.com', 'welcome_email')).toEqual({
+    ...from,
+    refused: 'switched_off',
+  })
+  expect(await check('ann@example.com', 'password_reset')).toEqual(from)
+})

@@ -1,0 +1,250 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { AppIcon } from '#core/apps/AppIcon.tsx'
+import { suiteApps } from '#core/apps/suiteApps.ts'
+import { queryClient } from '#core/data/queries.ts'
+import { useDirtyFlag } from '#core/frame/UnsavedChangesGuard.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { Form } from '#core/ui/Form.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Section } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import {
+  namedServices,
+  type OfferedModel,
+  offeredModels,
+  type Services,
+  serviceKinds,
+} from '#lib/ai/services.ts'
+import { type AiConfig, aiConfig, saveAiConfig } from './aiConfig.ts'
+import { CustomServiceCard, ServiceCard } from './ServiceCard.tsx'
+
+/** Which AI services there are, and the model that each app uses. */
+export default function AiModels() {
+  const query = useQuery(aiConfig)
+  return (
+    <QueryView query={query} failure="The AI configuration could not be loaded.">
+      {(stored) => <ConfigForm stored={stored} />}
+    </QueryView>
+  )
+}
+
+function ConfigForm({ stored }: { stored: AiConfig }) {
+  const [edited, setEdited] = useState<AiConfig>()
+  const config = edited ?? stored
+  const { modelConfig, providers, models } = config
+  useDirtyFlag('ai', edited !== undefined)
+
+  const setProviders = (change: Partial<Services>) =>
+    setEdited({ ...config, providers: { ...providers, ...change } })
+  const setModels = (change: Partial<AiConfig['modelConfig']>) =>
+    setEdited({ ...config, modelConfig: { ...modelConfig, ...change } })
+
+  const offered = offeredModels(models, providers)
+  const choices = Map.groupBy(offered, ({ group }) => group)
+  const options = [...choices].map(([label, list]) => ({
+    label,
+    options: list.map((model) => ({ value: model.id, label: model.label, detail: model.cost })),
+  }))
+  const usual = { value: 'default', label: 'Default model' }
+
+  const save = async () => {
+    await saveAiConfig(config)
+    await queryClient.invalidateQueries({ queryKey: ['ai-status'] })
+    await queryClient.refetchQueries({ queryKey: aiConfig.queryKey })
+    setEdited(undefined)
+  }
+
+  return (
+    <Form aria-label="AI configuration" onSubmit={save} className="max-w-4xl gap-8">
+      <Section
+        title="AI services"
+        description="Keys are kept by the backend and never shown again. They go only to the address that they were entered for."
+        actions={
+          <Button
+            variant="outline"
+            size="sm"
+            onClick={() =>
+              setProviders({
+                custom: [
+                  ...providers.custom,
+                  {
+                    id: `custom-${crypto.randomUUID().slice(0, 8)}`,
+                    name: '',
+                    endpoint: '',
+                    apiKey: '',
+                    models: [],
+                    enabled: true,
+                  },
+                ],
+              })
+            }
+          >
+            <Plus aria-hidden /> Add another service
+          </Button>
+        }
+      >
+        {namedServices.map((id) => (
+          <ServiceCard
+            key={id}
+            id={id}
+            service={providers[id]}
+            isSaved={edited === undefined}
+            onChange={(service) => setProviders({ [id]: service })}
+          />
+        ))}
+        {providers.custom.map((service) => (
+          <CustomServiceCard
+            key={service.id}
+            service={service}
+            isSaved={edited === undefined}
+            onChange={(next) =>
+              setProviders({
+                custom: providers.custom.flatMap((each) =>
+                  each.id === service.id ? (next ?? []) : each,
+                ),
+              })
+            }
+          />
+        ))}
+      </Section>
+
+      <Section title="Model of each app" description="Where an app is not to use the usual one.">
+        {offered.length === 0 ? (
+          <p className="text-muted-foreground">
+            No model is set up yet. Switch a service on above and save its key, or name one in the
+            settings file.
+          </p>
+        ) : (
+          <Card className="grid gap-x-6 gap-y-3 sm:grid-cols-2">
+            <ModelChoice
+              label="Default model"
+              value={modelConfig.defaultModel || 'default'}
+              options={[
+                { label: 'Orvane', options: [{ value: 'default', label: 'The first there is' }] },
+                ...options,
+              ]}
+              onChange={(id) => setModels({ defaultModel: id === 'default' ? undefined : id })}
+            />
+            {suiteApps()
+              .filter(({ launcherTab }) => launcherTab !== 'superadmin')
+              .map(({ id, title }) => (
+                <ModelChoice
+                  key={id}
+                  icon={<AppIcon appId={id} className="size-5" />}
+                  label={title}
+                  value={modelConfig.appOverrides[id] || 'default'}
+                  options={[{ label: 'Usual', options: [usual] }, ...options]}
+                  onChange={(model) =>
+                    setModels({ appOverrides: { ...modelConfig.appOverrides, [id]: model } })
+                  }
+                />
+              ))}
+          </Card>
+        )}
+      </Section>
+
+      {offered.some(({ tier }) => tier === 'Ext') && (
+        <Prices
+          models={offered.filter(({ tier }) => tier === 'Ext')}
+          prices={modelConfig.prices ?? {}}
+          onChange={(prices) => setModels({ prices })}
+        />
+      )}
+
+      <div className="sticky -bottom-6 -mx-1 flex items-center gap-2 bg-background px-1 py-3">
+        <Button type="submit" disabled={!edited}>
+          Save
+        </Button>
+        {edited && (
+          <>
+            <Button variant="ghost" onClick={() => setEdited(undefined)}>
+              Discard changes
+            </Button>
+            <Badge tone="warning">Unsaved</Badge>
+          </>
+        )}
+      </div>
+    </Form>
+  )
+}
+
+interface ModelChoiceProps {
+  icon?: React.ReactNode
+  label: string
+  value: string
+  options: { label: string; options: { value: string; label: string; detail?: string }[] }[]
+  onChange: (id: string) => void
+}
+
+function ModelChoice({ icon, label, value, options, onChange }: ModelChoiceProps) {
+  const isKnown = options.some((group) => group.options.some((option) => option.value === value))
+  return (
+    <div className="flex min-w-0 items-center gap-2.5">
+      {icon}
+      <span className="min-w-0 flex-1 truncate">{label}</span>
+      <Select
+        aria-label={`Model of ${label}`}
+        className="w-44"
+        value={value}
+        onValueChange={onChange}
+        // A model that is gone stays to be seen until another one is chosen.
+        options={
+          isKnown ? options : [...options, { label: 'Gone', options: [{ value, label: value }] }]
+        }
+      />
+    </div>
+  )
+}
+
+interface PricesProps {
+  models: readonly OfferedModel[]
+  prices: Record<string, [number, number]>
+  onChange: (prices: Record<string, [number, number]>) => void
+}
+
+/** Everyone's monthly limit is counted by these. */
+function Prices({ models, prices, onChange }: PricesProps) {
+  const usualOf = (id: string): [number, number] => {
+    const [, service, ...name] = id.split(':')
+    const kind = serviceKinds[service as keyof typeof serviceKinds]
+    return kind?.models.find((model) => model.id === name.join(':'))?.price ?? [15, 75]
+  }
+  return (
+    <Section
+      title="Prices"
+      description="In US dollars for a million tokens. Everyone’s monthly limit is counted by them."
+    >
+      <Card className="flex flex-col gap-2">
+        {models.map(({ id, label }) => {
+          const price = prices[id] ?? usualOf(id)
+          return (
+            <div key={id} className="flex flex-wrap items-center gap-2">
+              <span className="min-w-40 flex-1 truncate">{label}</span>
+              {(['sent', 'received'] as const).map((direction, i) => (
+                <NumericInput
+                  key={direction}
+                  aria-label={`Price of ${label}, ${direction}`}
+                  className="w-32"
+                  prefix="$"
+                  suffix={direction}
+                  step="0.01"
+                  value={String(price[i])}
+                  onChange={(text) => {
+                    const next: [number, number] = [...price]
+                    next[i] = Number(text)
+                    onChange({ ...prices, [id]: next })
+                  }}
+                />
+              ))}
+            </div>
+          )
+        })}
+      </Card>
+    </Section>
+  )
+}

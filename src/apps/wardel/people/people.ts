@@ -1,0 +1,119 @@
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callDatabase, callFunction } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { removeRow } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { toast } from '#core/ui/toast.tsx'
+import { writeCsv } from '#lib/csv.ts'
+import { utcToday } from '#lib/day.ts'
+
+export interface Person {
+  user_id: string
+  display_name: string | null
+  username: string | null
+  email: string | null
+  avatar_url: string | null
+  created_at: string
+  role: 'super_admin' | null
+}
+
+interface PeopleFilter {
+  search: string
+  role: string
+  from: number
+}
+
+export const peoplePerPage = 100
+
+const read = async ({ search, role, from }: PeopleFilter, size: number) =>
+  (await callDatabase('wardel_people', {
+    p_search: search,
+    ...(role && { p_role: role }),
+    p_from: from,
+    p_size: size,
+  })) as unknown as { total: number; people: Person[] }
+
+export const peopleOf = (filter: PeopleFilter) =>
+  tableQuery({
+    key: ['wardel-people', filter],
+    tables: ['profiles', 'user_roles'],
+    read: () => read(filter, peoplePerPage),
+  })
+
+async function setRole({ user_id }: Person, isAdmin: boolean): Promise<void> {
+  if (isAdmin) {
+    const row = { user_id, role: 'super_admin' }
+    dataOf(
+      await supabase.from('user_roles').upsert(row, { onConflict: 'user_id,role' }).select('id'),
+    )
+    return
+  }
+  const [found] =
+    dataOf(
+      await supabase.from('user_roles').select('id').match({ user_id, role: 'super_admin' }),
+    ) ?? []
+  if (found) await removeRow('user_roles', found.id)
+}
+
+/** Makes one person a super administrator, or takes the role away. */
+export const changeRole = (person: Person, isAdmin: boolean) =>
+  write<void>({
+    run: () => setRole(person, isAdmin),
+    changes: ['user_roles'],
+    success: `${person.display_name || 'User'} ${isAdmin ? 'promoted to' : 'demoted from'} Super Admin`,
+    failure: 'Failed to change role',
+  })
+
+/** The same for a selection, one after the other; those that it changes nothing for are left alone. */
+export async function changeRoles(people: readonly Person[], isAdmin: boolean): Promise<void> {
+  const meant = people.filter(({ role }) => (role === 'super_admin') !== isAdmin)
+  if (meant.length === 0) {
+    toast.info(
+      isAdmin ? 'All selected users are already admins' : 'No admins in selection to demote',
+    )
+    return
+  }
+  await write<void>({
+    run: async () => {
+      for (const person of meant) await setRole(person, isAdmin)
+    },
+    changes: ['user_roles'],
+    success: isAdmin
+      ? `Promoted ${meant.length} user(s) to admin`
+      : `Demoted ${meant.length} user(s) from admin`,
+    failure: 'Failed to change role',
+  })
+}
+
+export const setPassword = ({ user_id, display_name }: Person, password: string) =>
+  write({
+    run: () => callFunction('admin-set-password', { userId: user_id, password }),
+    changes: ['admin_audit_log'],
+    success: `Password updated for ${display_name || 'user'}`,
+  })
+
+/** Everyone whom the filter finds, not only the page on screen. */
+export async function exportPeople(filter: PeopleFilter): Promise<void> {
+  const people: Person[] = []
+  for (;;) {
+    const page = await read({ ...filter, from: people.length }, 5000)
+    people.push(...page.people)
+    if (page.people.length === 0 || people.length >= page.total) break
+  }
+  saveTextFile(`users-export-${utcToday()}.csv`, peopleCsv(people), 'text/csv')
+  toast.success('Users exported to CSV')
+}
+
+export const peopleCsv = (people: readonly Person[]): string =>
+  writeCsv([
+    ['name', 'username', 'user_id', 'role', 'joined'],
+    ...people.map((person) => [
+      person.display_name,
+      person.username,
+      person.user_id,
+      person.role ?? 'user',
+      new Date(person.created_at).toISOString().slice(0, 10),
+    ]),
+  ])

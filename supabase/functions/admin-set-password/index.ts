@@ -1,0 +1,38 @@
+import { z } from 'zod'
+import { asService } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
+import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
+import { letter } from '../_shared/mail/letter.ts'
+import { productName } from '../_shared/mail/productName.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
+import { superAdmin } from '../_shared/rights/superAdmin.ts'
+
+export const body = z.object({ userId: z.uuid(), password: z.string().min(1).max(1000) })
+
+/** Gives someone a new password. They hear of it, since whoever chose it can sign in as them. */
+export default async function adminSetPassword(request: Request, host: FunctionHost) {
+  const { user } = await superAdmin(request, host)
+  const { userId, password } = await readBody(request, body)
+  const db = asService(host)
+  const { data, error } = await db.auth.admin.updateUserById(userId, { password })
+  if (error) throw new Refusal(422, 'refused', error.message)
+  dataOf(await db.rpc('note_set_password', { p_admin_id: user.id, p_user_id: userId }))
+  const product = productName(host)
+  if (data.user.email && userId !== user.id) {
+    const mail = letter({
+      from: product,
+      to: data.user.email,
+      subject: 'Your password was changed',
+      heading: 'You have a new password',
+      paragraphs: [
+        `An administrator of ${product} has given your account a new password. You were signed out everywhere.`,
+        'Sign in with the new password and choose one that only you know.',
+      ],
+      button: { label: 'Sign in', link: `${requiredEnv(host, 'PAGE_URL')}/auth` },
+      note: "If you didn't ask for this, talk to whoever looks after the system.",
+    })
+    host.finishLater(host.sendMail(mail))
+  }
+  return reply({})
+}

@@ -1,0 +1,113 @@
+-- The goals that the caller may change: an admin's whole organisation, a lead's teams, and everyone's own.
+create or replace function app.my_goals() returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(id), '{}') from public.organization_goals
+  where organization_id = any (app.my_organizations('org_admin')) or team_id = any (app.my_led_teams())
+    or owner_id = auth.uid() and organization_id = any (app.my_organizations())
+$$;
+
+create or replace function app.complete_goal() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_parent public.organization_goals;
+  v_manages boolean;
+begin
+  if new.parent_goal_id is not null then
+    select * into v_parent from public.organization_goals where id = new.parent_goal_id;
+    if v_parent.organization_id is distinct from new.organization_id or v_parent.goal_type <> 'objective' then
+      raise exception 'A key result belongs to an objective of its organization.' using errcode = '23514';
+    end if;
+    new.goal_type := 'key_result';
+    new.cycle_id := v_parent.cycle_id;
+  else
+    new.goal_type := 'objective';
+  end if;
+  if new.progress > 0 and new.status = 'not_started' and (tg_op = 'INSERT' or old.progress = 0) then new.status := 'in_progress'; end if;
+  if auth.uid() is null or pg_trigger_depth() > 1 then return new; end if;
+
+  v_manages := new.organization_id = any (app.my_organizations('org_admin'));
+  if tg_op = 'UPDATE' and not v_manages and not coalesce(old.team_id = any (app.my_led_teams()), false)
+    and (new.team_id, new.parent_goal_id, new.owner_id, new.cycle_id) is distinct from (old.team_id, old.parent_goal_id, old.owner_id, old.cycle_id)
+  then
+    raise exception 'Whom a goal belongs to is for its team''s lead or an admin to say.' using errcode = '42501';
+  end if;
+  if tg_op = 'UPDATE' and new.team_id is distinct from old.team_id and not v_manages and not coalesce(new.team_id = any (app.my_led_teams()), false) then
+    raise exception 'You can give a goal only to a team that you lead.' using errcode = '42501';
+  end if;
+  -- A key result moves its objective, so that must be one's own to change, too.
+  if new.parent_goal_id is not null and (tg_op = 'INSERT' or new.parent_goal_id is distinct from old.parent_goal_id)
+    and not v_manages and not coalesce(v_parent.team_id = any (app.my_led_teams()), false)
+  then
+    raise exception 'This objective belongs to another team.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
+-- An objective stands where its key results stand, on average. So every screen tells the same of it.
+create or replace function app.follow_key_results() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.organization_goals o set progress = k.progress
+  from (
+    select parent_goal_id, floor(avg(progress) + 0.5)::int as progress from public.organization_goals
+    where parent_goal_id in (new.parent_goal_id, old.parent_goal_id) group by 1
+  ) k where o.id = k.parent_goal_id and o.progress <> k.progress;
+  return null;
+end $$;
+
+-- A check-in tells how far a goal is, and from then on the goal says so itself.
+create or replace function app.follow_checkin() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.organization_goals g set last_checkin_at = new.created_at, confidence = new.confidence,
+    progress = case when exists (select from public.organization_goals k where k.parent_goal_id = g.id) then g.progress else new.progress_snapshot end
+  where g.id = new.goal_id;
+  return null;
+end $$;
+
+create or replace function app.complete_checkin() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  new.organization_id := (select organization_id from public.organization_goals where id = new.goal_id);
+  new.user_id := coalesce(auth.uid(), new.user_id);
+  new.created_at := now();
+  -- The progress of an objective with key results is theirs.
+  new.progress_snapshot := coalesce(
+    (select progress from public.organization_goals g where g.id = new.goal_id
+      and exists (select from public.organization_goals k where k.parent_goal_id = g.id)),
+    new.progress_snapshot);
+  return new;
+end $$;
+
+create or replace function app.seed_goal_templates(p_organization_id uuid) returns void language sql security definer set search_path = '' as $$
+  insert into public.organization_goal_templates (organization_id, name, description, category, icon, template_data, is_system, created_by)
+  select p_organization_id, name, description, category, icon,
+    jsonb_build_object('objective_title', title, 'objective_description', about, 'key_results', key_results::jsonb), true, auth.uid()
+  from (values
+    ('Revenue growth', 'Grow recurring revenue from new and existing customers', 'growth', '📈', 'Grow recurring revenue',
+      'More customers who stay longer and need more of what we do.',
+      '["Win 20 new customers", "Keep 95% of last quarter''s revenue", "Raise the average contract by 10%"]'),
+    ('Customer satisfaction', 'Answer faster and solve more at the first try', 'customers', '💬', 'Make customers glad they called',
+      'Every question gets a good answer, and soon.',
+      '["Answer within 4 hours", "Solve 80% at first contact", "Reach a satisfaction of 4.5 of 5"]'),
+    ('Product launch', 'Bring something new to its first users', 'product', '🚀', 'Launch the new product',
+      'From the first prototype to people who use it every week.',
+      '["Test with 10 customers", "Close all blocking faults", "100 weekly users a month after launch"]'),
+    ('Quality', 'Fewer faults, found earlier', 'product', '🛡️', 'Ship work that holds',
+      'What we deliver does what it says, also under load.',
+      '["Halve the faults that customers report", "Mend urgent ones within a day", "Look back on every outage within a week"]'),
+    ('Hiring', 'Find the right people and help them start well', 'people', '🤝', 'Build the team that we need',
+      'Open places are filled with people who stay.',
+      '["Fill 5 open positions", "First offer within 30 days", "Every newcomer has a plan for 90 days"]'),
+    ('Team health', 'Work that people can keep up', 'people', '🌱', 'Keep the team healthy',
+      'Time for deep work, clear priorities, and rest.',
+      '["Every member has a talk each month", "No more than 10% overtime", "Raise the pulse survey to 8 of 10"]'),
+    ('Cost control', 'Know what things cost and spend on what counts', 'operations', '⚖️', 'Spend on what counts',
+      'Costs grow more slowly than revenue.',
+      '["Review all subscriptions", "Cut unused services by 20%", "Every team knows its budget"]')
+  ) as t (name, description, category, icon, title, about, key_results)
+$$;
+
+-- How often each member has told how a goal goes.
+create or replace function public.goal_checkin_counts(p_organization_id uuid) returns table (user_id uuid, count bigint)
+language sql stable set search_path = '' as $$
+  select c.user_id, count(*) from public.organization_goal_checkins c
+  where c.organization_id = p_organization_id and c.user_id is not null group by 1
+$$;
+select app.offer('public.goal_checkin_counts(uuid)', 'authenticated');

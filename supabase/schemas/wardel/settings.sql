@@ -1,0 +1,44 @@
+create or replace function app.log_setting() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if auth.uid() is not null and coalesce(current_setting('app.restoring', true), '') <> 'yes' then
+    perform app.log_admin('setting_updated', 'setting', coalesce(new.key, old.key));
+  end if;
+  return null;
+end $$;
+
+-- Every setting of the suite, in the form of its file.
+create or replace function public.export_app_settings() returns jsonb language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_super_admin();
+  perform app.log_admin('settings_exported', 'system');
+  return (select coalesce(jsonb_agg(jsonb_build_object('key', key, 'value', value) order by key), '[]') from public.app_settings);
+end $$;
+select app.offer('public.export_app_settings()', 'authenticated');
+
+-- All of a file or nothing: half of it would be a system that nobody has set up.
+create or replace function public.restore_app_settings(p_settings jsonb) returns int language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_super_admin();
+  if jsonb_typeof(p_settings) <> 'array' or exists (
+    select from jsonb_array_elements(p_settings) s
+    where jsonb_typeof(s) <> 'object' or coalesce(s ->> 'key', '') = '' or not s ? 'value'
+  ) then
+    raise exception 'Invalid settings file' using errcode = 'PT422';
+  end if;
+  perform set_config('app.restoring', 'yes', true);
+  insert into public.app_settings (key, value, updated_at, updated_by)
+  -- Of two entries for one key the later one counts.
+  select distinct on (s ->> 'key') s ->> 'key', s -> 'value', now(), auth.uid()
+  from jsonb_array_elements(p_settings) with ordinality e (s, n) order by s ->> 'key', n desc
+  on conflict (key) do update set value = excluded.value, updated_at = excluded.updated_at, updated_by = excluded.updated_by;
+  perform set_config('app.restoring', '', true);
+  perform app.log_admin('settings_restored', 'system', null, jsonb_build_object('count', jsonb_array_length(p_settings)));
+  return jsonb_array_length(p_settings);
+end $$;
+select app.offer('public.restore_app_settings(jsonb)', 'authenticated');
+
+-- A hosted project decides some things itself: who signs in, and with which password.
+create or replace function public.is_hosted() returns boolean language sql stable security definer set search_path = '' as $$
+  select to_regclass('auth.identities') is not null
+$$;
+select app.offer('public.is_hosted()', 'authenticated');
