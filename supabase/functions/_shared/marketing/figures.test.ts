@@ -225,7 +225,7 @@ it('takes an address for somebody’s own once the code that was mailed there co
   expect(sender.data).toEqual({ status: 'verified' })
   await start('From us')
   await run()
-  expect(server.letters.at(-1)!.text).toContain('From: Northwind <hello@own.example>')
+  expect(server.lettersTo('r1@x.example').at(-1)).toContain('From: Northwind <hello@own.example>')
   const second = { ...row, name: 'Events', from_email: 'events@own.example' }
   expect((await ben.client.from('heraldo_sender_identities').insert(second)).error).toBeNull()
   const usual = await ben.client
