@@ -35,10 +35,10 @@ select app.offer('public.heraldo_device_figures(uuid,integer,uuid[])', 'authenti
 -- What happened last between a workspace and its readers, of the kinds that are asked for.
 create or replace function public.heraldo_touchpoints(p_workspace_id uuid, p_kinds text[], p_before timestamptz default null, p_most int default 200)
 returns table (
-  kind text, at timestamptz, subscriber_id uuid, email text, campaign_id uuid, campaign_name text, channel text, url text, device text, country text
+  kind text, at timestamptz, subscriber_id uuid, email text, campaign_id uuid, campaign_name text, channel text, about text, device text, country text
 ) language sql stable set search_path = '' as $$
   with touch as (
-    (select 'sent' as kind, sent_at as at, subscriber_id, email, campaign_id, null as url, null as device, null as country from public.heraldo_sends
+    (select 'sent' as kind, sent_at as at, subscriber_id, email, campaign_id, null as about, null as device, null as country from public.heraldo_sends
       where 'sent' = any (p_kinds) and workspace_id = p_workspace_id and sent_at < coalesce(p_before, 'infinity') order by sent_at desc limit p_most)
     union all
     (select 'delivered', sent_at, subscriber_id, email, campaign_id, null, null, null from public.heraldo_sends
@@ -56,10 +56,16 @@ returns table (
     (select case when complained_at is null then 'unsubscribed' else 'complained' end, coalesce(unsubscribed_at, complained_at), subscriber_id, email, campaign_id, null, null, null from public.heraldo_sends
       where p_kinds && '{unsubscribed,complained}' and workspace_id = p_workspace_id and coalesce(unsubscribed_at, complained_at) < coalesce(p_before, 'infinity')
       order by coalesce(unsubscribed_at, complained_at) desc limit p_most)
+    union all
+    (select 'bought', occurred_at, subscriber_id, email, campaign_id, concat_ws(' ', amount, currency), null, null from public.heraldo_events
+      where 'bought' = any (p_kinds) and workspace_id = p_workspace_id and occurred_at < coalesce(p_before, 'infinity') and amount is not null order by occurred_at desc limit p_most)
+    union all
+    (select 'joined', joined_at, subscriber_id, null, null, f.name, null, null from public.heraldo_audience_subscribers a join public.heraldo_forms f on f.id = a.form_id
+      where 'joined' = any (p_kinds) and a.workspace_id = p_workspace_id and joined_at < coalesce(p_before, 'infinity') order by joined_at desc limit p_most)
   )
-  select t.kind, t.at, t.subscriber_id, coalesce(r.email, t.email), t.campaign_id, c.name, c.channel, t.url, t.device, t.country
+  select t.kind, t.at, t.subscriber_id, coalesce(r.email, t.email), t.campaign_id, c.name, c.channel, t.about, t.device, t.country
   from (select * from touch where kind = any (p_kinds) order by at desc limit p_most) t
-  join public.heraldo_campaigns c on c.id = t.campaign_id left join public.heraldo_subscribers r on r.id = t.subscriber_id order by t.at desc
+  left join public.heraldo_campaigns c on c.id = t.campaign_id left join public.heraldo_subscribers r on r.id = t.subscriber_id order by t.at desc
 $$;
 select app.offer('public.heraldo_touchpoints(uuid,text[],timestamp with time zone,integer)', 'authenticated');
 

@@ -425,4 +425,13 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
     ['2500 JPY', '49.5 USD'],
     ['10 USD'],
   ])
+  const { data: touches } = await vic.client.rpc('heraldo_touchpoints', {
+    p_workspace_id: workspaceId,
+    p_kinds: ['bought'],
+  })
+  expect(touches!.map(({ email, about }) => `${email} ${about}`).sort()).toEqual([
+    'r5@x.example 10 USD',
+    'r5@x.example 5000 JPY',
+    'r5@x.example 99 USD',
+  ])
 })

@@ -1,8 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Crown } from 'lucide-react'
 import { useState } from 'react'
-import { callDatabase } from '#core/data/functions.ts'
-import { tableQuery } from '#core/data/queries.ts'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { chartColor } from '#core/ui/chartColor.ts'
@@ -10,7 +8,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { roundTo } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { devicesOf, useCampaignResults } from '../parts/figureQueries.ts'
+import { devicesOf, linksOf, useCampaignResults } from '../parts/figureQueries.ts'
 import { BarList, count, NothingSent } from '../parts/pieces.tsx'
 import { countryName, normaliseDevice } from '../times/timeRules.ts'
 import { CampaignChoice } from './CampaignChoice.tsx'
@@ -122,13 +120,6 @@ function MetricRow({
     </div>
   )
 }
-
-const linksOf = (id: string) =>
-  tableQuery({
-    key: ['heraldo-link-clicks', id],
-    tables: ['heraldo_link_clicks', 'heraldo_send_jobs'],
-    read: () => callDatabase('heraldo_links', { p_campaign_id: id }),
-  })
 
 /** What was pressed in a campaign, with what and where. */
 function ReadBy({ campaign: { id, name } }: { campaign: CampaignResult }) {

@@ -319,7 +319,7 @@ export function maskEmail(address: string): string {
 interface StreamEvent {
   kind: string
   at: string
-  campaign_name: string
+  campaign_name: string | null
 }
 
 /**
@@ -329,7 +329,9 @@ export function buildStreamInsights(events: readonly StreamEvent[], now = Date.n
   const count = (kind: string) => events.filter((event) => event.kind === kind).length
   const lastHour = events.filter(({ at }) => now - Date.parse(at) < 3_600_000).length
   const campaigns = new Map<string, number>()
-  for (const { campaign_name: name } of events) campaigns.set(name, (campaigns.get(name) ?? 0) + 1)
+  for (const { campaign_name: name } of events) {
+    if (name) campaigns.set(name, (campaigns.get(name) ?? 0) + 1)
+  }
   const [top] = [...campaigns].sort(([, a], [, b]) => b - a)
   return adviceOf([
     [lastHour > 20, 'info', undefined, `High activity: ${lastHour} events in the last hour.`],

@@ -3,11 +3,13 @@ import {
   Activity,
   Ban,
   CheckCheck,
+  ClipboardPen,
   DoorOpen,
   MailOpen,
   MailX,
   MousePointerClick,
   Send,
+  ShoppingBag,
 } from 'lucide-react'
 import { useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
@@ -19,6 +21,7 @@ import { Card } from '#core/ui/Card.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { formatCurrencyValue } from '#lib/money.ts'
 import { relativeTime } from '../../parts/relativeTime.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { buildStreamInsights, maskEmail } from '../delivery/deliveryRules.ts'
@@ -33,6 +36,8 @@ const kinds = {
   bounced: { label: 'Bounced', icon: MailX, ink: 'text-destructive' },
   unsubscribed: { label: 'Unsubs', icon: DoorOpen, ink: 'text-warning' },
   complained: { label: 'Complaints', icon: Ban, ink: 'text-destructive' },
+  bought: { label: 'Purchases', icon: ShoppingBag, ink: 'text-success' },
+  joined: { label: 'Forms', icon: ClipboardPen, ink: 'text-primary' },
 }
 type Kind = keyof typeof kinds
 /** A mail that was sent stands in the list once, unless only those that arrived are asked for. */
@@ -48,6 +53,8 @@ const touchpointsOf = (workspaceId: string | undefined, chosen: Kind[], pages: n
       'heraldo_open_events',
       'heraldo_link_clicks',
       'heraldo_activity_feed',
+      'heraldo_events',
+      'heraldo_audience_subscribers',
     ],
     enabled: Boolean(workspaceId),
     read: () =>
@@ -112,8 +119,10 @@ function Touchpoints({ isMasked }: TouchpointsProps) {
                         {isMasked ? maskEmail(email) : email || '—'}{' '}
                         <span className="text-muted-foreground">{event.campaign_name}</span>
                       </p>
-                      {event.url && (
-                        <p className="truncate text-muted-foreground text-xs">{event.url}</p>
+                      {event.about && (
+                        <p className="truncate text-muted-foreground text-xs">
+                          {event.kind === 'bought' ? priceOf(event.about) : event.about}
+                        </p>
                       )}
                     </div>
                     {event.device && event.device !== 'Unknown' && (
@@ -146,6 +155,12 @@ function Touchpoints({ isMasked }: TouchpointsProps) {
       </QueryView>
     </>
   )
+}
+
+/** A price as the database gives it: "12.5 EUR". */
+function priceOf(text: string) {
+  const [amount, currency = ''] = text.split(' ')
+  return formatCurrencyValue(Number(amount), currency)
 }
 
 /** What happens right now, without telling who. */

@@ -88,6 +88,13 @@ export const devicesOf = (workspaceId: string | undefined, days?: number, campai
       }),
   })
 
+export const linksOf = (campaignId: string) =>
+  tableQuery({
+    key: ['heraldo-link-clicks', campaignId],
+    tables: ['heraldo_link_clicks', 'heraldo_send_jobs'],
+    read: () => callDatabase('heraldo_links', { p_campaign_id: campaignId }),
+  })
+
 export interface AudienceFigures {
   counted_at: string
   stages: Stage[]
