@@ -435,7 +435,9 @@ create index on public.heraldo_notifications (user_id, mail_at) where mail_at is
 
 alter table public.heraldo_custom_fields add column is_required boolean not null default false;
 -- Nobody who comes with a file is welcomed, unless whoever brings them in says so.
-alter table public.heraldo_import_jobs add column starts_automations boolean not null default false;
+alter table public.heraldo_import_jobs
+  add column starts_automations boolean not null default false,
+  add column error_log jsonb not null default '[]' check (jsonb_typeof(error_log) = 'array' and jsonb_array_length(error_log) <= 100);
 
 select app.announce('public.heraldo_alert_notifications');
 
@@ -446,6 +448,8 @@ drop function app.open_webhooks(text,regclass);
 drop function test_webhook(text,uuid,uuid);
 
 drop function use_gridmere_key(text);
+
+drop function heraldo_end_import(uuid,integer,integer);
 
 create or replace function app.open_keys(p_app text, p_table regclass) returns void language sql set search_path = '' as $$
   insert into app.key_tables (app, key_table) values (p_app, p_table::text)
@@ -838,6 +842,10 @@ begin
       select v_failed + count(*) filter (where status = 'failed') into v_failed from tried;
       continue;
     end if;
+    if v_move.state = 'retrying' and exists (select from public.heraldo_automation_contacts where id = any (v_ids) and tries = 0) then
+      perform app.heraldo_notify(v_automation.workspace_id, 'automation_error', '%s can''t go on for now',
+        format('“%s”: %s It is tried again by itself.', v_automation.name, v_move.error), null, array_length(v_ids, 1));
+    end if;
     update public.heraldo_automation_contacts set
       step = coalesce(v_move.next, step), error = v_move.error, due_at = coalesce(v_move.due_at, now()), woken = case v_move.state when 'paused' then 'time' end,
       tries = case v_move.state when 'retrying' then tries + 1 else 0 end,
@@ -871,7 +879,7 @@ declare
   v_audience public.heraldo_audiences;
 begin
   case p_act ->> 'does'
-    when 'send_email' then perform app.heraldo_write_letters((p_act ->> 'campaign_id')::uuid, p_mailing, p_ids);
+    when 'send_email' then perform app.heraldo_write_letters(p_workspace_id, (p_act ->> 'campaign_id')::uuid, p_mailing, p_ids);
     when 'add_tag' then update public.heraldo_subscribers set tags = tags || v_value where id = any (v_readers) and v_value <> all (tags);
     when 'remove_tag' then update public.heraldo_subscribers set tags = array_remove(tags, v_value) where id = any (v_readers) and v_value = any (tags);
     when 'set_stage' then update public.heraldo_subscribers set lifecycle_stage = v_value where id = any (v_readers) and lifecycle_stage <> v_value;
@@ -882,13 +890,13 @@ begin
   end case;
 end $$;
 
-create or replace function app.heraldo_write_letters(p_campaign_id uuid, p_mailing jsonb, p_ids uuid[]) returns void
+create or replace function app.heraldo_write_letters(p_workspace_id uuid, p_campaign_id uuid, p_mailing jsonb, p_ids uuid[]) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_campaign public.heraldo_campaigns;
   v_mailing constant uuid := md5(p_campaign_id || p_mailing::text)::uuid;
 begin
-  select * into strict v_campaign from public.heraldo_campaigns where id = p_campaign_id;
+  select * into strict v_campaign from public.heraldo_campaigns where id = p_campaign_id and workspace_id = p_workspace_id;
   insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, from_name, from_email, reply_to, subject, html, footer, pictures)
   select v_mailing, v_campaign.workspace_id, 'heraldo', true, true, true, from_name, from_email, reply_to, subject, html, footer, pictures
   from jsonb_populate_record(null::public.mailings, p_mailing) on conflict (id) do nothing;
@@ -956,9 +964,9 @@ language sql security definer set search_path = '' as $$
   ) total where a.id = p_automation_id
 $$;
 
-create or replace function public.heraldo_step_counts(p_automation_id uuid) returns table (step text, active int, waiting int)
+create or replace function public.heraldo_step_counts(p_automation_id uuid) returns table (step text, active int, waiting int, trouble text)
 language sql stable set search_path = '' as $$
-  select step, (count(*) filter (where status = 'active'))::int, (count(*) filter (where status = 'waiting'))::int
+  select step, (count(*) filter (where status = 'active'))::int, (count(*) filter (where status = 'waiting'))::int, max(error)
   from public.heraldo_automation_contacts where automation_id = p_automation_id and status in ('active', 'waiting') group by step
 $$;
 
@@ -1043,6 +1051,36 @@ begin
   perform public.schedule_work('heraldo-send', jsonb_build_object('job_id', v_job.id), coalesce(p_at, now()), v_job.id::text);
   return v_job;
 end $$;
+
+create or replace function public.heraldo_activity_mix(p_workspace_id uuid, p_days int default 7)
+returns table (date date, sends int, opens int, clicks int) language sql stable set search_path = '' as $$
+  select (at at time zone 'UTC')::date, sum(sent)::int, sum(opens)::int, sum(clicks)::int
+  from public.heraldo_counts where workspace_id = p_workspace_id and at >= now() - p_days * interval '1 day'
+  group by 1 having sum(sent) + sum(opens) + sum(clicks) > 0 order by 1
+$$;
+
+select app.offer('public.heraldo_activity_mix(uuid,int)', 'authenticated');
+
+create or replace function public.heraldo_top_links(p_workspace_id uuid, p_most int default 8)
+returns table (url text, clicks int) language sql stable set search_path = '' as $$
+  select url, count(*)::int from public.heraldo_link_clicks where workspace_id = p_workspace_id group by url order by 2 desc, url limit least(p_most, 100)
+$$;
+
+select app.offer('public.heraldo_top_links(uuid,int)', 'authenticated');
+
+create or replace function public.heraldo_engagement_matrix(p_workspace_id uuid) returns jsonb
+language sql stable set search_path = '' as $$
+  with open as (
+    select extract(isodow from opened_at at time zone 'UTC')::int as day, extract(hour from opened_at at time zone 'UTC')::int as hour, count(*)::int as n
+    from public.heraldo_open_events where workspace_id = p_workspace_id and opened_at >= now() - interval '30 days' group by 1, 2
+  )
+  select jsonb_agg(hours order by day) from (
+    select d.day, jsonb_agg(coalesce(n, 0) order by h.hour) as hours
+    from generate_series(1, 7) d (day) cross join generate_series(0, 23) h (hour) left join open on open.day = d.day and open.hour = h.hour group by 1
+  ) matrix where (select sum(n) from open) >= 10
+$$;
+
+select app.offer('public.heraldo_engagement_matrix(uuid)', 'authenticated');
 
 create or replace function public.heraldo_revenue(p_workspace_id uuid, p_from timestamptz default null, p_to timestamptz default null)
 returns table (campaign_id uuid, currency text, amount numeric, purchases int) language sql stable set search_path = '' as $$
@@ -1700,6 +1738,16 @@ begin
 end $$;
 
 select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
+
+create or replace function public.heraldo_end_import(p_job_id uuid, p_skipped int, p_errors int, p_error_log jsonb default '[]') returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.heraldo_import_jobs set skipped = p_skipped, errors = p_errors, error_log = app.list(p_error_log),
+    status = case when p_errors > 0 then 'completed_with_errors' else 'completed' end
+  where id = p_job_id and workspace_id = any (app.my_workspaces('editor')) and status = 'processing';
+end $$;
+
+select app.offer('public.heraldo_end_import(uuid,int,int,jsonb)', 'authenticated');
 
 create or replace function public.heraldo_daily(p_workspace_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -39,6 +39,7 @@ const places: readonly PlannedGroup[] = [
           { key: 'all', label: 'All' },
           { key: 'sending', label: 'Sending' },
           { key: 'reviews', label: 'Reviews' },
+          { key: 'engagement', label: 'Engagement' },
           { key: 'compare', label: 'Compare' },
           { key: 'goals', label: 'Goals' },
           { key: 'errors', label: 'Undelivered' },

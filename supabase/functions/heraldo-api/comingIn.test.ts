@@ -35,7 +35,7 @@ async function run() {
   for (let i = 0; i < 4; i++) {
     await backend.context.engine.asOwner((db) =>
       db.query(
-        `update public.due_work set due_at = now() where status = 'waiting' and kind in ('send-letters', 'webhook-delivery', 'heraldo-automation')`,
+        `update public.due_work set due_at = now() where status = 'waiting' and kind in ('send-letters', 'webhook-delivery', 'heraldo-automation', 'heraldo-notice-mail')`,
       ),
     )
     await backend.service.functions.invoke('run-due-work')
@@ -301,6 +301,10 @@ it('raises an alert once, and tells each as they wish', async () => {
     (await user.client.from('heraldo_notifications').select('kind').eq('kind', 'bounce_threshold'))
       .data?.length
   expect([await notices(ann), await notices(ben)]).toEqual([1, 0])
+  await run()
+  expect(
+    server.lettersTo(ann.email).filter((text) => text.includes('Many mails bounce')),
+  ).toHaveLength(1)
   expect(
     (
       await ben.client.from('heraldo_notification_preferences').insert({

@@ -336,6 +336,10 @@ begin
       select v_failed + count(*) filter (where status = 'failed') into v_failed from tried;
       continue;
     end if;
+    if v_move.state = 'retrying' and exists (select from public.heraldo_automation_contacts where id = any (v_ids) and tries = 0) then
+      perform app.heraldo_notify(v_automation.workspace_id, 'automation_error', '%s can''t go on for now',
+        format('“%s”: %s It is tried again by itself.', v_automation.name, v_move.error), null, array_length(v_ids, 1));
+    end if;
     update public.heraldo_automation_contacts set
       step = coalesce(v_move.next, step), error = v_move.error, due_at = coalesce(v_move.due_at, now()), woken = case v_move.state when 'paused' then 'time' end,
       tries = case v_move.state when 'retrying' then tries + 1 else 0 end,
@@ -369,7 +373,7 @@ declare
   v_audience public.heraldo_audiences;
 begin
   case p_act ->> 'does'
-    when 'send_email' then perform app.heraldo_write_letters((p_act ->> 'campaign_id')::uuid, p_mailing, p_ids);
+    when 'send_email' then perform app.heraldo_write_letters(p_workspace_id, (p_act ->> 'campaign_id')::uuid, p_mailing, p_ids);
     when 'add_tag' then update public.heraldo_subscribers set tags = tags || v_value where id = any (v_readers) and v_value <> all (tags);
     when 'remove_tag' then update public.heraldo_subscribers set tags = array_remove(tags, v_value) where id = any (v_readers) and v_value = any (tags);
     when 'set_stage' then update public.heraldo_subscribers set lifecycle_stage = v_value where id = any (v_readers) and lifecycle_stage <> v_value;
@@ -381,13 +385,13 @@ begin
 end $$;
 
 -- Puts a mail into the sender's queue for each of them whom it may reach. The same text is one mailing, however they come.
-create or replace function app.heraldo_write_letters(p_campaign_id uuid, p_mailing jsonb, p_ids uuid[]) returns void
+create or replace function app.heraldo_write_letters(p_workspace_id uuid, p_campaign_id uuid, p_mailing jsonb, p_ids uuid[]) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_campaign public.heraldo_campaigns;
   v_mailing constant uuid := md5(p_campaign_id || p_mailing::text)::uuid;
 begin
-  select * into strict v_campaign from public.heraldo_campaigns where id = p_campaign_id;
+  select * into strict v_campaign from public.heraldo_campaigns where id = p_campaign_id and workspace_id = p_workspace_id;
   insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, from_name, from_email, reply_to, subject, html, footer, pictures)
   select v_mailing, v_campaign.workspace_id, 'heraldo', true, true, true, from_name, from_email, reply_to, subject, html, footer, pictures
   from jsonb_populate_record(null::public.mailings, p_mailing) on conflict (id) do nothing;
@@ -457,10 +461,10 @@ language sql security definer set search_path = '' as $$
   ) total where a.id = p_automation_id
 $$;
 
--- How many stand at each step of an automation.
-create or replace function public.heraldo_step_counts(p_automation_id uuid) returns table (step text, active int, waiting int)
+-- How many stand at each step of an automation, and what keeps them there against its will.
+create or replace function public.heraldo_step_counts(p_automation_id uuid) returns table (step text, active int, waiting int, trouble text)
 language sql stable set search_path = '' as $$
-  select step, (count(*) filter (where status = 'active'))::int, (count(*) filter (where status = 'waiting'))::int
+  select step, (count(*) filter (where status = 'active'))::int, (count(*) filter (where status = 'waiting'))::int, max(error)
   from public.heraldo_automation_contacts where automation_id = p_automation_id and status in ('active', 'waiting') group by step
 $$;
 select app.offer('public.heraldo_step_counts(uuid)', 'authenticated');

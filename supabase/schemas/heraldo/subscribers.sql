@@ -154,14 +154,14 @@ begin
 end $$;
 select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
 
-create or replace function public.heraldo_end_import(p_job_id uuid, p_skipped int, p_errors int) returns void
+create or replace function public.heraldo_end_import(p_job_id uuid, p_skipped int, p_errors int, p_error_log jsonb default '[]') returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  update public.heraldo_import_jobs set skipped = p_skipped, errors = p_errors,
+  update public.heraldo_import_jobs set skipped = p_skipped, errors = p_errors, error_log = app.list(p_error_log),
     status = case when p_errors > 0 then 'completed_with_errors' else 'completed' end
   where id = p_job_id and workspace_id = any (app.my_workspaces('editor')) and status = 'processing';
 end $$;
-select app.offer('public.heraldo_end_import(uuid,int,int)', 'authenticated');
+select app.offer('public.heraldo_end_import(uuid,int,int,jsonb)', 'authenticated');
 
 -- ---------------------------------------------------------------- segments
 

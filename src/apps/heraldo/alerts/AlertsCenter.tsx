@@ -26,7 +26,6 @@ import {
   metricOf,
   severities,
   severityOf,
-  useAlertNotificationsRealtime,
 } from './alerts.ts'
 
 /** What is watched, and what was found. */
@@ -35,7 +34,6 @@ export default function AlertsCenter() {
   const { query: alerts } = alertNotifications.useList(workspaceId)
   const { query: rules } = alertRules.useList(workspaceId)
   const [isNew, setNew] = useState(false)
-  useAlertNotificationsRealtime(workspaceId)
   return (
     <Page className="px-0 py-0">
       <div className="grid items-start gap-6 lg:grid-cols-2">

@@ -83,6 +83,16 @@ export function prepareReaders(
   return { rows, columns: [...columns], invalid, doubled }
 }
 
+/** The first rows without a valid address, as their import lists them. */
+const unreadable = (records: readonly TableRecord<TableField>[]) =>
+  records
+    .filter(({ values }) => !isEmail((values.email ?? '').trim().toLowerCase()))
+    .slice(0, 50)
+    .map(({ row, values }) => ({
+      row,
+      message: values.email ? `“${values.email}” is no email address` : 'No email address',
+    }))
+
 /** As many as the database writes without keeping others waiting. */
 const atOnce = 250
 
@@ -130,6 +140,7 @@ export function importReaders(
           p_job_id: job,
           p_skipped: invalid + doubled,
           p_errors: invalid,
+          p_error_log: unreadable(records),
         })
       }
       return imported

@@ -79,7 +79,10 @@ export function AutomationEditor({
 
   // Whoever has just come in stands before the first step.
   const counts = new Map(standing.map((one) => [one.step ?? nodes[0]?.id ?? '', one]))
-  const gaps = new Map(found.flatMap(({ step, gap }) => (step ? [[step, gap] as const] : [])))
+  const gaps = new Map([
+    ...[...counts].flatMap(([step, { trouble }]) => (trouble ? [[step, trouble] as const] : [])),
+    ...found.flatMap(({ step, gap }) => (step ? [[step, gap] as const] : [])),
+  ])
   const whole = found.find(({ step }) => !step)?.gap
   const names = new Map<string, string>([
     ...Object.values(choices)

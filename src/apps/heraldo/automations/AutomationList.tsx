@@ -132,20 +132,12 @@ export const automationColumns: Column<AutomationPerformance>[] = [
     ([id, header]): Column<AutomationPerformance> => ({
       id,
       header,
-      width: 95,
+      width: 105,
       align: 'right',
       sort: (row) => row[id],
       cell: (row) => row[id].toLocaleString('en'),
     }),
   ),
-  {
-    id: 'hours',
-    header: 'Takes',
-    width: 75,
-    align: 'right',
-    sort: ({ avgTimeToComplete }) => avgTimeToComplete,
-    cell: ({ avgTimeToComplete }) => (avgTimeToComplete === null ? '—' : `${avgTimeToComplete} h`),
-  },
   {
     id: 'rate',
     header: 'Reach the end',

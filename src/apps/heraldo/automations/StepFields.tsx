@@ -5,6 +5,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { type AutomationNode, askedOf, delayUnits } from '#lib/marketing/automationSteps.ts'
 import { type JsonObject, readText } from '#lib/read.ts'
+import { useMailState } from '../records/campaigns.ts'
 import { stepKinds } from './stepLooks.ts'
 import { ChoiceInput, labels } from './TriggerFields.tsx'
 import type { AutomationChoices } from './useAutomationChoices.ts'
@@ -39,6 +40,7 @@ export function StepFields({ node, choices, mails, onChange, onWrite }: StepFiel
     const place = node.data ? 'data' : 'config'
     onChange({ ...node, ...others, [place]: { ...asked, ...values } })
   }
+  const { data: server } = useMailState()
   const mail = mails.find(({ id }) => id === asked.campaign_id)
   const does = readText(asked.test, '') || (node.kind ?? '')
   const valueKind = valueKinds[does]
@@ -82,7 +84,14 @@ export function StepFields({ node, choices, mails, onChange, onWrite }: StepFiel
         </div>
       )}
       {(node.type === 'condition' || node.type === 'action') && (
-        <Field label={node.type === 'condition' ? 'Question' : 'What happens'}>
+        <Field
+          label={node.type === 'condition' ? 'Question' : 'What happens'}
+          help={
+            (does === 'opened' || does === 'clicked') && server?.countsOpens === false
+              ? 'This server has no public address, so it never hears of an open: the answer is always no.'
+              : undefined
+          }
+        >
           <Select
             value={does || null}
             options={kindsOf(node.type).map(({ kind, label }) => ({ value: kind, label }))}

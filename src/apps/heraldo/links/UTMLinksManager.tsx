@@ -140,7 +140,8 @@ function LinkRow({ link, most, canEdit, onOpen }: LinkRowProps) {
         </button>
         <p className="flex items-center gap-1.5 text-muted-foreground text-xs">
           <Badge tone={sourceTones[link.utm_source] ?? 'outline'}>{link.utm_source}</Badge>
-          {link.utm_medium} • <code className="truncate">{link.utm_campaign}</code>
+          <span className="shrink-0">{link.utm_medium} •</span>
+          <code className="truncate">{link.utm_campaign}</code>
         </p>
       </div>
       <span className="w-28 max-md:hidden">
