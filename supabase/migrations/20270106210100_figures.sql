@@ -1729,6 +1729,471 @@ begin
 end $$;
 
 select app.offer('public.heraldo_submit_form(uuid,jsonb,text,text)', 'service_role');
+
+create or replace function app.setting_defaults() returns jsonb
+language sql immutable set search_path = '' as $$
+  select '{
+  "fiscora": {
+    "onboarding": {
+      "version": 1,
+      "answers": {
+        "businessKind": "services",
+        "tracksInventory": false,
+        "runsPayroll": false,
+        "usesProjects": false,
+        "multiCurrency": false,
+        "sendsEstimates": false,
+        "usesPurchaseOrders": false,
+        "teamSize": "solo",
+        "wantsPortal": false
+      }
+    },
+    "locale": {
+      "language": "system",
+      "date_format": "MM/dd/yyyy",
+      "time_format": "h:mm a",
+      "number_format": "1,234.56",
+      "negative_style": "minus",
+      "currency_position": "prefix",
+      "timezone": "UTC",
+      "first_day_of_week": 1,
+      "working_days": [
+        1,
+        2,
+        3,
+        4,
+        5
+      ],
+      "rtl_preview": false
+    },
+    "preferences": {
+      "rounding": "half_up"
+    },
+    "invoicing": {
+      "payment_terms_days": 14,
+      "default_tax_rate": 0,
+      "late_fee_enabled": false,
+      "late_fee_basis": "percent",
+      "late_fee_value": 1.5,
+      "late_fee_grace_days": 3
+    },
+    "accounting_policy": {
+      "basis": "accrual",
+      "period_lock_strength": "soft",
+      "period_lock_override_roles": [
+        "owner",
+        "admin"
+      ],
+      "retained_earnings_account": "3900",
+      "rounding_account": "8900",
+      "suspense_account": "1090",
+      "auto_post_threshold": 0,
+      "approval_required_over": 5000,
+      "approval_enabled": false,
+      "opening_balances_locked": false,
+      "dimensions": [
+        {
+          "id": "class",
+          "key": "class",
+          "label": "Class",
+          "required_on": [],
+          "enabled": false
+        },
+        {
+          "id": "location",
+          "key": "location",
+          "label": "Location",
+          "required_on": [],
+          "enabled": false
+        },
+        {
+          "id": "project",
+          "key": "project",
+          "label": "Project",
+          "required_on": [],
+          "enabled": false
+        }
+      ]
+    },
+    "default_accounts": {},
+    "banking": {
+      "default_clearing_account": "1090",
+      "default_fee_account": "6800",
+      "default_interest_income_account": "7100",
+      "default_interest_expense_account": "8100",
+      "default_rounding_account": "8900",
+      "statement_format": "auto",
+      "csv_date_column": "Date",
+      "csv_amount_column": "Amount",
+      "csv_description_column": "Description",
+      "csv_invert_amount": false,
+      "ofx_strict_mode": false,
+      "reconciliation_tolerance_amount": 0.05,
+      "reconciliation_tolerance_days": 2,
+      "match_confidence_threshold": 80,
+      "auto_match_enabled": true,
+      "rules": []
+    },
+    "fx": {
+      "enabled_currencies": [
+        "USD",
+        "EUR",
+        "GBP"
+      ],
+      "fx_provider": "ecb",
+      "refresh_cadence": "daily",
+      "rounding": "half_up",
+      "rounding_precision": 2,
+      "realized_gain_account": "7300",
+      "realized_loss_account": "8300",
+      "unrealized_gain_account": "7310",
+      "unrealized_loss_account": "8310",
+      "revaluation_enabled": false,
+      "revaluation_cadence": "monthly",
+      "revaluation_day": 1,
+      "manual_rates": {}
+    },
+    "tax": {
+      "registrations": [],
+      "reverse_charge": false,
+      "withholding_enabled": false,
+      "withholding_rate": 0,
+      "place_of_supply": "destination",
+      "filing_frequency": "quarterly",
+      "prices_include_tax": false
+    },
+    "einvoicing": {
+      "regime": "",
+      "vatNumber": "",
+      "sellerName": ""
+    },
+    "automation": {
+      "rules": [],
+      "alerts": [],
+      "schedules": []
+    },
+    "integrations": {
+      "bank_feeds": [
+        {
+          "id": "plaid",
+          "name": "Plaid",
+          "status": "disconnected"
+        },
+        {
+          "id": "yodlee",
+          "name": "Yodlee",
+          "status": "disconnected"
+        },
+        {
+          "id": "truelayer",
+          "name": "TrueLayer",
+          "status": "disconnected"
+        }
+      ],
+      "gateways": [
+        {
+          "id": "stripe",
+          "name": "Stripe",
+          "enabled": false,
+          "default_for": []
+        },
+        {
+          "id": "paddle",
+          "name": "Paddle",
+          "enabled": false,
+          "default_for": []
+        },
+        {
+          "id": "paypal",
+          "name": "PayPal",
+          "enabled": false,
+          "default_for": []
+        }
+      ],
+      "cross_apps": [
+        {
+          "id": "daymark",
+          "label": "Daymark - book payment reminders",
+          "enabled": true
+        },
+        {
+          "id": "postara",
+          "label": "Postara - send branded emails",
+          "enabled": true
+        },
+        {
+          "id": "inkseal",
+          "label": "Inkseal - sign quotes and contracts",
+          "enabled": false
+        },
+        {
+          "id": "pactora",
+          "label": "Pactora - attach engagement letters",
+          "enabled": false
+        },
+        {
+          "id": "crewden",
+          "label": "Crewden - sync employees and payroll",
+          "enabled": false
+        }
+      ],
+      "storage_backend": "s3"
+    },
+    "ai": {
+      "enabled": true,
+      "default_model": "google/gemini-2.5-flash",
+      "surfaces": {
+        "categorisation": true,
+        "receipt_ocr": true,
+        "anomaly_detection": true,
+        "narrative_reports": false,
+        "search": true,
+        "forecasting": false,
+        "suggested_journals": false
+      },
+      "auto_apply_threshold": 0.85,
+      "data_sharing": "anonymised",
+      "retention_days": 30,
+      "per_user_optout": true,
+      "custom_instructions": ""
+    },
+    "data": {
+      "backup": {
+        "enabled": false,
+        "frequency": "weekly",
+        "hour": 2,
+        "destination": "s3",
+        "encrypt": true,
+        "retain_count": 8
+      },
+      "retention": {
+        "enabled": false,
+        "documents_years": 7,
+        "journals_years": 10,
+        "audit_log_days": 365,
+        "attachments_years": 7,
+        "auto_purge": false
+      },
+      "gdpr": {
+        "data_region": "auto",
+        "allow_data_export_self_serve": true,
+        "allow_deletion_self_serve": false
+      }
+    },
+    "notifications": {
+      "channels": {
+        "in_app": {
+          "enabled": true,
+          "target": ""
+        },
+        "email": {
+          "enabled": true,
+          "target": ""
+        },
+        "browser_push": {
+          "enabled": false,
+          "target": ""
+        },
+        "mobile_push": {
+          "enabled": false,
+          "target": ""
+        },
+        "slack": {
+          "enabled": false,
+          "target": ""
+        },
+        "teams": {
+          "enabled": false,
+          "target": ""
+        }
+      },
+      "events": {
+        "invoice.paid": {
+          "in_app": true,
+          "email": false
+        },
+        "invoice.overdue": {
+          "in_app": true,
+          "email": true
+        },
+        "bill.due": {
+          "in_app": true,
+          "email": false
+        },
+        "bill.approved": {
+          "in_app": true,
+          "email": false
+        },
+        "low_stock": {
+          "in_app": true,
+          "email": false
+        },
+        "reconciliation.drift": {
+          "in_app": true,
+          "email": false
+        },
+        "approval.requested": {
+          "in_app": true,
+          "email": true
+        },
+        "payroll.run": {
+          "in_app": true,
+          "email": false
+        },
+        "period.closing": {
+          "in_app": true,
+          "email": false
+        },
+        "report.ready": {
+          "in_app": true,
+          "email": false
+        },
+        "tax.filing_due": {
+          "in_app": true,
+          "email": false
+        }
+      },
+      "quiet_hours": {
+        "enabled": false,
+        "start": "21:00",
+        "end": "07:00"
+      },
+      "digest": {
+        "enabled": false,
+        "frequency": "weekly",
+        "day_of_week": 1,
+        "hour": 8
+      },
+      "escalations": []
+    }
+  },
+  "heraldo": {
+    "campaign_sent": {
+      "email": true,
+      "in_app": true
+    },
+    "campaign_scheduled": {
+      "email": false,
+      "in_app": true
+    },
+    "campaign_failed": {
+      "email": true,
+      "in_app": true
+    },
+    "new_subscriber": {
+      "email": false,
+      "in_app": true
+    },
+    "subscriber_unsubscribed": {
+      "email": false,
+      "in_app": true
+    },
+    "subscriber_milestone": {
+      "email": true,
+      "in_app": true
+    },
+    "bounce_threshold": {
+      "email": true,
+      "in_app": true
+    },
+    "complaint_threshold": {
+      "email": true,
+      "in_app": true
+    },
+    "reputation_drop": {
+      "email": true,
+      "in_app": true
+    },
+    "automation_error": {
+      "email": true,
+      "in_app": true
+    },
+    "automation_completed": {
+      "email": false,
+      "in_app": true
+    },
+    "weekly_digest": {
+      "email": true,
+      "in_app": false
+    },
+    "monthly_report": {
+      "email": true,
+      "in_app": false
+    }
+  },
+  "sharewick": {
+    "snapshots": {
+      "autoOnRoundClose": true,
+      "autoOnGrantExercise": false,
+      "maxRetention": 100,
+      "labelFormat": "{event}, {date}"
+    },
+    "valuation_expiry": {
+      "enabled": true,
+      "email_admins": false,
+      "windows": [
+        90,
+        30
+      ]
+    }
+  },
+  "dealwright": {
+    "dealRotDays": 14,
+    "currency": "USD",
+    "dateFormat": "MM/DD/YYYY",
+    "winReasons": [
+      "Best value proposition",
+      "Strong relationship",
+      "Superior product fit",
+      "Competitive pricing",
+      "Fast implementation"
+    ],
+    "lossReasons": [
+      "Price too high",
+      "Went with competitor",
+      "Budget cut / no budget",
+      "Timing not right",
+      "Requirements changed",
+      "No decision made",
+      "Champion left company"
+    ],
+    "goals": [],
+    "emailTemplates": [],
+    "automations": [],
+    "smartReminders": [
+      {
+        "id": "rem-inactivity-7",
+        "name": "7-Day Inactivity Alert",
+        "enabled": true,
+        "type": "inactivity",
+        "inactivityDays": 7,
+        "notificationMessage": "No activity for 7 days — follow up!"
+      },
+      {
+        "id": "rem-close-3",
+        "name": "3 Days Before Close",
+        "enabled": true,
+        "type": "close_date",
+        "closeDateDays": 3,
+        "closeDateDirection": "before",
+        "notificationMessage": "Deal closing in 3 days!"
+      },
+      {
+        "id": "rem-overdue",
+        "name": "Overdue Deal Alert",
+        "enabled": true,
+        "type": "close_date",
+        "closeDateDays": 1,
+        "closeDateDirection": "after",
+        "notificationMessage": "Deal is past expected close date!"
+      }
+    ],
+    "followUpSequences": [],
+    "customTemplates": [],
+    "playbooks": []
+  }
+}'::jsonb
+$$;
 set check_function_bodies = on;
 -- End of the functions.
 
