@@ -13,7 +13,6 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Funnel } from '#core/ui/Funnel.tsx'
-import { HeatGrid } from '#core/ui/HeatGrid.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -37,7 +36,8 @@ import { earnedBy, revenueOf } from '../records/revenue.ts'
 import { CampaignSide } from './CampaignSide.tsx'
 import { ClickMap } from './ClickMap.tsx'
 import { duplicateCampaign } from './campaignFile.ts'
-import { dailyEngagement, dayLabel, hourLabel, opensMatrix } from './engagement.ts'
+import { dailyEngagement, opensMatrix } from './engagement.ts'
+import { OpensHeatmap } from './OpensHeatmap.tsx'
 import { SendDialog } from './SendDialog.tsx'
 
 const countsOf = (id: string) =>
@@ -179,7 +179,7 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
                   { key: 'clicks', label: 'Clicks' },
                 ]}
               />
-              <OpenedHours matrix={opensMatrix(counts.data)} />
+              <OpensHeatmap matrix={opensMatrix(counts.data)} />
             </>
           )}
           <Section title="Links">
@@ -218,23 +218,6 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
       </div>
       {isSending && <SendDialog campaign={campaign} onClose={() => setSending(false)} />}
     </Page>
-  )
-}
-
-/** Through the hours of the week, by the clock of whoever looks. */
-function OpenedHours({ matrix }: { matrix: number[][] }) {
-  return (
-    <Card>
-      <h2 className="mb-3 font-medium">When it was opened</h2>
-      <HeatGrid
-        label="Opens by weekday and hour"
-        columns={Array.from({ length: 24 }, (_, hour) => (hour % 3 === 0 ? hourLabel(hour) : ''))}
-        rows={matrix.map((values, day) => ({ label: dayLabel(day), values }))}
-        describe={(day, hour) =>
-          `${dayLabel(day)} ${hourLabel(hour)}: ${matrix[day]?.[hour] ?? 0} opens`
-        }
-      />
-    </Card>
   )
 }
 

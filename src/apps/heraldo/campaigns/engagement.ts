@@ -41,3 +41,14 @@ const days = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
 
 export const dayLabel = (day: number): string => days[day] ?? ''
 export const hourLabel = (hour: number): string => `${hour % 12 || 12}${hour < 12 ? 'a' : 'p'}`
+
+/** The hour with the most opens; of equal ones the first of the week. */
+export function peakOf(matrix: readonly number[][]) {
+  let peak = { day: 0, hour: 0, opens: 0 }
+  matrix.forEach((hours, day) => {
+    hours.forEach((opens, hour) => {
+      if (opens > peak.opens) peak = { day, hour, opens }
+    })
+  })
+  return peak
+}
