@@ -45,7 +45,7 @@ it('tries two subject lines, sends the better one to everybody else, and shows w
   await page.goto(`${backend.url}/heraldo/templates`)
   await page.getByRole('button', { name: 'Use This' }).first().click()
   await page.getByLabel('Subject', { exact: true }).fill('Our spring news')
-  await page.getByRole('switch', { name: 'Try several subject lines' }).click()
+  await page.getByRole('switch', { name: 'A/B test' }).click()
   await page.getByLabel('Subject B').fill('Spring is here')
   await page.getByRole('button', { name: 'Send…' }).click()
   await page.getByText('20% get one of 2 subject lines.').waitFor()

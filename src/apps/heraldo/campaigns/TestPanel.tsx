@@ -55,13 +55,13 @@ export function TestPanel({ subject, test, onChange }: TestPanelProps) {
     <Card className="flex flex-col gap-3">
       <div className="flex items-center justify-between gap-3">
         <div>
-          <h2 className="font-medium">Try several subject lines</h2>
+          <h2 className="font-medium">A/B test</h2>
           <p className="text-muted-foreground text-xs">
-            A part of your readers gets them in turn, everybody else the better one.
+            A part of your readers gets one of several subject lines, everybody else the better one.
           </p>
         </div>
         <Switch
-          aria-label="Try several subject lines"
+          aria-label="A/B test"
           checked={test.is_on}
           onCheckedChange={(is_on) =>
             change({ is_on, subjects: subjects.length ? subjects : [''] })
