@@ -18,6 +18,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { type ExportType, exportTypes } from '#lib/marketing/exports.ts'
 import { sum } from '#lib/number.ts'
+import { capitalize } from '#lib/text.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 
@@ -74,7 +75,7 @@ const columns: Column<Export>[] = [
     width: 120,
     cell: ({ status, error_message }) => (
       <span title={error_message ?? undefined}>
-        <Badge tone={tones[status]}>{status}</Badge>
+        <Badge tone={tones[status]}>{capitalize(status)}</Badge>
       </span>
     ),
   },

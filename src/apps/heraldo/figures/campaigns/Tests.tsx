@@ -16,7 +16,7 @@ import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Gauge } from '#core/ui/Gauge.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { percent } from '#lib/marketing/rates.ts'
-import { counted } from '#lib/text.ts'
+import { capitalize, counted } from '#lib/text.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { count } from '../parts/pieces.tsx'
@@ -135,7 +135,7 @@ function TestCard({ test }: { test: TestRow }) {
       <div className="min-w-0 flex-1 basis-80">
         <p className="flex items-center gap-2">
           <span className="truncate font-medium">{test.name}</span>
-          <Badge tone={tones[test.status]}>{test.status}</Badge>
+          <Badge tone={tones[test.status]}>{capitalize(test.status)}</Badge>
         </p>
         <p className="mb-3 text-muted-foreground text-xs">
           {test.test_sample_percent}% of the readers, decided by{' '}
