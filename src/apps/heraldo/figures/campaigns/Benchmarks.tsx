@@ -8,7 +8,7 @@ import { Radar } from '#core/ui/Radar.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useCampaignResults } from '../parts/figureQueries.ts'
-import { Change, count, figureColumn, NothingSent, useCountsOpens } from '../parts/pieces.tsx'
+import { Change, figureColumn, NothingSent, nameColumn, useCountsOpens } from '../parts/pieces.tsx'
 import {
   type Benchmark,
   benchmarkCampaigns,
@@ -38,13 +38,7 @@ const rate = (key: keyof Benchmark, header: string, width = 100): Column<Ranked>
   ),
 })
 const columns: Column<Ranked>[] = [
-  {
-    id: 'name',
-    header: 'Campaign',
-    minWidth: 180,
-    sort: ({ name }) => name,
-    cell: ({ name }) => name,
-  },
+  nameColumn('Campaign'),
   {
     id: 'grade',
     header: 'Grade',
@@ -56,13 +50,7 @@ const columns: Column<Ranked>[] = [
   rate('clickRate', 'Clicked', 115),
   rate('clickToOpenRate', 'CTR', 115),
   rate('bounceRate', 'Bounced', 115),
-  figureColumn(
-    'sent',
-    'Sent',
-    80,
-    ({ sent }) => sent,
-    ({ sent }) => count(sent),
-  ),
+  figureColumn('sent', 'Sent', 80),
 ]
 
 const axes = [

@@ -6,17 +6,11 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { sumCounts } from '#lib/marketing/rates.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useCampaignResults } from '../parts/figureQueries.ts'
-import { count, NothingSent, useCountsOpens } from '../parts/pieces.tsx'
+import { count, NothingSent, nameColumn, useCountsOpens } from '../parts/pieces.tsx'
 import { type CampaignResult, funnelInsights, funnelStages } from './campaignRules.ts'
 
 const columns: Column<CampaignResult>[] = [
-  {
-    id: 'name',
-    header: 'Campaign',
-    minWidth: 180,
-    sort: ({ name }) => name,
-    cell: ({ name }) => name,
-  },
+  nameColumn('Campaign'),
   ...(['sent', 'delivered', 'opened', 'clicked'] as const).map(
     (key, place): Column<CampaignResult> => ({
       id: key,

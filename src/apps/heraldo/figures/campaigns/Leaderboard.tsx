@@ -5,18 +5,12 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { counted } from '#lib/text.ts'
 import { useCampaignResults } from '../parts/figureQueries.ts'
-import { count, figureColumn, NothingSent, RateBadge } from '../parts/pieces.tsx'
+import { count, figureColumn, NothingSent, nameColumn, RateBadge, share } from '../parts/pieces.tsx'
 import { type CampaignResult, strongStreak } from './campaignRules.ts'
 
 const columns: Column<CampaignResult & { place: number }>[] = [
   { id: 'place', header: '#', width: 60, sort: ({ place }) => place, cell: ({ place }) => place },
-  {
-    id: 'name',
-    header: 'Campaign',
-    minWidth: 200,
-    sort: ({ name }) => name,
-    cell: ({ name }) => name,
-  },
+  nameColumn('Campaign'),
   {
     id: 'channel',
     header: 'Channel',
@@ -24,34 +18,12 @@ const columns: Column<CampaignResult & { place: number }>[] = [
     sort: ({ channel }) => channel,
     cell: ({ channel }) => channel,
   },
-  figureColumn(
-    'sent',
-    'Sent',
-    90,
-    ({ sent }) => sent,
-    ({ sent }) => count(sent),
+  figureColumn('sent', 'Sent', 90),
+  figureColumn('openRate', 'Opened', 100, (openRate) =>
+    openRate ? <RateBadge rate={openRate} good={40} fair={10} /> : '—',
   ),
-  figureColumn(
-    'open',
-    'Opened',
-    100,
-    ({ openRate }) => openRate,
-    ({ openRate }) => (openRate ? <RateBadge rate={openRate} good={40} fair={10} /> : '—'),
-  ),
-  figureColumn(
-    'click',
-    'Clicked',
-    100,
-    ({ clickRate }) => clickRate,
-    ({ clickRate }) => `${clickRate}%`,
-  ),
-  figureColumn(
-    'bounced',
-    'Bounced',
-    100,
-    ({ bounceRate }) => bounceRate,
-    ({ bounceRate }) => `${bounceRate}%`,
-  ),
+  figureColumn('clickRate', 'Clicked', 100, share),
+  figureColumn('bounceRate', 'Bounced', 100, share),
 ]
 const medals = ['text-warning', 'text-muted-foreground', 'text-chart-5']
 

@@ -6,7 +6,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { roundTo } from '#lib/number.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useCampaignResults } from '../parts/figureQueries.ts'
-import { Change, count, figureColumn, NothingSent } from '../parts/pieces.tsx'
+import { Change, figureColumn, NothingSent } from '../parts/pieces.tsx'
 import { analyseSubjects, subjectInsights } from './subjectRules.ts'
 
 type Line = ReturnType<typeof analyseSubjects>['lines'][number]
@@ -27,14 +27,8 @@ const columnsFor = (baseline: number): Column<Line>[] => [
       <span className="text-muted-foreground">{traits.join(', ') || 'Plain text'}</span>
     ),
   },
-  figureColumn('length', 'Length', 80, ({ length }) => length),
-  figureColumn(
-    'sent',
-    'Sent',
-    80,
-    ({ sent }) => sent,
-    ({ sent }) => count(sent),
-  ),
+  figureColumn('length', 'Length', 80),
+  figureColumn('sent', 'Sent', 80),
   {
     id: 'open',
     header: 'Opened',
@@ -129,7 +123,7 @@ const patternColumns: Column<Pattern>[] = [
     sort: ({ label }) => label,
     cell: ({ label }) => label,
   },
-  figureColumn('campaigns', 'Campaigns', 110, ({ campaigns }) => campaigns),
+  figureColumn('campaigns', 'Campaigns', 110),
   {
     id: 'open',
     header: 'Opened',
@@ -145,12 +139,8 @@ const patternColumns: Column<Pattern>[] = [
         '—'
       ),
   },
-  figureColumn(
-    'click',
-    'Clicked',
-    100,
-    ({ clickRate }) => clickRate,
-    ({ clickRate, campaigns }) => (campaigns ? `${clickRate}%` : '—'),
+  figureColumn('clickRate', 'Clicked', 100, (clickRate, { campaigns }) =>
+    campaigns ? `${clickRate}%` : '—',
   ),
   {
     id: 'lift',

@@ -4,7 +4,7 @@ import { Ring } from '#core/ui/Ring.tsx'
 import { percent } from '#lib/marketing/rates.ts'
 import { sum } from '#lib/number.ts'
 import { useAudienceFigures } from '../parts/figureQueries.ts'
-import { Change, count, figureColumn } from '../parts/pieces.tsx'
+import { Change, figureColumn, share } from '../parts/pieces.tsx'
 import { AudienceView } from '../readers/AudienceView.tsx'
 import { tagStats } from '../readers/readerRules.ts'
 
@@ -29,20 +29,8 @@ const columns: Column<Tag>[] = [
       </Ring>
     ),
   },
-  figureColumn(
-    'readers',
-    'Readers',
-    90,
-    ({ readers }) => readers,
-    ({ readers }) => count(readers),
-  ),
-  figureColumn(
-    'sends',
-    'Got',
-    90,
-    ({ sends }) => sends,
-    ({ sends }) => count(sends),
-  ),
+  figureColumn('readers', 'Readers', 90),
+  figureColumn('sends', 'Got', 90),
   {
     id: 'open',
     header: 'Opened',
@@ -73,20 +61,8 @@ const columns: Column<Tag>[] = [
         '—'
       ),
   },
-  figureColumn(
-    'bounce',
-    'Bounced',
-    90,
-    ({ bounceRate }) => bounceRate,
-    ({ bounceRate }) => `${bounceRate}%`,
-  ),
-  figureColumn(
-    'unsub',
-    'Left',
-    80,
-    ({ unsubRate }) => unsubRate,
-    ({ unsubRate }) => `${unsubRate}%`,
-  ),
+  figureColumn('bounceRate', 'Bounced', 90, share),
+  figureColumn('unsubRate', 'Left', 80, share),
 ]
 
 /** How mail does with the readers of each tag. */

@@ -9,7 +9,7 @@ import { sendRates, sumCounts } from '#lib/marketing/rates.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useCampaignResults } from '../parts/figureQueries.ts'
-import { count, figureColumn, NothingSent, RateBadge } from '../parts/pieces.tsx'
+import { figureColumn, NothingSent, nameColumn, RateBadge, share } from '../parts/pieces.tsx'
 
 const namesOf = (workspaceId: string | undefined) =>
   tableQuery({
@@ -38,42 +38,14 @@ interface Template {
 }
 
 const columns: Column<Template>[] = [
-  {
-    id: 'name',
-    header: 'Template',
-    minWidth: 200,
-    sort: ({ name }) => name,
-    cell: ({ name }) => name,
-  },
-  figureColumn(
-    'score',
-    'Score',
-    80,
-    ({ score }) => score,
-    ({ score }) => <RateBadge rate={score} good={70} fair={40} unit="" />,
-  ),
-  figureColumn('campaigns', 'Campaigns', 110, ({ campaigns }) => campaigns),
-  figureColumn(
-    'sent',
-    'Sent',
-    90,
-    ({ sent }) => sent,
-    ({ sent }) => count(sent),
-  ),
-  figureColumn(
-    'open',
-    'Opened',
-    90,
-    ({ openRate }) => openRate,
-    ({ openRate }) => `${openRate}%`,
-  ),
-  figureColumn(
-    'click',
-    'Clicked',
-    90,
-    ({ clickRate }) => clickRate,
-    ({ clickRate }) => `${clickRate}%`,
-  ),
+  nameColumn('Template'),
+  figureColumn('score', 'Score', 80, (score) => (
+    <RateBadge rate={score} good={70} fair={40} unit="" />
+  )),
+  figureColumn('campaigns', 'Campaigns', 110),
+  figureColumn('sent', 'Sent', 90),
+  figureColumn('openRate', 'Opened', 90, share),
+  figureColumn('clickRate', 'Clicked', 90, share),
 ]
 
 /** How campaigns do that began with the same template. */

@@ -47,13 +47,7 @@ const columns: Column<Bounce>[] = [
       <Badge tone={kind === 'hard' ? 'destructive' : 'warning'}>{kindOf(kind)}</Badge>
     ),
   },
-  figureColumn(
-    'count',
-    'Came back',
-    110,
-    (bounce) => bounce.count,
-    (bounce) => count(bounce.count),
-  ),
+  figureColumn('count', 'Came back', 110),
   {
     id: 'reason',
     header: 'What their server said',

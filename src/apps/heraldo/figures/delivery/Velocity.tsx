@@ -11,7 +11,7 @@ import { sum } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { countsBy } from '../parts/figureQueries.ts'
-import { count, figureColumn, NothingSent } from '../parts/pieces.tsx'
+import { count, figureColumn, NothingSent, nameColumn } from '../parts/pieces.tsx'
 import { deliveryRates, sendsPerMinute, velocityInsights } from './deliveryRules.ts'
 
 async function readJobs(workspaceId: string) {
@@ -42,34 +42,10 @@ const jobsOf = (workspaceId: string | undefined) =>
   })
 
 const columns: Column<Job>[] = [
-  {
-    id: 'name',
-    header: 'Campaign',
-    minWidth: 180,
-    sort: ({ name }) => name,
-    cell: ({ name }) => name,
-  },
-  figureColumn(
-    'speed',
-    'Mails a minute',
-    130,
-    ({ speed }) => speed,
-    ({ speed }) => count(speed),
-  ),
-  figureColumn(
-    'minutes',
-    'Minutes',
-    90,
-    ({ minutes }) => minutes,
-    ({ minutes }) => count(Math.max(1, Math.round(minutes))),
-  ),
-  figureColumn(
-    'sent',
-    'Sent',
-    90,
-    ({ sent }) => sent,
-    ({ sent }) => count(sent),
-  ),
+  nameColumn('Campaign'),
+  figureColumn('speed', 'Mails a minute', 130),
+  figureColumn('minutes', 'Minutes', 90, (minutes) => count(Math.max(1, Math.round(minutes)))),
+  figureColumn('sent', 'Sent', 90),
 ]
 
 /** How fast and how evenly mail goes out. */

@@ -6,7 +6,7 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { percent } from '#lib/marketing/rates.ts'
-import { BarList, count, figureColumn } from '../parts/pieces.tsx'
+import { BarList, count, figureColumn, nameColumn } from '../parts/pieces.tsx'
 import { ReturnsView } from './ReturnsView.tsx'
 import { type CampaignReturn, sumReturns } from './returns.ts'
 
@@ -61,34 +61,10 @@ const columnsWith = (money: (amount: number) => string): Column<CampaignReturn>[
   const per = (cost: number | null, part: number) =>
     cost === null || part === 0 ? '—' : money(cost / part)
   return [
-    {
-      id: 'name',
-      header: 'Campaign',
-      minWidth: 180,
-      sort: ({ name }) => name,
-      cell: ({ name }) => name,
-    },
-    figureColumn(
-      'revenue',
-      'Earned',
-      130,
-      ({ revenue }) => revenue,
-      ({ revenue }) => money(revenue),
-    ),
-    figureColumn(
-      'purchases',
-      'Purchases',
-      110,
-      ({ purchases }) => purchases,
-      ({ purchases }) => count(purchases),
-    ),
-    figureColumn(
-      'cost',
-      'Cost',
-      110,
-      ({ cost }) => cost,
-      ({ cost }) => (cost === null ? '—' : money(cost)),
-    ),
+    nameColumn('Campaign'),
+    figureColumn('revenue', 'Earned', 130, (revenue) => money(revenue)),
+    figureColumn('purchases', 'Purchases', 110),
+    figureColumn('cost', 'Cost', 110, (cost) => (cost === null ? '—' : money(cost))),
     {
       id: 'click',
       header: 'Cost of a click',
@@ -96,13 +72,7 @@ const columnsWith = (money: (amount: number) => string): Column<CampaignReturn>[
       align: 'right',
       cell: ({ cost, clicked }) => per(cost, clicked),
     },
-    figureColumn(
-      'roi',
-      'Return',
-      110,
-      ({ roi }) => roi,
-      ({ roi }) => <Return roi={roi} />,
-    ),
+    figureColumn('roi', 'Return', 110, (roi) => <Return roi={roi} />),
   ]
 }
 

@@ -59,14 +59,31 @@ export function Change({
   )
 }
 
-/** A column of figures: sorted by them, and written as they are unless told otherwise. */
-export const figureColumn = <Row,>(
-  id: string,
+export const share = (percent: number) => `${percent}%`
+
+/** A column of a row's own figure: sorted by it, and written as a count unless told otherwise. */
+export const figureColumn = <Row, Key extends keyof Row & string>(
+  key: Key,
   header: string,
   width: number,
-  of: (row: Row) => number | null,
-  write: (row: Row) => ReactNode = of,
-): Column<Row> => ({ id, header, width, align: 'right', sort: of, cell: write })
+  write: (value: Row[Key], row: Row) => ReactNode = (value) => Number(value).toLocaleString('en'),
+): Column<Row> => ({
+  id: key,
+  header,
+  width,
+  align: 'right',
+  sort: (row) => row[key] as number | null,
+  cell: (row) => write(row[key], row),
+})
+
+/** The column of names, which takes the room that the figures leave. */
+export const nameColumn = <Row extends { name: string }>(header: string): Column<Row> => ({
+  id: 'name',
+  header,
+  minWidth: 180,
+  sort: ({ name }) => name,
+  cell: ({ name }) => name,
+})
 
 /** A rate whose colour says how good it is. */
 export function RateBadge({

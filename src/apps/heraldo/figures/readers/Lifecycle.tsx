@@ -23,21 +23,9 @@ const names: Record<string, string> = {
 const order = Object.keys(names)
 const columns: Column<Stage>[] = [
   { id: 'stage', header: 'Stage', minWidth: 140, cell: ({ stage }) => names[stage] ?? stage },
-  figureColumn(
-    'count',
-    'Readers',
-    100,
-    (stage) => stage.count,
-    (stage) => count(stage.count),
-  ),
-  figureColumn('engagement', 'Average score', 130, ({ engagement }) => engagement),
-  figureColumn(
-    'age',
-    'Here for',
-    110,
-    ({ age }) => age,
-    ({ age }) => `${count(age)} days`,
-  ),
+  figureColumn('count', 'Readers', 100),
+  figureColumn('engagement', 'Average score', 130),
+  figureColumn('age', 'Here for', 110, (age) => `${count(age)} days`),
 ]
 const monthName = (month: string) =>
   new Date(`${month}-15T12:00:00`).toLocaleDateString('en-US', { month: 'short' })
