@@ -419,7 +419,7 @@ create or replace function public.heraldo_check_campaign(p_campaign_id uuid) ret
 language sql stable security definer set search_path = '' as $$
   select app.heraldo_count_readers(c), app.heraldo_gap(c), d.daily_send_limit, d.domain
   from public.heraldo_campaigns c left join public.heraldo_domain_reputation d
-    on d.workspace_id = c.workspace_id and d.domain = split_part(app.heraldo_sender(c.workspace_id), '@', 2)
+    on d.workspace_id = c.workspace_id and d.domain = split_part((select from_email from public.heraldo_sender(c.workspace_id)), '@', 2)
   where c.id = p_campaign_id and c.workspace_id = any (app.my_workspaces())
 $$;
 
@@ -581,11 +581,15 @@ end $$;
 
 select app.offer('public.heraldo_reactivate(uuid)', 'authenticated');
 
-create or replace function app.heraldo_sender(p_workspace_id uuid) returns text language sql stable security definer set search_path = '' as $$
-  select lower(coalesce(
-    (select from_email from public.heraldo_sender_identities where workspace_id = p_workspace_id and is_default),
-    (select nullif(trim(sender_email), '') from public.heraldo_settings where workspace_id = p_workspace_id)))
+create or replace function public.heraldo_sender(p_workspace_id uuid) returns table (from_name text, from_email text, reply_to text)
+language sql stable security definer set search_path = '' as $$
+  select coalesce(u.from_name, nullif(s.sender_name, ''), nullif(s.company_name, '')), lower(coalesce(u.from_email, nullif(trim(s.sender_email), ''))),
+    nullif(case when u.id is null then s.reply_to else u.reply_to_email end, '')
+  from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_workspace_id
+  left join public.heraldo_sender_identities u on u.workspace_id = p_workspace_id and u.is_default
 $$;
+
+select app.offer('public.heraldo_sender(uuid)', 'service_role');
 
 create or replace function app.heraldo_guard_identity() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -1064,6 +1068,23 @@ $$;
 
 select app.offer('public.heraldo_joined(uuid,integer)', 'authenticated');
 
+create or replace function app.heraldo_write_message(p_message public.heraldo_transactional_messages, p_template public.heraldo_transactional_templates) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_mailing uuid;
+begin
+  -- Every message with the same text and sender belongs to one mailing.
+  select md5(concat_ws(' ', p_template.id, p_template.subject, p_template.html, from_name, from_email, reply_to))::uuid into v_mailing
+  from public.heraldo_sender(p_message.workspace_id);
+  insert into public.mailings (id, workspace_id, app, is_automatic, is_followed, from_name, from_email, reply_to, subject, html)
+  select v_mailing, p_message.workspace_id, 'heraldo-receipts', true, true, from_name, from_email, reply_to, p_template.subject, p_template.html
+  from public.heraldo_sender(p_message.workspace_id)
+  on conflict (id) do nothing;
+  insert into public.mail_letters (id, mailing_id, email, fields)
+  select p_message.id, v_mailing, p_message.recipient_email, fields from app.heraldo_message_fields where message_id = p_message.id
+  on conflict (id) do update set status = 'waiting', due_at = now(), attempts = 0, error = null, mailing_id = excluded.mailing_id, fields = excluded.fields;
+  perform public.wake_mail();
+end $$;
+
 create or replace function app.heraldo_write_report(p_report public.heraldo_reports) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v_data jsonb;
@@ -1458,6 +1479,17 @@ begin
 end $$;
 
 select app.offer('public.heraldo_retry_sends(uuid[])', 'authenticated');
+
+create or replace function app.heraldo_confirm_mailing(p_audience public.heraldo_audiences, p_has_more boolean) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
+  select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, w.from_name, w.from_email,
+    'Please confirm your subscription',
+    '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
+    nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
+  from public.heraldo_sender(p_audience.workspace_id) w left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
+  on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active'
+$$;
 
 create or replace function public.heraldo_import_rows(
   p_workspace_id uuid, p_job jsonb, p_columns text[], p_mode text, p_rows jsonb, p_job_id uuid default null, p_audience_id uuid default null

@@ -97,7 +97,7 @@ create or replace function public.heraldo_check_campaign(p_campaign_id uuid) ret
 language sql stable security definer set search_path = '' as $$
   select app.heraldo_count_readers(c), app.heraldo_gap(c), d.daily_send_limit, d.domain
   from public.heraldo_campaigns c left join public.heraldo_domain_reputation d
-    on d.workspace_id = c.workspace_id and d.domain = split_part(app.heraldo_sender(c.workspace_id), '@', 2)
+    on d.workspace_id = c.workspace_id and d.domain = split_part((select from_email from public.heraldo_sender(c.workspace_id)), '@', 2)
   where c.id = p_campaign_id and c.workspace_id = any (app.my_workspaces())
 $$;
 select app.offer('public.heraldo_check_campaign(uuid)', 'authenticated');

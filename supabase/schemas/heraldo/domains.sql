@@ -1,9 +1,12 @@
--- The address that campaigns are sent from.
-create or replace function app.heraldo_sender(p_workspace_id uuid) returns text language sql stable security definer set search_path = '' as $$
-  select lower(coalesce(
-    (select from_email from public.heraldo_sender_identities where workspace_id = p_workspace_id and is_default),
-    (select nullif(trim(sender_email), '') from public.heraldo_settings where workspace_id = p_workspace_id)))
+-- Whom the mail of a workspace comes from: its usual sender, or else the one of its settings.
+create or replace function public.heraldo_sender(p_workspace_id uuid) returns table (from_name text, from_email text, reply_to text)
+language sql stable security definer set search_path = '' as $$
+  select coalesce(u.from_name, nullif(s.sender_name, ''), nullif(s.company_name, '')), lower(coalesce(u.from_email, nullif(trim(s.sender_email), ''))),
+    nullif(case when u.id is null then s.reply_to else u.reply_to_email end, '')
+  from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_workspace_id
+  left join public.heraldo_sender_identities u on u.workspace_id = p_workspace_id and u.is_default
 $$;
+select app.offer('public.heraldo_sender(uuid)', 'service_role');
 
 -- An address counts as verified once a code that was mailed to it came back, whoever wants it otherwise; and one sender
 -- is the usual one.

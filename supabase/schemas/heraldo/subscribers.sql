@@ -58,11 +58,11 @@ end $$;
 create or replace function app.heraldo_confirm_mailing(p_audience public.heraldo_audiences, p_has_more boolean) returns void
 language sql security definer set search_path = '' as $$
   insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
-  select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, nullif(s.sender_name, ''), nullif(s.sender_email, ''),
+  select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, w.from_name, w.from_email,
     'Please confirm your subscription',
     '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
     nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
-  from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
+  from public.heraldo_sender(p_audience.workspace_id) w left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
   on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active'
 $$;
 
