@@ -15,7 +15,8 @@ begin
 end $$;
 select app.offer('public.make_api_key(text,uuid,text,text[],integer,timestamp with time zone)', 'authenticated');
 
--- Lets an app keep its keys in a table of its own, with key_hash, expires_at, calls_per_minute, minute, calls and last_used_at.
+-- Lets an app keep its keys in a table of its own, with key_hash, expires_at, minute, calls, last_used_at
+-- and calls_per_minute (or rate_limit_per_min).
 create or replace function app.open_keys(p_app text, p_table regclass) returns void language sql set search_path = '' as $$
   insert into app.key_tables (app, key_table) values (p_app, p_table::text)
 $$;
@@ -36,6 +37,6 @@ begin
     into v_key using p_digest, p_app;
   if v_key is null then return null; end if;
   return jsonb_build_object('id', v_key -> 'id', 'workspace_id', v_key -> 'workspace_id', 'scopes', v_key -> 'scopes',
-    'permissions', v_key -> 'permissions', 'is_over', (v_key ->> 'calls')::int > (v_key ->> 'calls_per_minute')::int);
+    'permissions', v_key -> 'permissions', 'is_over', (v_key ->> 'calls')::int > coalesce(v_key ->> 'calls_per_minute', v_key ->> 'rate_limit_per_min')::int);
 end $$;
 select app.offer('public.use_api_key(text,text)', 'service_role');

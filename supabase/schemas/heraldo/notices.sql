@@ -89,17 +89,24 @@ begin
 end $$;
 select app.offer('public.heraldo_check_alerts(uuid)', 'service_role');
 
--- Looks again for as long as there is a rule.
+-- Looks again for as long as there is a rule, and something was sent within a day.
 create or replace function app.heraldo_plan_alerts(p_workspace_id uuid, p_at timestamptz) returns void
 language sql security definer set search_path = '' as $$
   select public.schedule_work('heraldo-alerts', jsonb_build_object('workspace_id', p_workspace_id, 'lane', 'alerts ' || p_workspace_id), p_at)
   where exists (select from public.heraldo_alert_rules where workspace_id = p_workspace_id and is_enabled)
+    and exists (select from public.heraldo_counts where workspace_id = p_workspace_id and at > now() - interval '1 day')
     and not exists (select from public.due_work where kind = 'heraldo-alerts' and lane = 'alerts ' || p_workspace_id and status = 'waiting')
 $$;
 
 create or replace function app.heraldo_follow_rule() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform app.heraldo_plan_alerts(new.workspace_id, now());
+  return null;
+end $$;
+
+create or replace function app.heraldo_follow_sending() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.heraldo_plan_alerts(workspace_id, now() + interval '2 minutes') from (select distinct workspace_id from after) w;
   return null;
 end $$;
 

@@ -235,6 +235,7 @@ export function AutomationEditor({
             <>
               <StepFields
                 key={selected.id}
+                workspaceId={workspace_id}
                 node={selected}
                 choices={choices}
                 mails={mails}

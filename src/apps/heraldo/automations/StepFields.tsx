@@ -1,16 +1,19 @@
+import { useQuery } from '@tanstack/react-query'
 import { PenLine } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { type AutomationNode, askedOf, delayUnits } from '#lib/marketing/automationSteps.ts'
+import { sendRates } from '#lib/marketing/rates.ts'
 import { type JsonObject, readText } from '#lib/read.ts'
-import { useMailState } from '../records/campaigns.ts'
+import { figuresOf, useMailState } from '../records/campaigns.ts'
 import { stepKinds } from './stepLooks.ts'
 import { ChoiceInput, labels } from './TriggerFields.tsx'
 import type { AutomationChoices } from './useAutomationChoices.ts'
 
 interface StepFieldsProps {
+  workspaceId: string
   node: AutomationNode
   choices: AutomationChoices
   mails: readonly { id: string; subject: string | null }[]
@@ -34,7 +37,14 @@ const valueKinds: Record<string, keyof AutomationChoices | 'stage'> = {
 }
 
 /** What a step asks for. */
-export function StepFields({ node, choices, mails, onChange, onWrite }: StepFieldsProps) {
+export function StepFields({
+  workspaceId,
+  node,
+  choices,
+  mails,
+  onChange,
+  onWrite,
+}: StepFieldsProps) {
   const asked = askedOf(node)
   const change = (values: JsonObject, others: Partial<AutomationNode> = {}) => {
     const place = node.data ? 'data' : 'config'
@@ -61,6 +71,7 @@ export function StepFields({ node, choices, mails, onChange, onWrite }: StepFiel
           <Button variant="outline" className="w-fit" onClick={() => onWrite(node)}>
             <PenLine aria-hidden /> {mail ? 'Open the email' : 'Write the email'}
           </Button>
+          {mail && <MailFigures workspaceId={workspaceId} mailId={mail.id} />}
         </>
       )}
       {node.type === 'delay' && (
@@ -115,5 +126,19 @@ export function StepFields({ node, choices, mails, onChange, onWrite }: StepFiel
         </Field>
       )}
     </div>
+  )
+}
+
+/** What became of the mails of a step. */
+function MailFigures({ workspaceId, mailId }: { workspaceId: string; mailId: string }) {
+  const { data } = useQuery(figuresOf(workspaceId))
+  const counts = data?.find(({ campaign_id }) => campaign_id === mailId)
+  if (!counts?.sent) return null
+  const { openRate, clickRate } = sendRates(counts)
+  return (
+    <p className="text-muted-foreground text-xs">
+      {counts.sent.toLocaleString('en')} sent · {openRate}% opened · {clickRate}% clicked ·{' '}
+      {counts.unsubscribed.toLocaleString('en')} left
+    </p>
   )
 }

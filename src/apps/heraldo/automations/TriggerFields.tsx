@@ -156,10 +156,13 @@ export function ChoiceInput({ kind, any, choices, value, disabled, onChange }: C
       </>
     )
   }
-  const options =
+  const known =
     kind === 'stage'
       ? stages.map((stage) => ({ value: stage, label: stage.replace('_', ' ') }))
       : choices[kind]
+  // An event is known once it has been reported, which may be after the automation is drawn.
+  const isAwaited = kind === 'event' && value && known.every((choice) => choice.value !== value)
+  const options = isAwaited ? [...known, { value, label: value }] : known
   return (
     <Select
       disabled={disabled}

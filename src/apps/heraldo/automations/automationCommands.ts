@@ -5,6 +5,7 @@ import { plural } from '#lib/text.ts'
 import {
   type Automation,
   automations,
+  duplicateAutomation,
   processContacts,
   saveAutomation,
   storedTemplates,
@@ -34,15 +35,7 @@ export const automationCommands = (automation: Automation): Command[] => {
       id: `automation.duplicate.${id}`,
       label: 'Duplicate',
       icon: Copy,
-      run: () =>
-        automations.add({
-          workspace_id,
-          name: `${name} (Copy)`,
-          description,
-          trigger_type,
-          trigger_config,
-          nodes,
-        }),
+      run: () => duplicateAutomation(automation),
     },
     {
       id: `automation.template.${id}`,

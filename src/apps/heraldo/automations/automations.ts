@@ -5,7 +5,10 @@ import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import { readNumber, readObject } from '#lib/read.ts'
+import { toast } from '#core/ui/toast.tsx'
+import type { Json } from '#lib/database.generated.ts'
+import { askedOf, readNodes } from '#lib/marketing/automationSteps.ts'
+import { readNumber, readObject, readText } from '#lib/read.ts'
 import type { AutomationTemplate } from './templateStats.ts'
 
 export type Automation = Row<'heraldo_automations'>
@@ -53,16 +56,6 @@ export const totalsOf = ({ stats }: Pick<Automation, 'stats'>) => {
     rate: readNumber(held.conversion_rate, 0),
   }
 }
-
-export const automationOf = (id: string) =>
-  tableQuery<Automation | null>({
-    key: ['heraldo-automations', 'one', id],
-    tables: ['heraldo_automations'],
-    enabled: Boolean(id),
-    read: async () =>
-      dataOf(await supabase.from('heraldo_automations').select().eq('id', id).maybeSingle()) ??
-      null,
-  })
 
 /** What keeps an automation from running, by step. */
 export const gapsOf = ({ id, updated_at }: Automation) =>
@@ -141,12 +134,50 @@ export const enrollAudience = (automation_id: string, audience_id: string) =>
     success: ({ enrolled }) => `Enrolled ${enrolled} contacts`,
   })
 
-export const processContacts = (automation_id: string) =>
-  write({
+/** Takes on whoever is due. Nothing is said where nobody was. */
+export async function processContacts(automation_id: string) {
+  const { processed, completed } = await write({
     run: () => callFunction('heraldo-automation-execute', { automation_id, action: 'process' }),
     changes: moved,
-    success: ({ processed, completed }) =>
-      processed ? `Processed ${processed} contacts (${completed} completed)` : '',
+  })
+  if (processed) toast.success(`Processed ${processed} contacts (${completed} completed)`)
+}
+
+/** Gives the steps of a copy mails of their own, so that writing one doesn't change the other. */
+async function withOwnMails(workspace_id: string, steps: unknown): Promise<Json> {
+  const nodes = readNodes(steps)
+  const ids = nodes.flatMap((node) => readText(askedOf(node).campaign_id, '') || [])
+  if (ids.length === 0) return steps as Json
+  const mails = supabase.from('heraldo_campaigns')
+  const texts = mails.select('id, name, subject, preheader, content, tags').in('id', ids)
+  const written = dataOf(await texts) ?? []
+  const copies = written.map(({ id, ...text }) => ({ of: id, id: crypto.randomUUID(), text }))
+  const rows = copies.map(({ id, text }) => ({ ...text, id, workspace_id, is_automatic: true }))
+  if (rows.length > 0) dataOf(await mails.insert(rows))
+  return nodes.map((node) => {
+    const asked = askedOf(node)
+    if (!asked.campaign_id) return node
+    const campaign_id = copies.find(({ of }) => of === asked.campaign_id)?.id
+    return { ...node, [node.data ? 'data' : 'config']: { ...asked, campaign_id } }
+  }) as unknown as Json
+}
+
+export const duplicateAutomation = (automation: Automation) =>
+  write({
+    run: async () => {
+      const { workspace_id, name, description, trigger_type, trigger_config, nodes } = automation
+      const row = {
+        workspace_id,
+        name: `${name} (Copy)`,
+        description,
+        trigger_type,
+        trigger_config,
+        nodes: await withOwnMails(workspace_id, nodes),
+      }
+      dataOf(await supabase.from('heraldo_automations').insert(row))
+    },
+    changes: ['heraldo_automations', 'heraldo_campaigns'],
+    success: 'Automation copied',
   })
 
 /** Makes a draft of a template. What the app brings along counts no uses. */
@@ -160,7 +191,7 @@ export const deployTemplate = (workspace_id: string, template: AutomationTemplat
         description,
         trigger_type,
         trigger_config: trigger_config as never,
-        nodes: steps as never,
+        nodes: await withOwnMails(workspace_id, steps),
       }
       const added = supabase.from('heraldo_automations').insert(row).select().single()
       const automation = dataOf(await added) as Automation
@@ -169,6 +200,6 @@ export const deployTemplate = (workspace_id: string, template: AutomationTemplat
       }
       return automation
     },
-    changes: ['heraldo_automations', 'heraldo_automation_templates'],
+    changes: ['heraldo_automations', 'heraldo_automation_templates', 'heraldo_campaigns'],
     success: 'Draft created',
   })

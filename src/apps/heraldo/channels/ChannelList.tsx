@@ -20,6 +20,7 @@ import {
   deleteChannelCampaign,
   useChannelCampaigns,
 } from './channelCampaigns.ts'
+import { plannedFor } from './PlannedFor.tsx'
 
 interface ChannelListProps {
   channel: Channel
@@ -77,6 +78,19 @@ export function ChannelList({ channel, noun, icon, hint, textOf, dialog }: Chann
             cell: ({ status }) => (
               <StatusBadge tone={lookOf(status).tone}>{lookOf(status).label}</StatusBadge>
             ),
+          },
+          {
+            id: 'planned',
+            header: 'Planned for',
+            width: 160,
+            sort: plannedFor,
+            cell: (campaign) =>
+              plannedFor(campaign)
+                ? new Date(plannedFor(campaign)).toLocaleString('en', {
+                    dateStyle: 'medium',
+                    timeStyle: 'short',
+                  })
+                : '—',
           },
           {
             id: 'created',

@@ -7,6 +7,7 @@ import { readObject, readText } from '#lib/read.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { ChannelList } from './ChannelList.tsx'
 import { type ChannelCampaign, saveChannelCampaign } from './channelCampaigns.ts'
+import { PlannedFor, plannedTime } from './PlannedFor.tsx'
 
 const saidBy = (campaign: ChannelCampaign | undefined) => {
   const content = readObject(campaign?.content)
@@ -38,6 +39,7 @@ interface PushDialogProps {
 function PushDialog({ campaign, onClose }: PushDialogProps) {
   const { workspaceId = '' } = useMarketing()
   const [name, setName] = useState(campaign?.name ?? '')
+  const [time, setTime] = useState(plannedTime(campaign))
   const [said, setSaid] = useState(() => saidBy(campaign))
   const set = (key: keyof typeof said) => (value: string) =>
     setSaid((before) => ({ ...before, [key]: value }))
@@ -51,6 +53,7 @@ function PushDialog({ campaign, onClose }: PushDialogProps) {
           workspace_id: workspaceId,
           channel: 'push',
           name: name.trim(),
+          time,
           content: said,
         })
       }
@@ -71,6 +74,7 @@ function PushDialog({ campaign, onClose }: PushDialogProps) {
       <Field label="Where a press leads" className="col-span-2">
         <Input value={said.url} onValueChange={set('url')} placeholder="/sale" />
       </Field>
+      <PlannedFor value={time} onChange={setTime} />
     </FormDialog>
   )
 }

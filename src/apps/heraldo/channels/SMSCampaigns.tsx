@@ -9,6 +9,7 @@ import { useMarketing } from '../parts/useMarketing.ts'
 import { ChannelList } from './ChannelList.tsx'
 import { type ChannelCampaign, saveChannelCampaign } from './channelCampaigns.ts'
 import { smsSegments } from './deliveryQuality.ts'
+import { PlannedFor, plannedTime } from './PlannedFor.tsx'
 
 const messageOf = (campaign: ChannelCampaign | undefined) =>
   readText(readObject(campaign?.content).message, '')
@@ -34,6 +35,7 @@ interface SmsDialogProps {
 function SmsDialog({ campaign, onClose }: SmsDialogProps) {
   const { workspaceId = '' } = useMarketing()
   const [name, setName] = useState(campaign?.name ?? '')
+  const [time, setTime] = useState(plannedTime(campaign))
   const [message, setMessage] = useState(messageOf(campaign))
   return (
     <FormDialog
@@ -46,6 +48,7 @@ function SmsDialog({ campaign, onClose }: SmsDialogProps) {
           workspace_id: workspaceId,
           channel: 'sms',
           name: name.trim(),
+          time,
           content: { ...readObject(campaign?.content), message },
         })
       }
@@ -60,6 +63,7 @@ function SmsDialog({ campaign, onClose }: SmsDialogProps) {
       >
         <Textarea value={message} onChange={({ target }) => setMessage(target.value)} />
       </Field>
+      <PlannedFor value={time} onChange={setTime} />
     </FormDialog>
   )
 }

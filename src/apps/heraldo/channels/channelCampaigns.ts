@@ -30,15 +30,24 @@ export const useChannelCampaigns = (workspaceId: string | undefined, channel: Ch
 
 export const saveChannelCampaign = (
   stored: ChannelCampaign | undefined,
-  values: { workspace_id: string; channel: Channel; name: string; content: JsonObject },
+  values: {
+    workspace_id: string
+    channel: Channel
+    name: string
+    content: JsonObject
+    /** In the time of this device. */
+    time: string
+  },
 ) =>
   write({
     run: async () => {
       const rows = supabase.from('heraldo_campaigns')
-      const { name, content } = values
+      const { time, content, ...others } = values
+      const schedule = time ? { scheduled_at: new Date(time).toISOString() } : null
+      const said = { name: values.name, content: content as never, schedule }
       const saved = stored
-        ? rows.update({ name, content: content as never }).eq('id', stored.id)
-        : rows.insert({ ...values, type: 'regular', content: content as never })
+        ? rows.update(said).eq('id', stored.id)
+        : rows.insert({ ...others, ...said, type: 'regular' })
       dataOf(await saved.select('id').single())
     },
     changes: ['heraldo_campaigns'],

@@ -1,12 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
 import { CirclePause, ClipboardPen, ExternalLink, Globe, Save } from 'lucide-react'
-import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
 import { publicLink } from '#core/data/pageSettings.ts'
-import { tableQuery } from '#core/data/queries.ts'
 import { OwnTitle } from '#core/frame/OwnTitle.tsx'
 import { useEdits } from '#core/frame/useEdits.ts'
-import { useFrame } from '#core/frame/useFrame.ts'
 import { CopyField } from '#core/programs/CopyField.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -14,14 +9,13 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { ColorPalette } from '#core/ui/ColorPalette.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Section, Toolbar } from '#core/ui/Page.tsx'
-import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { escapeHtml } from '#lib/text.ts'
+import { OneRecord } from '../parts/OneRecord.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { audiences } from '../records/audiences.ts'
 import { customFields } from '../records/content.ts'
@@ -36,36 +30,13 @@ import {
 import { SignUpForm } from './SignUpForm.tsx'
 import { type FormTexts, formTexts, usualFields } from './signUp.ts'
 
-const formOf = (id: string) =>
-  tableQuery<SignUp | null>({
-    key: ['heraldo-forms', 'one', id],
-    tables: ['heraldo_forms'],
-    enabled: Boolean(id),
-    read: async () =>
-      dataOf(await supabase.from('heraldo_forms').select().eq('id', id).maybeSingle()) ?? null,
-  })
-
 /** A sign-up form: what it asks and says, where it stands, and what it looks like. */
 export default function FormPage() {
-  const { detail, open } = useFrame()
   const { canEdit } = useMarketing()
-  const query = useQuery(formOf(detail))
   return (
-    <QueryView
-      query={query}
-      isEmpty={(form) => form === null}
-      failure="This form could not be loaded."
-      empty={
-        <EmptyState
-          icon={ClipboardPen}
-          title="This form no longer exists"
-          actionLabel="All forms"
-          onAction={() => open('forms')}
-        />
-      }
-    >
-      {(form) => form && <FormEditor key={form.id} form={form} canEdit={canEdit} />}
-    </QueryView>
+    <OneRecord table="heraldo_forms" icon={ClipboardPen} noun="form" list="forms">
+      {(form) => <FormEditor key={form.id} form={form} canEdit={canEdit} />}
+    </OneRecord>
   )
 }
 

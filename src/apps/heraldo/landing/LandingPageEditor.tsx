@@ -1,12 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
 import { CirclePause, ExternalLink, Globe, PanelsTopLeft, Plus, Save, X } from 'lucide-react'
 import { useState } from 'react'
-import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
-import { tableQuery } from '#core/data/queries.ts'
 import { OwnTitle } from '#core/frame/OwnTitle.tsx'
 import { useEdits } from '#core/frame/useEdits.ts'
-import { useFrame } from '#core/frame/useFrame.ts'
 import { CopyField } from '#core/programs/CopyField.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -14,18 +9,17 @@ import { Card } from '#core/ui/Card.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Section, Toolbar } from '#core/ui/Page.tsx'
-import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
 import { type JsonObject, readText } from '#lib/read.ts'
 import { PictureChoice } from '../assets/PictureChoice.tsx'
 import { forms, openStatus, readStored } from '../forms/forms.ts'
+import { OneRecord } from '../parts/OneRecord.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { LandingSections } from './LandingSections.tsx'
 import {
@@ -44,37 +38,18 @@ import {
   storedSections,
 } from './sections.ts'
 
-const pageOf = (id: string) =>
-  tableQuery<Landing | null>({
-    key: ['heraldo-landing-pages', 'one', id],
-    tables: ['heraldo_landing_pages'],
-    enabled: Boolean(id),
-    read: async () =>
-      dataOf(await supabase.from('heraldo_landing_pages').select().eq('id', id).maybeSingle()) ??
-      null,
-  })
-
 /** A landing page: its sections, what they say, and how it looks. */
 export default function LandingPageView() {
-  const { detail, open } = useFrame()
   const { canEdit } = useMarketing()
-  const query = useQuery(pageOf(detail))
   return (
-    <QueryView
-      query={query}
-      isEmpty={(page) => page === null}
-      failure="This page could not be loaded."
-      empty={
-        <EmptyState
-          icon={PanelsTopLeft}
-          title="This page no longer exists"
-          actionLabel="All landing pages"
-          onAction={() => open('landing-pages')}
-        />
-      }
+    <OneRecord
+      table="heraldo_landing_pages"
+      icon={PanelsTopLeft}
+      noun="landing page"
+      list="landing-pages"
     >
-      {(page) => page && <LandingPageEditor key={page.id} page={page} canEdit={canEdit} />}
-    </QueryView>
+      {(page) => <LandingPageEditor key={page.id} page={page} canEdit={canEdit} />}
+    </OneRecord>
   )
 }
 

@@ -30,17 +30,6 @@ export const addCampaign = (row: NewRow<'heraldo_campaigns'>, success: string) =
     success,
   })
 
-export const campaignOf = (id: string) =>
-  tableQuery<Campaign | null>({
-    key: ['heraldo-campaigns', 'one', id],
-    tables: ['heraldo_campaigns'],
-    // An address that was cut short names none.
-    read: async () =>
-      id
-        ? dataOf(await supabase.from('heraldo_campaigns').select().eq('id', id).maybeSingle())
-        : null,
-  })
-
 /** Everything that moves when a campaign is sent, paused or reviewed. */
 const sendingTables = [
   'heraldo_campaigns',

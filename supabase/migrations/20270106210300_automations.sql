@@ -451,6 +451,8 @@ drop function use_gridmere_key(text);
 
 drop function heraldo_end_import(uuid,integer,integer);
 
+drop function use_dealwright_key(text);
+
 create or replace function app.open_keys(p_app text, p_table regclass) returns void language sql set search_path = '' as $$
   insert into app.key_tables (app, key_table) values (p_app, p_table::text)
 $$;
@@ -469,7 +471,7 @@ begin
     into v_key using p_digest, p_app;
   if v_key is null then return null; end if;
   return jsonb_build_object('id', v_key -> 'id', 'workspace_id', v_key -> 'workspace_id', 'scopes', v_key -> 'scopes',
-    'permissions', v_key -> 'permissions', 'is_over', (v_key ->> 'calls')::int > (v_key ->> 'calls_per_minute')::int);
+    'permissions', v_key -> 'permissions', 'is_over', (v_key ->> 'calls')::int > coalesce(v_key ->> 'calls_per_minute', v_key ->> 'rate_limit_per_min')::int);
 end $$;
 
 select app.offer('public.use_api_key(text,text)', 'service_role');
@@ -1235,12 +1237,19 @@ create or replace function app.heraldo_plan_alerts(p_workspace_id uuid, p_at tim
 language sql security definer set search_path = '' as $$
   select public.schedule_work('heraldo-alerts', jsonb_build_object('workspace_id', p_workspace_id, 'lane', 'alerts ' || p_workspace_id), p_at)
   where exists (select from public.heraldo_alert_rules where workspace_id = p_workspace_id and is_enabled)
+    and exists (select from public.heraldo_counts where workspace_id = p_workspace_id and at > now() - interval '1 day')
     and not exists (select from public.due_work where kind = 'heraldo-alerts' and lane = 'alerts ' || p_workspace_id and status = 'waiting')
 $$;
 
 create or replace function app.heraldo_follow_rule() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform app.heraldo_plan_alerts(new.workspace_id, now());
+  return null;
+end $$;
+
+create or replace function app.heraldo_follow_sending() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.heraldo_plan_alerts(workspace_id, now() + interval '2 minutes') from (select distinct workspace_id from after) w;
   return null;
 end $$;
 
@@ -2383,6 +2392,61 @@ language sql immutable set search_path = '' as $$
         30
       ]
     }
+  },
+  "dealwright": {
+    "dealRotDays": 14,
+    "currency": "USD",
+    "dateFormat": "MM/DD/YYYY",
+    "winReasons": [
+      "Best value proposition",
+      "Strong relationship",
+      "Superior product fit",
+      "Competitive pricing",
+      "Fast implementation"
+    ],
+    "lossReasons": [
+      "Price too high",
+      "Went with competitor",
+      "Budget cut / no budget",
+      "Timing not right",
+      "Requirements changed",
+      "No decision made",
+      "Champion left company"
+    ],
+    "goals": [],
+    "emailTemplates": [],
+    "automations": [],
+    "smartReminders": [
+      {
+        "id": "rem-inactivity-7",
+        "name": "7-Day Inactivity Alert",
+        "enabled": true,
+        "type": "inactivity",
+        "inactivityDays": 7,
+        "notificationMessage": "No activity for 7 days — follow up!"
+      },
+      {
+        "id": "rem-close-3",
+        "name": "3 Days Before Close",
+        "enabled": true,
+        "type": "close_date",
+        "closeDateDays": 3,
+        "closeDateDirection": "before",
+        "notificationMessage": "Deal closing in 3 days!"
+      },
+      {
+        "id": "rem-overdue",
+        "name": "Overdue Deal Alert",
+        "enabled": true,
+        "type": "close_date",
+        "closeDateDays": 1,
+        "closeDateDirection": "after",
+        "notificationMessage": "Deal is past expected close date!"
+      }
+    ],
+    "followUpSequences": [],
+    "customTemplates": [],
+    "playbooks": []
   }
 }'::jsonb
 $$;
@@ -2413,6 +2477,8 @@ create trigger tell_programs after update on public.heraldo_sends
 
 create trigger follow_rule after insert or update of is_enabled on public.heraldo_alert_rules
   for each row when (new.is_enabled) execute function app.heraldo_follow_rule();
+create trigger follow_sending after insert on public.heraldo_counts
+  referencing new table as after for each statement execute function app.heraldo_follow_sending();
 create trigger first_rules after insert on public.heraldo_settings for each row execute function app.heraldo_first_rules();
 insert into public.heraldo_alert_rules (workspace_id, name, metric, threshold, severity, cooldown_minutes)
 select workspace_id, name, metric, threshold, 'critical', 720 from public.heraldo_settings,
@@ -2421,4 +2487,5 @@ select workspace_id, name, metric, threshold, 'critical', 720 from public.herald
 select app.open_webhooks('heraldo', 'public.heraldo_webhook_endpoints', 'app.heraldo_log_attempt');
 select app.open_keys('heraldo', 'public.heraldo_api_keys');
 select app.open_keys('gridmere', 'public.gridmere_api_keys');
+select app.open_keys('dealwright', 'public.dealwright_api_keys');
 select app.open_mail('heraldo-receipts', 'app.heraldo_messages_told');
