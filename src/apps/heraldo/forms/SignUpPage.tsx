@@ -10,7 +10,12 @@ export default function SignUpPage() {
   const { id = '' } = useParams()
   const { answer, failure, retry } = useVisit<OpenForm>({ form: id })
   const [isFramed, setFramed] = useState(false)
-  useEffect(() => setFramed(window.self !== window.top), [])
+  useEffect(() => {
+    const isInside = window.self !== window.top
+    setFramed(isInside)
+    // Most websites are light whatever the device prefers, and a dark form would stand there like a hole.
+    if (isInside) document.documentElement.classList.remove('dark')
+  }, [])
   if (failure) {
     return (
       <OutsideMessage title="This can’t be shown" onRetry={retry}>

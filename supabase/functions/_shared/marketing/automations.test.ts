@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import {
   openTestBackend,
   type TestBackend,
@@ -30,6 +30,9 @@ afterAll(async () => {
   await backend.close()
   await server.close()
 })
+
+// Each test has its own automations.
+afterEach(() => sql(`update public.heraldo_automations set status = 'paused'`))
 
 const sql = async <Row>(text: string, params?: unknown[]) =>
   (await backend.context.engine.asOwner((db) => db.query<Row>(text, params))).rows
@@ -166,7 +169,6 @@ it('takes readers through a series, moves nobody when its steps change, and ends
     conversion_rate: 100,
   })
   await ann.client.from('heraldo_subscribers').delete().eq('id', bo)
-  await change(series, { status: 'paused' })
 })
 
 it('writes no mail twice when it is stopped between two steps', async () => {
@@ -235,4 +237,42 @@ it('switches on nothing with a gap, and welcomes nobody who came with a file or 
   await join('eve@x.example')
   await pass()
   expect(['old', 'left', 'eve'].map((name) => gotBy(`${name}@x.example`).length)).toEqual([0, 0, 1])
+})
+
+it('lets in whoever enters a segment or is enrolled, until a tag is taken away', async () => {
+  const conditions = [{ field: 'tags', operator: 'contains', value: 'gold' }]
+  const { data: segment } = await ann.client
+    .from('heraldo_segments')
+    .insert({ workspace_id, name: 'Gold', conditions: { groups: [{ logic: 'and', conditions }] } })
+    .select('id')
+    .single()
+  await join('before@x.example', { tags: ['gold'] })
+  const steps = [sends('a', await mail('Gold')), waits('w', 1), sends('b', await mail('More gold'))]
+  const exit = { exit_condition: 'tag_removed', exit_tag: 'gold' }
+  const config = { category: 'drip', trigger: 'segment', segment_id: segment!.id, ...exit }
+  const series = await start(config, steps)
+  const gus = await join('gus@x.example', { tags: ['gold'] })
+  await pass()
+  expect([gotBy('before@x.example'), gotBy('gus@x.example')]).toEqual([[], ['Gold']])
+
+  const { data: audience } = await ann.client
+    .from('heraldo_audiences')
+    .insert({ workspace_id, name: 'Friends' })
+    .select('id')
+    .single()
+  const p_audience_id = audience!.id
+  const hal = await join('hal@x.example')
+  const members = { p_audience_id, p_subscriber_ids: [gus, hal] }
+  expect((await ann.client.rpc('heraldo_add_to_audience', members)).error).toBeNull()
+  const enroll = { p_automation_id: series, p_audience_id }
+  expect((await vic.client.rpc('heraldo_enroll_audience', enroll)).error).not.toBeNull()
+  // Whoever is on the way already stays there.
+  expect((await ann.client.rpc('heraldo_enroll_audience', enroll)).data).toBe(1)
+  await ann.client.from('heraldo_subscribers').update({ tags: [] }).eq('id', gus)
+  await pass(2)
+  await pass(2)
+  expect([gotBy('gus@x.example'), gotBy('hal@x.example')]).toEqual([
+    ['Gold'],
+    ['Gold', 'More gold'],
+  ])
 })

@@ -292,6 +292,9 @@ create index on public.heraldo_social_posts (workspace_id, created_at desc);
 select app.touches('public.heraldo_social_posts');
 select app.protect_workspace('public.heraldo_social_posts');
 
+-- An automation writes to thousands at once.
+create index on public.mail_letters (mailing_id, due_at) where status = 'waiting';
+
 -- ---------------------------------------------------------------- keys and webhooks
 
 create table public.heraldo_api_keys (
@@ -453,28 +456,154 @@ drop function heraldo_end_import(uuid,integer,integer);
 
 drop function use_dealwright_key(text);
 
-create or replace function app.open_keys(p_app text, p_table regclass) returns void language sql set search_path = '' as $$
-  insert into app.key_tables (app, key_table) values (p_app, p_table::text)
-$$;
+create or replace function app.open_keys(p_app text, p_table regclass) returns void language plpgsql set search_path = '' as $$
+begin
+  insert into app.key_tables (app, key_table) values (p_app, p_table::text);
+  execute format('create or replace trigger end_orphaned before update of created_by on %s
+    for each row when (new.created_by is null) execute function app.end_orphaned_key()', p_table);
+end $$;
 
 create or replace function public.use_api_key(p_app text, p_digest text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_table constant text := (select key_table from app.key_tables where app = p_app);
+  v_own constant text := (select key_table from app.key_tables where app = p_app);
   v_key jsonb;
+  v record;
 begin
-  execute format('update %s k set last_used_at = now(), minute = date_trunc(''minute'', now()),
-      calls = case when minute = date_trunc(''minute'', now()) then calls + 1 else 1 end
-    where %s and coalesce(expires_at > now(), true) returning to_jsonb(k)',
-    coalesce(v_table, 'public.api_keys'),
-    case when v_table is null then 'digest = $1 and app = $2' else 'key_hash = $1 and coalesce((to_jsonb(k) ->> ''is_active'')::boolean, true)' end)
-    into v_key using p_digest, p_app;
+  for v in
+    select v_own as key_table, 'key_hash = $1 and coalesce((to_jsonb(k) ->> ''is_active'')::boolean, true)' as is_it where v_own is not null
+    union all select 'public.api_keys', 'digest = $1 and app = $2'
+  loop
+    execute format('update %s k set last_used_at = now(), minute = date_trunc(''minute'', now()),
+        calls = case when minute = date_trunc(''minute'', now()) then calls + 1 else 1 end
+      where %s and coalesce(expires_at > now(), true) returning to_jsonb(k)', v.key_table, v.is_it) into v_key using p_digest, p_app;
+    exit when v_key is not null;
+  end loop;
   if v_key is null then return null; end if;
   return jsonb_build_object('id', v_key -> 'id', 'workspace_id', v_key -> 'workspace_id', 'scopes', v_key -> 'scopes',
     'permissions', v_key -> 'permissions', 'is_over', (v_key ->> 'calls')::int > coalesce(v_key ->> 'calls_per_minute', v_key ->> 'rate_limit_per_min')::int);
 end $$;
 
 select app.offer('public.use_api_key(text,text)', 'service_role');
+
+create or replace function app.key_tables() returns regclass[] language sql stable set search_path = '' as $$
+  select 'public.api_keys'::regclass || array(select key_table::regclass from app.key_tables)
+$$;
+
+create or replace function app.waiting_letters(p_most int) returns table (id uuid, mailing_id uuid, email text, due_at timestamptz)
+language sql stable set search_path = '' as $$
+  select l.* from (select distinct mailing_id from public.mail_letters where status = 'waiting' and due_at <= now()) w
+    join public.mailings m on m.id = w.mailing_id and m.status = 'active'
+    cross join lateral (
+      select id, mailing_id, email, due_at from public.mail_letters l
+      where l.mailing_id = m.id and l.status = 'waiting' and l.due_at <= now() order by l.due_at limit p_most
+    ) l
+$$;
+
+create or replace function public.claim_letters(p_most int, p_per_hour int default null, p_known uuid[] default '{}') returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_hour constant timestamptz := date_trunc('hour', now());
+  v_room int := 1000000;
+  v_room_for_many int := 1000000;
+  v_waiting int;
+  v_mailing public.mailings;
+  v_letters jsonb;
+  v_gone jsonb;
+begin
+  -- Runners take turns here, or they would count the same room twice.
+  perform pg_advisory_xact_lock(hashtext('claim_letters'));
+
+  -- Whoever sent these disappeared. The server may have them, so nobody sends them again unasked.
+  perform public.note_letters(lost) from (
+    select jsonb_agg(jsonb_build_object('id', id, 'event', 'uncertain',
+      'error', 'The connection to the mail server broke off. It may have sent this or not.')) as lost
+    from public.mail_letters where status = 'sending' and due_at <= now()
+  ) l where lost is not null;
+
+  p_per_hour := least(p_per_hour, app.whole(app.mail_settings() ->> 'rateLimitPerHour'));
+  if p_per_hour is not null then
+    select p_per_hour - coalesce(sum(count), 0) into v_room from app.mail_counts where key = 'server' and since = v_hour;
+    v_room_for_many := v_room - ceil(p_per_hour / 10.0);
+  end if;
+
+  select count(*) into v_waiting from app.waiting_letters(p_most);
+  if v_waiting < p_most and v_room_for_many > 0 then
+    select * into v_mailing from public.mailings m
+    where m.has_more and m.status = 'active' and app.room_today(m) > 0 order by m.served_at limit 1;
+    if found then
+      begin
+        execute format('select %s($1, $2)', (select more from app.mail_apps where app = v_mailing.app))
+          into v_mailing.has_more using v_mailing.id, least(p_most - v_waiting, v_room_for_many, app.room_today(v_mailing));
+      exception when others then
+        -- One app's fault must not keep everybody's mail waiting.
+        raise warning 'The mailing % was stopped: %', v_mailing.id, sqlerrm;
+        update public.mailings set status = 'paused' where id = v_mailing.id;
+      end;
+      update public.mailings set has_more = v_mailing.has_more, served_at = clock_timestamp() where id = v_mailing.id;
+    end if;
+  end if;
+
+  -- Someone may have left since this was written.
+  loop
+    select jsonb_agg(jsonb_build_object('id', l.id, 'event', 'dropped', 'error', 'This address is on the suppression list.')) into v_gone
+    from app.waiting_letters(greatest(p_most, 20)) l join public.mailings m on m.id = l.mailing_id
+    where m.can_leave and app.is_suppressed(m.workspace_id, l.email) or app.is_blocked(l.email);
+    exit when v_gone is null;
+    perform public.note_letters(v_gone);
+  end loop;
+
+  with next as (
+    select l.id, m.can_leave, row_number() over (partition by m.can_leave order by l.due_at) as place,
+      row_number() over (partition by m.workspace_id, m.from_email order by l.due_at) as place_today, app.room_today(m) as room_today
+    from app.waiting_letters(p_most) l join public.mailings m on m.id = l.mailing_id
+  ), chosen as (
+    select id from next
+    where not can_leave or (place <= v_room_for_many and place_today <= room_today)
+    order by can_leave, place limit greatest(least(p_most, v_room), 0)
+  ), claimed as (
+    update public.mail_letters l
+    set status = 'sending', attempts = attempts + 1, due_at = now() + interval '3 minutes'
+    from chosen where l.id = chosen.id
+    returning l.id, l.mailing_id, l.email, l.fields, l.answers, l.mark
+  ), counted as (
+    insert into app.mail_counts as c (key, since, count)
+    select 'server', v_hour, count(*) from claimed having count(*) > 0
+    union all
+    select app.domain_key(m), date_trunc('day', now(), 'UTC'), count(*)
+    from claimed join public.mailings m on m.id = mailing_id where m.from_email is not null group by 1
+    on conflict (key, since) do update set count = c.count + excluded.count
+  )
+  select jsonb_agg(to_jsonb(claimed)) into v_letters from claimed;
+
+  if v_letters is not null then
+    -- Should this runner disappear, another one goes on.
+    perform public.wake_mail(now() + interval '1 minute');
+    return jsonb_build_object('letters', v_letters, 'mailings', (
+      select coalesce(jsonb_agg(to_jsonb(m) || jsonb_build_object('is_proven', exists (
+        select from public.mail_senders s
+        where s.workspace_id = m.workspace_id and s.proven_at is not null
+          and s.address in (lower(m.from_email), split_part(lower(m.from_email), '@', 2))
+      ))), '[]')
+      from public.mailings m
+      where m.id <> all (p_known) and m.id in (select (l ->> 'mailing_id')::uuid from jsonb_array_elements(v_letters) l)
+    ));
+  end if;
+  delete from app.mail_counts where since < now() - interval '2 days';
+  return jsonb_build_object('letters', '[]'::jsonb, 'mailings', '[]'::jsonb, 'next', (
+    select min(at) from (
+      select greatest(l.due_at, now() + interval '1 minute') as at
+      from public.mail_letters l join public.mailings m on m.id = l.mailing_id
+      where l.status = 'sending' or l.status = 'waiting' and m.status = 'active'
+      union all
+      -- An app may look through many before it finds the next one who is meant.
+      select case when v_room_for_many > 0 and app.room_today(m) > 0 then now() else now() + interval '5 minutes' end
+      from public.mailings m where has_more and status = 'active'
+    ) t
+  ));
+end $$;
+
+select app.offer('public.claim_letters(int,int,uuid[])', 'service_role');
 
 create or replace function app.open_webhooks(p_app text, p_table regclass, p_told regproc default null) returns void
 language plpgsql set search_path = '' as $$
