@@ -22,6 +22,7 @@ const sentWith = (subject: string) =>
   server.letters.filter(({ text }) => text.includes(`Subject: ${subject}\r`))
 
 it('tries two subject lines, sends the better one to everybody else, and shows what it brought', async () => {
+  server.letters.length = 0
   const { page } = await signUp('Maya Chen', '/heraldo/settings/sender')
   await page.getByLabel('Company').fill('Northwind')
   await page.getByLabel('Postal address').fill('1 Main Street')
@@ -51,7 +52,7 @@ it('tries two subject lines, sends the better one to everybody else, and shows w
   await page.getByText('20% get one of 2 subject lines.').waitFor()
   await page.getByRole('button', { name: 'Send to 20 readers' }).click()
   await expect.poll(() => sentWith('Spring is here').length).toBe(2)
-  expect(sentWith('Our spring news')).toHaveLength(2)
+  await expect.poll(() => sentWith('Our spring news').length).toBe(2)
 
   // Both who got the second line open it.
   const pictures = sentWith('Spring is here').map(({ text }) => {

@@ -202,8 +202,10 @@ begin
     ), stamped as (
       update public.heraldo_sends s set
         status = case when event in ('sent', 'failed', 'uncertain', 'dropped', 'bounced') then event else status end,
-        sent_at = coalesce(s.sent_at, case when event = 'sent' or event = 'failed' and e ? 'bounce' then at end),
-        delivered_at = case when event = 'sent' then at when event <> 'bounced' then s.delivered_at end,
+        -- A quick reader is noted before the mail server's own answer, and proves it.
+        sent_at = coalesce(s.sent_at, case when event in ('sent', 'opened', 'clicked', 'left', 'complained') or event = 'failed' and e ? 'bounce' then at end),
+        delivered_at = case when event = 'sent' or s.sent_at is null and event in ('opened', 'clicked', 'left', 'complained') then at
+          when event <> 'bounced' then s.delivered_at end,
         opened_at = coalesce(s.opened_at, case when event = 'opened' then at end),
         clicked_at = coalesce(s.clicked_at, case when event = 'clicked' then at end),
         bounced_at = coalesce(s.bounced_at, case when event in ('bounced', 'failed') and e ? 'bounce' then at end),

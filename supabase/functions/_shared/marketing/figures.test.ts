@@ -235,6 +235,24 @@ it('takes an address for somebody’s own once the code that was mailed there co
   expect(usual.data).toEqual([{ name: 'Events' }])
 })
 
+it('counts a reader who was quicker than the mail server’s answer', async () => {
+  const [letter] = await sql<{ id: string; campaign_id: string }>(
+    `update public.heraldo_sends set sent_at = null, delivered_at = null, status = 'waiting'
+    where id = (select id from public.heraldo_sends where opened_at is null and sent_at is not null limit 1) returning id, campaign_id`,
+  )
+  const { id, campaign_id } = letter!
+  await sql('delete from public.heraldo_counts where campaign_id = $1', [campaign_id])
+  await sql(`update public.mail_letters set status = 'sending' where id = $1`, [id])
+  for (const event of ['opened', 'sent']) {
+    await backend.service.rpc('note_letters', { p_events: [{ id, event }] })
+  }
+  const figures = await vic.client.rpc('heraldo_figures', {
+    p_workspace_id: workspaceId,
+    p_campaign_ids: [campaign_id],
+  })
+  expect(figures.data).toMatchObject([{ sent: 1, delivered: 1, opened: 1, opens: 1 }])
+})
+
 it('counts the same days for everyone, and hours by the clock of whoever looks', async () => {
   await ann.client.from('workspaces').update({ timezone: 'Asia/Kolkata' }).eq('id', workspaceId)
   await sql('delete from public.heraldo_counts')
@@ -272,7 +290,7 @@ it('looks at every reader, and counts the list from them', async () => {
   expect(data!.figures).toMatchObject({
     stages: [
       { stage: 'new', engagement: 0 },
-      { stage: 'active', count: 4 },
+      { stage: 'active', count: 5 },
     ],
     tags: [{ tag: null, readers: total[0]!.n, sends: 120 }],
   })
