@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { CalendarClock, FlaskConical, Save, Send, Sparkles, Stamp, Workflow } from 'lucide-react'
 import { useState } from 'react'
+import type { RowChange } from '#core/data/client.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
@@ -11,10 +12,11 @@ import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
-import { readBlocks } from '#lib/marketing/emailBlocks.ts'
+import { toast } from '#core/ui/toast.tsx'
+import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { senderOf } from '../automations/automations.ts'
-import { type Campaign, campaigns, changeCampaign } from '../records/campaigns.ts'
+import { type Campaign, changeCampaign, saveCampaign } from '../records/campaigns.ts'
 import { AskForReviewDialog } from './AskForReviewDialog.tsx'
 import { BlockList } from './BlockList.tsx'
 import { CampaignSide } from './CampaignSide.tsx'
@@ -42,18 +44,35 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
   const { data: automation } = useQuery(senderOf(campaign))
   const { open } = useFrame()
   const content = { ...readObject(campaign.content), blocks: values.blocks }
+  // What stood there when somebody began to write: colleagues may save theirs before.
+  const [opened, setOpened] = useState<EmailBlock[]>()
+  const editBlocks = (blocks: EmailBlock[]) => {
+    if (!changed.includes('blocks')) setOpened(values.blocks)
+    edit({ blocks })
+  }
 
   const save = async () => {
     if (changed.length === 0) return
-    const { blocks: _, tags, test, ...head } = values
-    await campaigns.update({
-      id,
+    const { blocks, tags, test, ...head } = values
+    const stored = {
       ...head,
       name: head.name.trim() || campaign.name,
-      content: content as never,
-      ab_config: changed.includes('test') ? (test as never) : campaign.ab_config,
       tags: tags.split(',').flatMap((tag) => tag.trim() || []),
-    })
+    }
+    const change: RowChange<'heraldo_campaigns'> = Object.fromEntries(
+      Object.entries(stored).filter(([key]) => changed.includes(key as keyof typeof values)),
+    )
+    if (changed.includes('test')) change.ab_config = test as never
+    const isDoubled = await saveCampaign(
+      id,
+      change,
+      opened && changed.includes('blocks') ? { opened, blocks } : undefined,
+    )
+    if (isDoubled) {
+      toast.warning('A colleague changed the same block. Both texts are there now: keep one.')
+    }
+    // What is typed by now goes on from there.
+    setOpened(blocks)
     await settle('heraldo_campaigns')
   }
   const after = (next: () => unknown) => async () => {
@@ -183,7 +202,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           <BlockList
             workspaceId={campaign.workspace_id}
             blocks={values.blocks}
-            onChange={(blocks) => edit({ blocks })}
+            onChange={editBlocks}
           />
         </div>
         <CampaignSide
@@ -200,9 +219,10 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           workspaceId={campaign.workspace_id}
           blocks={values.blocks}
           onSubject={(subject) => edit({ subject })}
-          onDraft={(subject, blocks) =>
-            edit({ subject: values.subject || subject, blocks: [...values.blocks, ...blocks] })
-          }
+          onDraft={(subject, blocks) => {
+            edit({ subject: values.subject || subject })
+            editBlocks([...values.blocks, ...blocks])
+          }}
           onClose={() => setDialog(undefined)}
         />
       )}

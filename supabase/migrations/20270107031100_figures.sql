@@ -394,6 +394,14 @@ language sql immutable set search_path = '' as $$
     || coalesce(md5(p_campaign.ab_config::text), '')
 $$;
 
+create or replace function app.heraldo_sender_digest(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select coalesce((select md5(jsonb_build_array(sender_name, sender_email, reply_to, company_name, company_address)::text)
+    from public.heraldo_settings where workspace_id = p_workspace_id), '')
+    || coalesce((select md5(jsonb_build_array(from_name, from_email, reply_to_email)::text)
+      from public.heraldo_sender_identities where workspace_id = p_workspace_id and is_default), '')
+$$;
+
 create or replace function app.heraldo_gap(p_campaign public.heraldo_campaigns) returns text
 language plpgsql stable security definer set search_path = '' as $$
 declare v_review public.heraldo_approvals;
@@ -446,6 +454,7 @@ begin
   select p_job_id, v_job.workspace_id, 'heraldo', true, true, true, true, from_name, from_email, reply_to, v_campaign.subject, html, footer, pictures
   from jsonb_populate_record(null::public.mailings, p_mailing);
   update public.heraldo_send_jobs set status = 'sending', started_at = now(), rules = app.heraldo_rules_of(v_campaign),
+    conditions = (select conditions from public.heraldo_segments where id = v_campaign.segment_id),
     total_recipients = app.heraldo_count_readers(v_campaign),
     waves = case when exists (
       select from public.mail_senders s where s.workspace_id = v_job.workspace_id and s.per_day is not null
@@ -1255,7 +1264,7 @@ begin
   select * into strict v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
   v_topics := app.heraldo_topics_of(v_campaign);
   v_source := app.heraldo_source(v_campaign);
-  v_reached := app.heraldo_reached_sql(v_campaign);
+  v_reached := app.heraldo_reached_sql(v_campaign, v_job.conditions);
   select array_agg(v.id order by variant_label) into v_tried
   from public.heraldo_ab_variants v join public.heraldo_ab_tests t on t.id = v.test_id where t.job_id = p_job_id;
   if v_job.test_left > 0 then
@@ -1369,10 +1378,13 @@ begin
       from (
         select campaign_id, workspace_id, app.half_hour(sent_at) as at,
           (before_sent is null)::int as sent, (delivered_at is not null)::int - (before_delivered is not null)::int as delivered,
-          (opened_at is not null and before_opened is null)::int as opened, (clicked_at is not null and before_clicked is null)::int as clicked,
-          (bounced_at is not null and before_bounced is null)::int as bounced,
-          (bounced_at is not null and before_bounced is null and bounce_type = 'hard')::int as hard,
-          (unsubscribed_at is not null and before_left is null)::int as gone, (complained_at is not null and before_complained is null)::int as complained,
+          -- Some open a mail before the sender has said that it went out. With that, it is counted.
+          (opened_at is not null and (before_opened is null or before_sent is null))::int as opened,
+          (clicked_at is not null and (before_clicked is null or before_sent is null))::int as clicked,
+          (bounced_at is not null and (before_bounced is null or before_sent is null))::int as bounced,
+          (bounced_at is not null and (before_bounced is null or before_sent is null) and bounce_type = 'hard')::int as hard,
+          (unsubscribed_at is not null and (before_left is null or before_sent is null))::int as gone,
+          (complained_at is not null and (before_complained is null or before_sent is null))::int as complained,
           0 as opens, 0 as clicks
         from stamped where sent_at is not null
         union all
@@ -1411,7 +1423,9 @@ begin
         case event when 'opened' then 'Opened it' when 'clicked' then 'Clicked ' || left(e ->> 'url', 200) when 'left' then 'Unsubscribed'
           when 'complained' then 'Reported it as spam' when 'replied' then 'Answered it' else coalesce(e ->> 'error', 'Could not be delivered') end, at
       from stamped s join public.heraldo_campaigns c on c.id = s.campaign_id
-      where event in ('clicked', 'left', 'complained', 'bounced', 'replied') or event = 'opened' and before_opened is null or event = 'failed' and e ? 'bounce'
+      where event in ('clicked', 'bounced', 'replied') or event = 'opened' and before_opened is null or event = 'failed' and e ? 'bounce'
+        -- However often somebody presses it.
+        or event = 'left' and before_left is null or event = 'complained' and before_complained is null
     ), left_behind as (
       insert into public.heraldo_send_errors as o (id, workspace_id, subscriber_email, campaign_name, error_type, error_message, severity)
       select s.id, s.workspace_id, s.email, c.name, case event when 'uncertain' then 'uncertain' else 'refused' end, coalesce(e ->> 'error', ''),
@@ -1521,7 +1535,9 @@ begin
   perform set_config('app.quiet', v_is_quiet::text, true);
 
   with row as (
-    select * from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)
+    select distinct on (email) * from (
+      select lower(trim(email)) as email, first_name, last_name, phone, tags, custom_fields
+      from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)) r
   ), changed as (
     update public.heraldo_subscribers s set
       first_name = case when 'first_name' = any (p_columns) and (p_mode = 'overwrite' or row.first_name <> '') then nullif(row.first_name, '') else s.first_name end,
@@ -1545,7 +1561,7 @@ begin
     select * into v_audience from public.heraldo_audiences where id = p_audience_id and workspace_id = p_workspace_id;
     -- Also those who were here before, which the way of the import doesn't change.
     perform app.heraldo_join(v_audience, array(
-      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = r.email
+      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = lower(trim(r.email))
       where s.workspace_id = p_workspace_id)) where v_audience.id is not null;
   end if;
   if v_is_quiet then
