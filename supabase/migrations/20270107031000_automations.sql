@@ -468,6 +468,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_own constant text := (select key_table from app.key_tables where app = p_app);
   v_key jsonb;
+  v_over int;
   v record;
 begin
   for v in
@@ -480,8 +481,9 @@ begin
     exit when v_key is not null;
   end loop;
   if v_key is null then return null; end if;
+  v_over := (v_key ->> 'calls')::int - coalesce(v_key ->> 'calls_per_minute', v_key ->> 'rate_limit_per_min')::int;
   return jsonb_build_object('id', v_key -> 'id', 'workspace_id', v_key -> 'workspace_id', 'scopes', v_key -> 'scopes',
-    'permissions', v_key -> 'permissions', 'is_over', (v_key ->> 'calls')::int > coalesce(v_key ->> 'calls_per_minute', v_key ->> 'rate_limit_per_min')::int);
+    'permissions', v_key -> 'permissions', 'is_over', v_over > 0, 'is_first_over', v_over = 1);
 end $$;
 
 select app.offer('public.use_api_key(text,text)', 'service_role');
@@ -1837,7 +1839,9 @@ begin
   perform set_config('app.quiet', v_is_quiet::text, true);
 
   with row as (
-    select * from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)
+    select distinct on (email) * from (
+      select lower(trim(email)) as email, first_name, last_name, phone, tags, custom_fields
+      from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)) r
   ), changed as (
     update public.heraldo_subscribers s set
       first_name = case when 'first_name' = any (p_columns) and (p_mode = 'overwrite' or row.first_name <> '') then nullif(row.first_name, '') else s.first_name end,
@@ -1861,7 +1865,7 @@ begin
     select * into v_audience from public.heraldo_audiences where id = p_audience_id and workspace_id = p_workspace_id;
     -- Also those who were here before, which the way of the import doesn't change.
     perform app.heraldo_join(v_audience, array(
-      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = r.email
+      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = lower(trim(r.email))
       where s.workspace_id = p_workspace_id)) where v_audience.id is not null;
   end if;
   if v_is_quiet then

@@ -26,13 +26,12 @@ export function useEdits<Values extends object>(panel: string, stored: Values) {
      */
     settle: async (...tables: TableName[]) => {
       await refreshTables(tables)
+      const letGo = (now: Partial<Values>) => {
+        const later = Object.entries(now).filter(([key, value]) => value !== edits[key as never])
+        return Object.fromEntries(later) as Partial<Values>
+      }
       // At once, or whoever goes on to another view is asked about what has just been saved.
-      flushSync(() =>
-        setEdits((now) => {
-          const later = Object.entries(now).filter(([key, value]) => value !== edits[key as never])
-          return Object.fromEntries(later) as Partial<Values>
-        }),
-      )
+      flushSync(() => setEdits(letGo))
     },
   }
 }

@@ -31,6 +31,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_own constant text := (select key_table from app.key_tables where app = p_app);
   v_key jsonb;
+  v_over int;
   v record;
 begin
   for v in
@@ -43,8 +44,9 @@ begin
     exit when v_key is not null;
   end loop;
   if v_key is null then return null; end if;
+  v_over := (v_key ->> 'calls')::int - coalesce(v_key ->> 'calls_per_minute', v_key ->> 'rate_limit_per_min')::int;
   return jsonb_build_object('id', v_key -> 'id', 'workspace_id', v_key -> 'workspace_id', 'scopes', v_key -> 'scopes',
-    'permissions', v_key -> 'permissions', 'is_over', (v_key ->> 'calls')::int > coalesce(v_key ->> 'calls_per_minute', v_key ->> 'rate_limit_per_min')::int);
+    'permissions', v_key -> 'permissions', 'is_over', v_over > 0, 'is_first_over', v_over = 1);
 end $$;
 select app.offer('public.use_api_key(text,text)', 'service_role');
 
