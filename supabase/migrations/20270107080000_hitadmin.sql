@@ -2,6 +2,15 @@
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.organization_event(p_activity_id uuid) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('type', a.activity_type, 'metadata', a.metadata, 'organizationId', o.id, 'organization', o.name,
+    'actor', app.person_label(a.actor_id), 'email', (select email from auth.users where id = a.target_id))
+  from public.organization_activity a join public.organizations o on o.id = a.organization_id where a.id = p_activity_id
+$$;
+
+select app.offer('public.organization_event(uuid)', 'service_role');
+
 create or replace function app.my_goals() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(id), '{}') from public.organization_goals
