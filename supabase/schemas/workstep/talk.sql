@@ -5,6 +5,8 @@ begin
     new.user_id := auth.uid();
     new.rule_name := null;
     new.reactions := '{}';
+    -- An answer to what was deleted meanwhile stands for itself.
+    new.parent_id := (select id from public.workstep_comments where id = new.parent_id and task_id = new.task_id);
     return new;
   end if;
   if new.user_id is distinct from old.user_id or new.rule_name is distinct from old.rule_name or new.reactions <> old.reactions

@@ -20,21 +20,33 @@ begin
     select workspace_id into new.workspace_id from public.workstep_projects where id = new.project_id;
     if new.workspace_id is null then raise exception 'This project is no longer there.' using errcode = 'PT404'; end if;
     new.actual_hours := null;
-  elsif new.project_id <> old.project_id then
+  elsif new.project_id <> old.project_id or new.id <> old.id then
     raise exception 'This task stays in its project.' using errcode = '42501';
   elsif pg_trigger_depth() = 1 then
     new.label_ids := old.label_ids;
     new.actual_hours := old.actual_hours;
   end if;
-  if new.parent_task_id is not null and (v_is_new or new.parent_task_id is distinct from old.parent_task_id) and not exists (
-    select from public.workstep_tasks where id = new.parent_task_id and project_id = new.project_id and parent_task_id is null and id <> new.id)
-  then
-    raise exception 'A subtask belongs to a task of the same project.' using errcode = 'PT422';
+  if v_is_new and new.label_ids <> '{}' then
+    new.label_ids := array(
+      select id from public.workstep_labels where id = any (new.label_ids) and workspace_id = new.workspace_id order by id);
+  end if;
+  -- Beyond this, numbers soon have no room below them. Those that stand at the end are parted by the next move.
+  new.position := greatest(least(new.position, 1e14), -1e14);
+  if new.parent_task_id is not null and (v_is_new or new.parent_task_id is distinct from old.parent_task_id) then
+    -- Locked, or two that are put below each other at the same moment would both vanish from every view.
+    perform from public.workstep_tasks
+    where id = new.parent_task_id and project_id = new.project_id and parent_task_id is null and id <> new.id for share;
+    if not found then raise exception 'A subtask belongs to a task of the same project.' using errcode = 'PT422'; end if;
+    if not v_is_new and exists (select from public.workstep_tasks where parent_task_id = new.id and deleted_at is null) then
+      raise exception 'This task has subtasks of its own, so it can’t become one.' using errcode = 'PT422';
+    end if;
   end if;
   if new.assignee_id is not null and (v_is_new or new.assignee_id is distinct from old.assignee_id) and not exists (
     select from public.workspace_members where workspace_id = new.workspace_id and user_id = new.assignee_id)
   then
-    raise exception 'This person isn’t in the workspace.' using errcode = 'PT422';
+    if not v_is_new then raise exception 'This person isn’t in the workspace.' using errcode = 'PT422'; end if;
+    -- The next of a repeating task, or a copy, of somebody who has left.
+    new.assignee_id := null;
   end if;
   -- What was ended meanwhile lets go of the task.
   if new.sprint_id is not null and (v_is_new or new.sprint_id is distinct from old.sprint_id) then
@@ -259,11 +271,11 @@ begin
       order by position desc, id desc limit 1;
     end if;
     v_room := case
-      when coalesce(p_wanted > v_above.position, true) and coalesce(p_wanted < v_below.position, true) then p_wanted
+      when coalesce(p_wanted > v_above.position, true) and coalesce(p_wanted < v_below.position, true) and abs(p_wanted) < 1e14 then p_wanted
       when v_below.id is null then v_above.position + 1000
       when v_above.id is null then v_below.position - 500
       else (v_above.position + v_below.position) / 2 end;
-    if coalesce(v_room > v_above.position, true) and coalesce(v_room < v_below.position, true) then return v_room; end if;
+    if coalesce(v_room > v_above.position, true) and coalesce(v_room < v_below.position, true) and abs(v_room) < 1e14 then return v_room; end if;
     update public.workstep_tasks t set position = n.n * 1000
     from (select id, row_number() over (order by position, id) as n from public.workstep_tasks
       where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and id <> p_task_id) n
@@ -305,7 +317,7 @@ declare
   v record;
 begin
   if v_outcome is not null then return v_outcome; end if;
-  if p_change #> '{along,is_import}' = 'true' then perform set_config('app.is_quiet', 'on', true); end if;
+  if p_change #> '{along,is_import}' = 'true' and v_changed = '{}' then perform set_config('app.is_quiet', 'on', true); end if;
   -- In one order for everyone, or two people would wait for each other.
   perform from public.workstep_tasks
   where project_id = p_project_id and id = any (array(select key::uuid from jsonb_object_keys(v_changed) key)) order by id for update;
@@ -336,7 +348,8 @@ begin
       update public.workstep_tasks set field_values = jsonb_strip_nulls(field_values || jsonb_build_object(substr(v.field, 7), v.value)) where id = v.id;
     elsif v.value = 'true' then
       insert into public.workstep_task_labels (task_id, label_id, workspace_id)
-      select v.id, l.id, l.workspace_id from public.workstep_labels l where l.id::text = substr(v.field, 7)
+      select t.id, l.id, l.workspace_id from public.workstep_tasks t join public.workstep_labels l using (workspace_id)
+      where t.id = v.id and l.id::text = substr(v.field, 7)
       on conflict do nothing;
     else
       delete from public.workstep_task_labels where task_id = v.id and label_id::text = substr(v.field, 7);
@@ -395,7 +408,7 @@ declare
   v_section uuid := p_before.section_id;
   v_id uuid;
 begin
-  if v_next is null then return false; end if;
+  if v_next is null or v_next > '9999-12-31' then return false; end if;
   -- From the 31st on, a short month would shorten all that follow.
   if v_rule ->> 'frequency' in ('monthly', 'quarterly', 'yearly') and extract(day from v_from) > 28 and not v_rule ? 'day_of_month' then
     v_rule := v_rule || jsonb_build_object('day_of_month', extract(day from v_from)::int);

@@ -170,6 +170,100 @@ it('keeps a task in its project, and what hangs on it in its workspace', async (
   expect(moved.error?.code).toBe('42501')
   const given = await tasks().update({ assignee_id: eve.id }).eq('id', task.id)
   expect(given.error?.message).toMatch('workspace')
+  const { data: secret } = await eve.client
+    .from('workstep_labels')
+    .insert({ workspace_id: own.data!.id, name: 'Secret', color: '#10b981' })
+    .select()
+    .single()
+  const label = { task_id: task.id, label_id: secret!.id, workspace_id: workspaceId }
+  const labelled = await ben.client.from('workstep_task_labels').insert(label)
+  expect(labelled.error?.code).toBe('PT404')
+  // Hours whose task is gone hang on nobody else's.
+  const [hours] = await sql(
+    `insert into public.workstep_time_entries (task_id, user_id, workspace_id, duration_minutes) values ($1, $2, $3, 60) returning id`,
+    [task.id, ben.id, workspaceId],
+  )
+  await sql('update public.workstep_time_entries set task_id = null where id = $1', [hours!.id])
+  const { data: foreign } = await tasks(eve)
+    .insert({ project_id: theirs, title: 'B' } as never)
+    .select()
+    .single()
+  const hung = await ben.client
+    .from('workstep_time_entries')
+    .update({ task_id: foreign!.id })
+    .eq('id', hours!.id)
+  expect(hung.error?.code).toBe('42501')
+})
+
+it('takes nothing that colleagues could no longer see, read or undo', async () => {
+  const [task, parent] = [await addTask('Mine'), await addTask('Parent')]
+  await addTask('Part', { parent_task_id: parent.id })
+  const refused: object[] = [
+    { id: crypto.randomUUID() },
+    { due_date: 'infinity' },
+    { due_date: '99999-01-01' },
+    { is_recurring: true, recurrence_rule: { frequency: 'weekly', days_of_week: 'Monday' } },
+    { is_recurring: true, recurrence_rule: { frequency: 'daily', interval: 1e9 } },
+    { field_values: { a: 'x'.repeat(200_000) } },
+  ]
+  for (const fields of refused) await expect(change(task.id, fields)).rejects.toBeTruthy()
+  await expect(change(parent.id, { parent_task_id: task.id })).rejects.toBeTruthy()
+  // It can be brought back for a day, whatever day its writer names.
+  const { deleted_at } = await change(task.id, { deleted_at: '2001-01-01' })
+  expect(deleted_at! > '2020').toBe(true)
+
+  const section = await ben.client
+    .from('workstep_sections')
+    .insert({ project_id: project.id, name: 'Far', position: 9e14 } as never)
+    .select()
+    .single()
+  const far = { section_id: section.data!.id, position: 9e14 }
+  const [first, second] = [await addTask('Far', far), await addTask('Farther', far)]
+  await commit(
+    { [first.id]: { position: 1e15 } },
+    { along: { places: { [first.id]: { above: second.id, n: 0 } } } },
+  )
+  expect((await taskOf(first.id)).position).toBeGreaterThan((await taskOf(second.id)).position)
+})
+
+it('lets the tasks of somebody who was removed go on, without them', async () => {
+  const gus = await backend.user('gus')
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id: workspaceId, user_id: gus.id, role: 'editor' })
+  const task = await addTask('Weekly report', {
+    assignee_id: gus.id,
+    due_date: '2090-01-02',
+    is_recurring: true,
+    recurrence_rule: { frequency: 'weekly' },
+  })
+  await gus.client.rpc('workstep_start_timer', { p_task_id: task.id })
+  await ann.client.from('workspace_members').delete().eq('user_id', gus.id)
+  const stopped = await gus.client.rpc('workstep_stop_timer', {
+    p_day: utcToday(),
+    p_minutes: 1000,
+  })
+  expect([stopped.data, stopped.error]).toEqual([null, null])
+  expect((await taskOf(task.id)).actual_hours).toBeNull()
+  await change(task.id, { is_completed: true })
+  const { data } = await tasks().select('assignee_id').match({ title: task.title, status: 'todo' })
+  expect(data).toEqual([{ assignee_id: null }])
+})
+
+it('answers large questions soon', async () => {
+  const report = await vic.client.rpc('workstep_report', {
+    p_workspace_id: workspaceId,
+    p_project_id: project.id,
+    p_days: 2_000_000,
+    p_today: '2027-01-04',
+  })
+  expect((report.data as unknown as { weeks: unknown[] }).weeks).toHaveLength(520)
+  const huge = await ben.client.rpc('workstep_begin_project', {
+    p_workspace_id: workspaceId,
+    p_project: { name: 'Huge' },
+    p_sections: Array(201).fill('A'),
+  })
+  expect(huge.error?.code).toBe('PT422')
 })
 
 it('knows one kind of done, whether the circle, the status or the section says it', async () => {
@@ -343,6 +437,16 @@ it('runs rules while nobody is there, in the rule’s name, and lets them come t
     .select('status')
     .eq('task_id', restless.id)
   expect(runs.data).toEqual(Array(6).fill({ status: 'completed' }))
+
+  // Each sets off all three.
+  for (const name of ['A', 'B', 'C']) {
+    await rule(name, ['comment_added', {}], ['add_comment', { content: 'Again' }])
+  }
+  const loud = await addTask('Loud')
+  await ben.client.from('workstep_comments').insert({ task_id: loud.id, content: 'Hi' } as never)
+  await runWork()
+  const echoes = await tasks().select('workstep_comments (id)').eq('id', loud.id).single()
+  expect(echoes.data?.workstep_comments).toHaveLength(1 + 3 * 6)
 })
 
 it('tells people each morning what is due, but not of archived projects', async () => {
