@@ -63,9 +63,10 @@ select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticate
 create or replace function public.workstep_find_tasks(p_workspace_id uuid, p_words text[]) returns table (id uuid, project_id uuid, title text, project_name text, is_completed boolean)
 language sql stable set search_path = '' as $$
   select t.id, t.project_id, t.title, p.name, t.is_completed
-  from public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id and p.status = 'active'
-  where t.workspace_id = p_workspace_id and t.deleted_at is null
-    and not exists (select from unnest(p_words[:20]) w where strpos(lower(t.title), lower(w)) = 0)
+  from (select array(
+      select '%' || regexp_replace(lower(w), '([\\%_])', '\\\1', 'g') || '%' from unnest(p_words[:20]) w) offset 0) sought (words),
+    public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id and p.status = 'active'
+  where t.workspace_id = p_workspace_id and t.deleted_at is null and lower(t.title) like all (words)
   order by t.is_completed, t.updated_at desc, t.id limit 20
 $$;
 
@@ -492,6 +493,36 @@ begin
 end $$;
 
 select app.offer('public.workstep_change_tasks(uuid,uuid,jsonb,uuid,text)', 'authenticated');
+
+create or replace function app.workstep_next_date(p_rule jsonb, p_from date, p_today date) returns date
+language plpgsql immutable set search_path = '' as $$
+declare
+  v_frequency constant text := coalesce(p_rule ->> 'frequency', 'weekly');
+  v_count constant int := greatest(coalesce(app.workstep_days(p_rule ->> 'interval'), 1), 1);
+  v_anchor constant int := coalesce(nullif(app.workstep_days(p_rule ->> 'day_of_month'), 0), extract(day from p_from)::int);
+  v_days constant int[] := array(
+    select distinct app.workstep_days(d) from jsonb_array_elements_text(app.list(p_rule -> 'days_of_week')) d
+    where app.workstep_days(d) between 0 and 6);
+  -- After so many days it begins anew.
+  v_round constant int := case when v_frequency in ('daily', 'custom') then v_count when v_frequency = 'biweekly' then 14
+    when v_frequency not in ('monthly', 'quarterly', 'yearly') then 7 * v_count end;
+  v_date date := p_from;
+begin
+  if p_rule -> 'paused' = 'true' then return null; end if;
+  if v_round is not null and p_from < p_today then v_date := p_from + (p_today - p_from) / v_round * v_round; end if;
+  loop
+    v_date := case v_frequency
+      when 'daily' then app.next_run_date(v_date, 'daily', v_count, v_anchor)
+      when 'custom' then app.next_run_date(v_date, 'daily', v_count, v_anchor)
+      when 'biweekly' then app.next_run_date(v_date, 'weekly', 2, v_anchor)
+      when 'monthly' then app.next_run_date(v_date, 'monthly', v_count, v_anchor)
+      when 'quarterly' then app.next_run_date(v_date, 'quarterly', 1, v_anchor)
+      when 'yearly' then app.next_run_date(v_date, 'yearly', v_count, v_anchor)
+      else app.next_run_date(v_date, 'weekly', v_count, v_anchor, v_days) end;
+    exit when v_date > p_today or v_date > p_from + 40000;
+  end loop;
+  return case when v_date <= coalesce((app.read_moment(p_rule ->> 'end_date') at time zone 'UTC')::date, 'infinity') then v_date end;
+end $$;
 
 create or replace function app.workstep_repeat(p_task public.workstep_tasks, p_before public.workstep_tasks) returns boolean
 language plpgsql security definer set search_path = '' as $$

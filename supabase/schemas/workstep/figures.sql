@@ -87,9 +87,10 @@ select app.offer('public.workstep_workload(uuid,uuid,date,date)', 'authenticated
 create or replace function public.workstep_find_tasks(p_workspace_id uuid, p_words text[]) returns table (id uuid, project_id uuid, title text, project_name text, is_completed boolean)
 language sql stable set search_path = '' as $$
   select t.id, t.project_id, t.title, p.name, t.is_completed
-  from public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id and p.status = 'active'
-  where t.workspace_id = p_workspace_id and t.deleted_at is null
-    and not exists (select from unnest(p_words[:20]) w where strpos(lower(t.title), lower(w)) = 0)
+  from (select array(
+      select '%' || regexp_replace(lower(w), '([\\%_])', '\\\1', 'g') || '%' from unnest(p_words[:20]) w) offset 0) sought (words),
+    public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id and p.status = 'active'
+  where t.workspace_id = p_workspace_id and t.deleted_at is null and lower(t.title) like all (words)
   order by t.is_completed, t.updated_at desc, t.id limit 20
 $$;
 select app.offer('public.workstep_find_tasks(uuid,text[])', 'authenticated');

@@ -379,9 +379,13 @@ declare
   v_days constant int[] := array(
     select distinct app.workstep_days(d) from jsonb_array_elements_text(app.list(p_rule -> 'days_of_week')) d
     where app.workstep_days(d) between 0 and 6);
+  -- After so many days it begins anew.
+  v_round constant int := case when v_frequency in ('daily', 'custom') then v_count when v_frequency = 'biweekly' then 14
+    when v_frequency not in ('monthly', 'quarterly', 'yearly') then 7 * v_count end;
   v_date date := p_from;
 begin
   if p_rule -> 'paused' = 'true' then return null; end if;
+  if v_round is not null and p_from < p_today then v_date := p_from + (p_today - p_from) / v_round * v_round; end if;
   loop
     v_date := case v_frequency
       when 'daily' then app.next_run_date(v_date, 'daily', v_count, v_anchor)

@@ -361,6 +361,8 @@ it('finds the same next day of a rule as the page shows', async () => {
     [{ frequency: 'monthly' }, '2027-01-31'],
     [{ frequency: 'quarterly' }, '2026-11-30'],
     [{ frequency: 'custom', interval: 5 }, '2027-03-12'],
+    [{ frequency: 'daily', interval: 3 }, '1999-12-31'],
+    [{ frequency: 'weekly', interval: 2, days_of_week: [1, 4] }, '1999-12-31'],
     [{ frequency: 'daily', end_date: today }, today],
   ]
   for (const [rule, due_date] of rules) {
