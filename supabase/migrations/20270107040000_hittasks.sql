@@ -5,7 +5,7 @@ begin
   for v in select * from (values ('tasks', 'due_date'), ('tasks', 'start_date'), ('sprints', 'start_date'), ('sprints', 'end_date'),
     ('milestones', 'due_date'), ('time_entries', 'day')) c (name, day)
   loop
-    execute format('alter table public.workstep_%s add check (%I between ''0001-01-01'' and ''9999-12-31'') not valid', v.name, v.day);
+    execute format('alter table public.workstep_%s add check (%I between ''0001-01-01'' and ''2999-12-31'') not valid', v.name, v.day);
   end loop;
 end $$;
 
@@ -197,6 +197,21 @@ begin
 end $$;
 
 select app.offer('public.workstep_take_call(uuid,jsonb)', 'service_role');
+
+create or replace function app.workstep_drop_files() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.schedule_work('workstep-remove-files', jsonb_build_object('paths', jsonb_agg(path)))
+  from (
+    select path, row_number() over () / 200 as part
+    from (
+      select distinct workspace_id || '/workstep/' || file_key as path from gone g
+      where not exists (select from public.workstep_attachments where workspace_id = g.workspace_id and file_key = g.file_key)
+    ) p
+  ) parts
+  group by part;
+  return null;
+end $$;
 
 create or replace function app.workstep_start_rule(p_rule public.workstep_automations, p_task public.workstep_tasks) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -535,7 +550,7 @@ declare
   v_section uuid := p_before.section_id;
   v_id uuid;
 begin
-  if v_next is null or v_next > '9999-12-31' then return false; end if;
+  if v_next is null or v_next > '2999-12-31' then return false; end if;
   -- From the 31st on, a short month would shorten all that follow.
   if v_rule ->> 'frequency' in ('monthly', 'quarterly', 'yearly') and extract(day from v_from) > 28 and not v_rule ? 'day_of_month' then
     v_rule := v_rule || jsonb_build_object('day_of_month', extract(day from v_from)::int);
@@ -562,3 +577,6 @@ begin
 end $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+create trigger drop_files after delete on public.workstep_attachments referencing old table as gone
+  for each statement execute function app.workstep_drop_files();

@@ -103,6 +103,9 @@ function stepOf(rule: RecurrenceRule, from: Day): (day: Day) => Day {
   }
 }
 
+/** No task is due later: from there a rule could step out of the calendar. */
+const lastDay = '2999-12-31'
+
 /** After how many days a rule begins anew, so that nobody goes through each day of a task that was long forgotten. */
 function roundOf({ frequency, interval = 1 }: RecurrenceRule): number | undefined {
   if (frequency === 'monthly' || frequency === 'quarterly' || frequency === 'yearly') return
@@ -126,6 +129,5 @@ export function nextDueDate(
   const behind = daysBetween(from, today)
   let day = step(round && behind > 0 ? addDays(from, behind - (behind % round)) : from)
   while (day <= today && day <= limit) day = step(day)
-  const end = readDay(rule.end_date)
-  return end && day > end ? undefined : day
+  return day > (readDay(rule.end_date) ?? lastDay) ? undefined : day
 }

@@ -226,3 +226,19 @@ language sql stable set search_path = '' as $$
     select from unnest(p_paths) path join public.workstep_attachments a
       on a.workspace_id::text = split_part(path, '/', 1) and path = a.workspace_id || '/workstep/' || a.file_key)
 $$;
+
+-- A file goes with the last record that names it, also where that went with its task: nothing else leads to it.
+create or replace function app.workstep_drop_files() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.schedule_work('workstep-remove-files', jsonb_build_object('paths', jsonb_agg(path)))
+  from (
+    select path, row_number() over () / 200 as part
+    from (
+      select distinct workspace_id || '/workstep/' || file_key as path from gone g
+      where not exists (select from public.workstep_attachments where workspace_id = g.workspace_id and file_key = g.file_key)
+    ) p
+  ) parts
+  group by part;
+  return null;
+end $$;

@@ -412,7 +412,7 @@ declare
   v_section uuid := p_before.section_id;
   v_id uuid;
 begin
-  if v_next is null or v_next > '9999-12-31' then return false; end if;
+  if v_next is null or v_next > '2999-12-31' then return false; end if;
   -- From the 31st on, a short month would shorten all that follow.
   if v_rule ->> 'frequency' in ('monthly', 'quarterly', 'yearly') and extract(day from v_from) > 28 and not v_rule ? 'day_of_month' then
     v_rule := v_rule || jsonb_build_object('day_of_month', extract(day from v_from)::int);

@@ -191,7 +191,8 @@ it('keeps a task in its project, and what hangs on it in its workspace', async (
   const hung = await ben.client
     .from('workstep_time_entries')
     .update({ task_id: foreign!.id })
-    .eq('id', hours!.id)
+    .eq('user_id', ben.id)
+    .is('task_id', null)
   expect(hung.error?.code).toBe('42501')
 })
 
@@ -201,7 +202,7 @@ it('takes nothing that colleagues could no longer see, read or undo', async () =
   const refused: object[] = [
     { id: crypto.randomUUID() },
     { due_date: 'infinity' },
-    { due_date: '99999-01-01' },
+    { due_date: '9999-01-01' },
     { is_recurring: true, recurrence_rule: { frequency: 'weekly', days_of_week: 'Monday' } },
     { is_recurring: true, recurrence_rule: { frequency: 'daily', interval: 1e9 } },
     { field_values: { a: 'x'.repeat(200_000) } },
@@ -491,7 +492,7 @@ it('takes tasks from other programs by an address, without an author', async () 
   ])
 })
 
-it('records the timer’s minutes on their day, and keeps them when the task goes', async () => {
+it('records the timer’s minutes on their day, and keeps them when the task goes with its files', async () => {
   const day = utcToday()
   const task = await addTask('Timed')
   const start = (id: string) => ben.client.rpc('workstep_start_timer', { p_task_id: id })
@@ -501,6 +502,8 @@ it('records the timer’s minutes on their day, and keeps them when the task goe
   const stopped = await ben.client.rpc('workstep_stop_timer', { p_day: day })
   expect(stopped.data).toBe(2)
   expect(Number((await taskOf(task.id)).actual_hours)).toBe(0.03)
+  const file = { task_id: task.id, file_url: 'https://x.test/a', file_key: 'a.pdf', file_name: 'A' }
+  await ben.client.from('workstep_attachments').insert(file as never)
   await change(task.id, { deleted_at: new Date().toISOString() })
   await sql(
     `update public.workstep_tasks set deleted_at = now() - interval '2 days' where id = $1`,
@@ -508,6 +511,8 @@ it('records the timer’s minutes on their day, and keeps them when the task goe
   )
   const morning = await backend.service.rpc('workstep_morning', { p_workspace_id: workspaceId })
   expect(morning.error).toBeNull()
+  const gone = await sql(`select payload from public.due_work where kind = 'workstep-remove-files'`)
+  expect(gone).toEqual([{ payload: { paths: [`${workspaceId}/workstep/a.pdf`] } }])
   const { data } = await ben.client.from('workstep_time_entries').select().eq('task_title', 'Timed')
   expect(data).toMatchObject([{ task_id: null, duration_minutes: 2, day }])
 })

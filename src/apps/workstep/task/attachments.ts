@@ -46,13 +46,10 @@ export const uploadFile = (workspaceId: string, taskId: string, file: File) =>
     failure: 'Failed to upload file',
   })
 
-/** The file goes with its record: nothing else leads to it. */
-export const removeAttachment = ({ id, workspace_id, file_key }: WorkstepAttachment) =>
+/** The database sees to its file. */
+export const removeAttachment = ({ id }: WorkstepAttachment) =>
   write({
-    run: async () => {
-      await removeRow('workstep_attachments', id)
-      await s3Bucket('workstep', workspace_id).remove([file_key])
-    },
+    run: () => removeRow('workstep_attachments', id),
     changes: ['workstep_attachments'],
     success: 'Attachment removed',
     failure: 'Failed to remove attachment',
