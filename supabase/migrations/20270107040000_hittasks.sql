@@ -17,6 +17,11 @@ alter table public.workstep_tasks
     and coalesce(recurrence_rule ->> 'interval' ~ '^\d{1,3}$', true)
     and coalesce(recurrence_rule ->> 'day_of_month' ~ '^\d{1,2}$', true)) not valid;
 
+-- A shared view of somebody who has left would otherwise stay for good.
+drop policy own_to_remove on public.workstep_views;
+create policy own_or_managed_to_remove on public.workstep_views as restrictive for delete to authenticated
+  using (user_id = (select auth.uid()) or workspace_id = any ((select app.my_workspaces('admin'))::uuid[]));
+
 -- The day in which a task can be brought back begins when it is deleted, whatever its writer's clock says.
 create trigger deleted before update on public.workstep_tasks for each row
   when (current_user = 'authenticated' and new.deleted_at is distinct from old.deleted_at)
@@ -321,6 +326,28 @@ begin
   end if;
   new.is_edited := old.is_edited or new.content <> old.content;
   return new;
+end $$;
+
+create or replace function app.workstep_follow_comment() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_task public.workstep_tasks;
+begin
+  select * into v_task from public.workstep_tasks where id = new.task_id;
+  perform app.workstep_log(new.workspace_id, v_task.project_id, new.task_id, 'comment_added', null, null, new.content, v_task.title);
+  perform app.workstep_notify(p.user_id, new.workspace_id, case when p.is_named then 'mention' else 'comment' end,
+    case when p.is_named then 'You were mentioned' else 'New comment: ' || left(v_task.title, 200) end,
+    left(new.content, 200), v_task.project_id, new.user_id, new.task_id)
+  from (
+    select m.user_id, coalesce(f.display_name, '') <> ''
+      -- "@Anna" is not Ann. Where letters have no case, words follow a name without a space.
+      and lower(new.content) ~ ('@' || regexp_replace(lower(f.display_name), '(\W)', '\\\1', 'g') || '(?![[:lower:]])') as is_named
+    from public.workspace_members m left join public.profiles f on f.user_id = m.user_id where m.workspace_id = new.workspace_id
+  ) p
+  where p.is_named or p.user_id = v_task.assignee_id
+    or exists (select from public.workstep_task_watchers w where w.task_id = new.task_id and w.user_id = p.user_id);
+  perform app.workstep_tell(v_task, 'comment.added', jsonb_build_object('comment', jsonb_build_object('id', new.id, 'content', new.content)));
+  perform app.workstep_start_rules(v_task, 'comment_added');
+  return null;
 end $$;
 
 create or replace function app.workstep_complete_task() returns trigger

@@ -29,7 +29,9 @@ begin
     case when p.is_named then 'You were mentioned' else 'New comment: ' || left(v_task.title, 200) end,
     left(new.content, 200), v_task.project_id, new.user_id, new.task_id)
   from (
-    select m.user_id, coalesce(f.display_name, '') <> '' and strpos(lower(new.content), '@' || lower(f.display_name)) > 0 as is_named
+    select m.user_id, coalesce(f.display_name, '') <> ''
+      -- "@Anna" is not Ann. Where letters have no case, words follow a name without a space.
+      and lower(new.content) ~ ('@' || regexp_replace(lower(f.display_name), '(\W)', '\\\1', 'g') || '(?![[:lower:]])') as is_named
     from public.workspace_members m left join public.profiles f on f.user_id = m.user_id where m.workspace_id = new.workspace_id
   ) p
   where p.is_named or p.user_id = v_task.assignee_id

@@ -232,6 +232,8 @@ it('lets the tasks of somebody who was removed go on, without them', async () =>
   await backend.service
     .from('workspace_members')
     .insert({ workspace_id: workspaceId, user_id: gus.id, role: 'editor' })
+  const view = { project_id: project.id, name: 'Mine, for all', is_shared: true }
+  await gus.client.from('workstep_views').insert(view as never)
   const task = await addTask('Weekly report', {
     assignee_id: gus.id,
     due_date: '2090-01-02',
@@ -240,6 +242,9 @@ it('lets the tasks of somebody who was removed go on, without them', async () =>
   })
   await gus.client.rpc('workstep_start_timer', { p_task_id: task.id })
   await ann.client.from('workspace_members').delete().eq('user_id', gus.id)
+  const dropView = async ({ client }: TestUser) =>
+    (await client.from('workstep_views').delete().eq('name', view.name).select('name')).data
+  expect([await dropView(ben), await dropView(ann)]).toEqual([[], [{ name: view.name }]])
   const stopped = await gus.client.rpc('workstep_stop_timer', {
     p_day: utcToday(),
     p_minutes: 1000,
@@ -335,6 +340,27 @@ it('stores a change once, and writes labels and fields beside those of others', 
   await commit({ [task.id]: { 'field.a': 3 } })
   await ben.client.rpc('workstep_change_tasks', again)
   expect((await taskOf(task.id)).field_values).toEqual({ a: 3, b: 2 })
+})
+
+it('tells those who are named in a comment, and nobody whose name only begins like that', async () => {
+  const task = await addTask('Talk')
+  const nameAnn = (display_name: string) =>
+    backend.service.from('profiles').update({ display_name }).eq('user_id', ann.id)
+  const told: boolean[] = []
+  for (const [name, content] of [
+    ['Ann (CEO)', 'Ask @ann (ceo)!'],
+    ['Ann', 'Ask @Anna'],
+    ['李雷', '@李雷你好'],
+  ] as const) {
+    await nameAnn(name)
+    await ben.client.from('workstep_comments').insert({ task_id: task.id, content } as never)
+    const { data } = await ann.client
+      .from('workstep_notifications')
+      .select()
+      .match({ message: content })
+    told.push(data?.[0]?.type === 'mention')
+  }
+  expect(told).toEqual([true, false, true])
 })
 
 it('lets no circle of dependencies close, also when both ends are added at once', async () => {
