@@ -22,9 +22,11 @@ drop policy own_to_remove on public.workstep_views;
 create policy own_or_managed_to_remove on public.workstep_views as restrictive for delete to authenticated
   using (user_id = (select auth.uid()) or workspace_id = any ((select app.my_workspaces('admin'))::uuid[]));
 
--- The day in which a task can be brought back begins when it is deleted, whatever its writer's clock says.
+-- The day in which a task can be brought back begins when the deletion arrives, also from a train. A time that is
+-- about right stays as it is: by it, the window that wrote it knows what to take back.
 create trigger deleted before update on public.workstep_tasks for each row
-  when (current_user = 'authenticated' and new.deleted_at is distinct from old.deleted_at)
+  when (current_user = 'authenticated' and new.deleted_at is distinct from old.deleted_at
+    and new.deleted_at not between now() - interval '12 hours' and now() + interval '12 hours')
   execute function app.stamp_row('{}', '{deleted_at}');
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
@@ -35,32 +37,33 @@ language sql stable set search_path = '' as $$
       -- Counted from the week's Monday.
       case when t.created_at >= w.first then ((t.created_at at time zone 'UTC')::date - w.first) / 7 end as made,
       case when t.completed_at >= w.first then ((t.completed_at at time zone 'UTC')::date - w.first) / 7 end as finished,
-      extract(epoch from t.completed_at - t.created_at) as seconds
+      extract(epoch from t.completed_at - t.created_at) as seconds,
+      p_days is null or not t.is_completed or t.completed_at >= p_today - p_days + 1 as is_shown
     from (select (date_trunc('week', p_today::timestamp))::date
       - 7 * (case when p_days is null then 12 else least(greatest(ceil(p_days / 7.0)::int, 1), 520) end - 1) as first) w, public.workstep_tasks t
     where t.workspace_id = p_workspace_id and t.deleted_at is null and t.parent_task_id is null
       and (t.project_id = p_project_id or p_project_id is null and t.project_id in (
         select id from public.workstep_projects where workspace_id = p_workspace_id and status = 'active'))
-      and (p_days is null or not t.is_completed or t.completed_at >= p_today - p_days + 1)
+      and (p_days is null or not t.is_completed or t.completed_at >= least(w.first, p_today - p_days + 1))
   ), counted as materialized (
     -- One pass over the tasks, however many there are; the rest adds up what is left.
-    select status, priority, assignee_id, is_late, made, finished, count(*) as n, sum(seconds) as seconds
-    from task group by status, priority, assignee_id, is_late, made, finished
-  )
+    select status, priority, assignee_id, is_late, made, finished, is_shown, count(*) as n, sum(seconds) as seconds
+    from task group by status, priority, assignee_id, is_late, made, finished, is_shown
+  ), shown as (select * from counted where is_shown)
   select jsonb_build_object(
     'total', coalesce(sum(n), 0), 'completed', coalesce(sum(n) filter (where status = 'done'), 0),
     'in_progress', coalesce(sum(n) filter (where status = 'in_progress'), 0), 'overdue', coalesce(sum(n) filter (where is_late), 0),
     'avg_days', coalesce(round((sum(seconds) filter (where status = 'done') / 86400 / sum(n) filter (where status = 'done'))::numeric, 1), 0),
-    'status', (select coalesce(jsonb_object_agg(status, n), '{}') from (select status, sum(n) as n from counted group by status) s),
-    'priority', (select coalesce(jsonb_object_agg(priority, n), '{}') from (select priority, sum(n) as n from counted group by priority) s),
+    'status', (select coalesce(jsonb_object_agg(status, n), '{}') from (select status, sum(n) as n from shown group by status) s),
+    'priority', (select coalesce(jsonb_object_agg(priority, n), '{}') from (select priority, sum(n) as n from shown group by priority) s),
     'members', (select coalesce(jsonb_agg(m order by m.completed desc, m.in_progress desc, m.user_id), '[]') from (
       select assignee_id as user_id, coalesce(sum(n) filter (where status = 'done'), 0) as completed,
         coalesce(sum(n) filter (where status <> 'done' and not is_late), 0) as in_progress, coalesce(sum(n) filter (where is_late), 0) as overdue
-      from counted where assignee_id is not null group by assignee_id) m),
+      from shown where assignee_id is not null group by assignee_id) m),
     'weeks', (select jsonb_agg(jsonb_build_object('start', date_trunc('week', p_today::timestamp)::date - 7 * (weeks - 1 - i),
         'created', (select coalesce(sum(n), 0) from counted where made = i), 'completed', (select coalesce(sum(n), 0) from counted where finished = i)) order by i)
       from (select case when p_days is null then 12 else least(greatest(ceil(p_days / 7.0)::int, 1), 520) end as weeks) w, generate_series(0, weeks - 1) i))
-  from counted
+  from shown
 $$;
 
 select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticated');
@@ -386,7 +389,7 @@ begin
     select from public.workspace_members where workspace_id = new.workspace_id and user_id = new.assignee_id)
   then
     if not v_is_new then raise exception 'This person isn’t in the workspace.' using errcode = 'PT422'; end if;
-    -- The next of a repeating task, or a copy, of somebody who has left.
+    -- Whoever has left gets no copy and no next one of their tasks, but these are made.
     new.assignee_id := null;
   end if;
   -- What was ended meanwhile lets go of the task.
@@ -484,6 +487,7 @@ create or replace function public.workstep_change_tasks(
 declare
   v_outcome jsonb := app.begin_change(p_change_id, p_author);
   v_changed jsonb := coalesce(p_change -> 'changed', '{}');
+  v_before jsonb := coalesce(p_change -> 'before', '{}');
   v_places constant jsonb := coalesce(p_change #> '{along,places}', '{}');
   v_task public.workstep_tasks;
   v_list uuid;
@@ -491,6 +495,7 @@ declare
 begin
   if v_outcome is not null then return v_outcome; end if;
   if p_change #> '{along,is_import}' = 'true' and v_changed = '{}' then perform set_config('app.is_quiet', 'on', true); end if;
+  perform set_config('app.today', coalesce(p_change #>> '{along,today}', ''), true);
   -- In one order for everyone, or two people would wait for each other.
   perform from public.workstep_tasks
   where project_id = p_project_id and id = any (array(select key::uuid from jsonb_object_keys(v_changed) key)) order by id for update;
@@ -510,6 +515,10 @@ begin
         app.as_id(v_places #>> array[v.id::text, 'above']), app.as_id(v_places #>> array[v.id::text, 'below']))
     where id = v.id;
     v_changed := jsonb_set(v_changed, array[v.id::text], v.fields - 'position' - 'section_id');
+    -- Or its own move would look like somebody else's.
+    if v_before ? v.id::text then
+      v_before := jsonb_set(v_before, array[v.id::text], (v_before -> v.id::text) - 'position' - 'section_id');
+    end if;
   end loop;
 
   for v in
@@ -529,8 +538,9 @@ begin
     end if;
   end loop;
 
-  v_outcome := public.change_kept_rows('workstep_tasks', p_project_id, null, p_change || jsonb_build_object('changed', v_changed), p_author, p_writer);
+  v_outcome := public.change_kept_rows('workstep_tasks', p_project_id, null, p_change || jsonb_build_object('changed', v_changed, 'before', v_before), p_author, p_writer);
   perform set_config('app.is_quiet', '', true);
+  perform set_config('app.today', '', true);
   return app.end_change(p_change_id, v_outcome);
 end $$;
 
@@ -569,7 +579,7 @@ end $$;
 create or replace function app.workstep_repeat(p_task public.workstep_tasks, p_before public.workstep_tasks) returns boolean
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_today constant date := (now() at time zone 'UTC')::date;
+  v_today constant date := app.workstep_today();
   v_from constant date := coalesce(p_task.due_date, v_today);
   v_next constant date := app.workstep_next_date(p_task.recurrence_rule, v_from, v_today);
   v_rule jsonb := p_task.recurrence_rule;
