@@ -30,6 +30,8 @@ create trigger deleted before update on public.workstep_tasks for each row
   execute function app.stamp_row('{}', '{deleted_at}');
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function workstep_task_project(uuid);
+
 create or replace function public.workstep_report(p_workspace_id uuid, p_project_id uuid, p_days int, p_today date) returns jsonb
 language sql stable set search_path = '' as $$
   with task as (

@@ -96,9 +96,3 @@ language sql stable set search_path = '' as $$
   order by t.is_completed, t.updated_at desc, t.id limit 20
 $$;
 select app.offer('public.workstep_find_tasks(uuid,text[])', 'authenticated');
-
--- Where a task that somebody was sent a link to stands.
-create or replace function public.workstep_task_project(p_task_id uuid) returns uuid language sql stable set search_path = '' as $$
-  select project_id from public.workstep_tasks where id = p_task_id and deleted_at is null
-$$;
-select app.offer('public.workstep_task_project(uuid)', 'authenticated');
