@@ -120,6 +120,13 @@ begin
   return null;
 end $$;
 
+-- The next morning is planned before this one's work: if that fails for good, tomorrow still comes.
+create or replace function public.workstep_plan_morning(p_workspace_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  select app.workstep_plan_day(id) from public.workspaces where id = p_workspace_id
+$$;
+select app.offer('public.workstep_plan_morning(uuid)', 'service_role');
+
 -- One pass for everything that is due in a workspace: a notice for each person, the rules, and what was deleted.
 create or replace function public.workstep_morning(p_workspace_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -146,7 +153,6 @@ begin
   join public.workstep_tasks t on t.project_id = a.project_id and not t.is_completed and t.deleted_at is null
     and t.due_date = v_today + coalesce(app.workstep_days(a.trigger_config ->> 'days_before'), 1)
   where a.workspace_id = p_workspace_id and a.trigger_type = 'due_date_approaching' and a.is_active;
-  perform app.workstep_plan_day(p_workspace_id);
 end $$;
 select app.offer('public.workstep_morning(uuid)', 'service_role');
 
