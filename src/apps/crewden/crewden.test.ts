@@ -393,3 +393,75 @@ it('begins what was decided for a day on that day, and not before', async () => 
   expect(await state()).toEqual({ salary: 4000, employment_status: 'terminated' })
   expect(await seen()).not.toContain(ids.tom)
 })
+
+it('follows a transfer, a separation and a last day that are changed or taken back', async () => {
+  const { client } = c.owner
+  const person = { workspace_id, first_name: 'Kim', last_name: 'Lee', hire_date: '2024-01-01' }
+  const { data: kim } = await client
+    .from('crewden_employees')
+    .insert({ ...person, salary: 3000 })
+    .select('id')
+    .single()
+  const employee_id = kim!.id
+  const [{ today, soon, later }] = (await c.sql<Record<'today' | 'soon' | 'later', string>>(
+    'select current_date::text as today, (current_date + 9)::text as soon, (current_date + 30)::text as later',
+  )) as [Record<'today' | 'soon' | 'later', string>]
+  const state = async () =>
+    (
+      await c.sql<object>(
+        `select employment_status as status, termination_date::text as last_day, salary::int,
+          (select array_agg(salary::int order by from_day) from crewden_salaries where employee_id = e.id) as salaries
+        from crewden_employees e where id = $1`,
+        [employee_id],
+      )
+    )[0]
+
+  const transfers = client.from('crewden_transfers')
+  const transfer = {
+    workspace_id,
+    employee_id,
+    effective_date: soon,
+    salary_after: 5000,
+    currency: 'USD',
+  }
+  const { data: moved } = await transfers.insert(transfer).select('id').single()
+  await transfers.update({ salary_after: 4000, effective_date: today }).eq('id', moved!.id)
+  expect(await state()).toMatchObject({ salary: 4000, salaries: [3000, 4000] })
+  const { data: next } = await transfers.insert(transfer).select('id').single()
+  await transfers.delete().eq('id', next!.id)
+  expect(await state()).toMatchObject({ salary: 4000, salaries: [3000, 4000] })
+
+  const separations = client.from('crewden_separations')
+  const separation = { workspace_id, employee_id, last_working_date: later }
+  const { data: left } = await separations.insert(separation).select('id').single()
+  expect(await state()).toMatchObject({ last_day: separation.last_working_date })
+  const early = separations.update({ last_working_date: '2023-12-31' }).eq('id', left!.id)
+  expect(await codeOf(early)).toBe('23514')
+  await separations.delete().eq('id', left!.id)
+  expect(await state()).toMatchObject({ status: 'active', last_day: null })
+
+  // A year too early, and put right.
+  const leave = async (p_last_day: string) =>
+    client.rpc('crewden_leave', { p_employee_id: employee_id, p_last_day })
+  await leave('2025-03-31')
+  expect(await state()).toMatchObject({ status: 'resigned' })
+  await leave(soon)
+  expect(await state()).toMatchObject({ status: 'active', last_day: soon })
+})
+
+it('lets nobody confirm their own skill', async () => {
+  const skill = { workspace_id, employee_id: ids.eve!, skill_name: 'Welding' }
+  const verified_at = '2027-01-01T00:00:00Z'
+  const skills = eve.client.from('crewden_skills')
+  const { data } = await skills
+    .insert({ ...skill, verified_at })
+    .select()
+    .single()
+  expect(data).toMatchObject({ verified_at: null })
+  const verify = async ({ client }: TestUser) =>
+    (await client.from('crewden_skills').update({ verified_at }).eq('id', data!.id).select()).data
+  expect(await verify(eve)).toMatchObject([{ verified_at: null }])
+  expect(await verify(clerk)).toMatchObject([
+    { verified_at: expect.stringContaining('2027-01-01') },
+  ])
+})

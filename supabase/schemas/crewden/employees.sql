@@ -158,19 +158,25 @@ begin
 end $$;
 
 -- The last day of somebody who leaves, however it is recorded. Pay and vesting end with it; until then they work here.
+-- A day that was mistyped can be put right, also when it has passed meanwhile.
 create or replace function app.let_go(p_employee_id uuid, p_last_day date, p_status text) returns void
-language sql security definer set search_path = '' as $$
+language plpgsql security definer set search_path = '' as $$
+begin
+  if p_last_day < (select hire_date from public.crewden_employees where id = p_employee_id) then
+    raise exception 'The last day comes after the first one.' using errcode = '23514';
+  end if;
   update public.crewden_employees set termination_date = p_last_day, leaves_as = p_status,
-    employment_status = case when p_last_day < current_date then p_status else employment_status end
-  where id = p_employee_id
-$$;
+    employment_status = case when p_last_day < current_date then p_status
+      when employment_status = any ('{terminated,resigned}') then 'active' else employment_status end
+  where id = p_employee_id;
+end $$;
 
 create or replace function public.crewden_leave(p_employee_id uuid, p_last_day date, p_status text default 'resigned') returns void
 language plpgsql security definer set search_path = '' as $$
 declare e constant public.crewden_employees := app.require_hr(p_employee_id);
 begin
-  if p_last_day is null or p_last_day < e.hire_date then
-    raise exception 'The last day comes after the first one.' using errcode = '23514';
+  if p_last_day is null then
+    raise exception 'Say which day is their last one.' using errcode = '23514';
   elsif p_status <> all ('{resigned,terminated}') then
     raise exception 'Somebody resigns or is terminated.' using errcode = '22023';
   end if;
@@ -194,11 +200,17 @@ begin
 end $$;
 select app.offer('public.crewden_return(uuid,date)', 'authenticated');
 
--- A separation with a last working date is a leaving.
+-- A separation with a last working date is a leaving. Without it, or deleted before that day, it is none.
 create or replace function app.follow_separation() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  if tg_op = 'DELETE' or tg_op = 'UPDATE' and (new.last_working_date is null or new.employee_id is distinct from old.employee_id) then
+    update public.crewden_employees set termination_date = null, leaves_as = null
+    where id = old.employee_id and termination_date = old.last_working_date and employment_status <> all ('{terminated,resigned}');
+  end if;
+  if tg_op = 'DELETE' then return null; end if;
   if new.last_working_date is not null and new.employee_id is not null
-    and (tg_op = 'INSERT' or new.last_working_date is distinct from old.last_working_date) then
+    and (tg_op = 'INSERT' or (new.last_working_date, new.employee_id, new.separation_type)
+      is distinct from (old.last_working_date, old.employee_id, old.separation_type)) then
     perform app.let_go(new.employee_id, new.last_working_date,
       case when new.separation_type = any ('{resignation,retirement,mutual}') then 'resigned' else 'terminated' end);
   end if;

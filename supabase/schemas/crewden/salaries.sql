@@ -44,14 +44,22 @@ begin
   return null;
 end $$;
 
--- With a transfer come the new job, the department of that name, and the new pay.
+-- With a transfer come the new job, the department of that name, and the new pay. One that is changed brings the changed pay,
+-- and one that is deleted before its day brings none.
 create or replace function app.follow_transfer() returns trigger language plpgsql security definer set search_path = '' as $$
 declare e public.crewden_employees;
 begin
+  if tg_op = 'UPDATE' or tg_op = 'DELETE' and old.applied_at is null then
+    delete from public.crewden_salaries
+    where employee_id = old.employee_id and from_day = old.effective_date and salary = old.salary_after and reason = 'Transfer';
+    update public.crewden_employees set salary = app.salary_on(id, current_date)
+    where id = old.employee_id and salary is distinct from app.salary_on(id, current_date);
+  end if;
+  if tg_op = 'DELETE' then return null; end if;
   select * into e from public.crewden_employees where id = new.employee_id;
   if e.id is null then return null; end if;
   if new.salary_after > 0 then perform app.note_salary(e, new.salary_after, new.effective_date, 'Transfer'); end if;
-  if new.effective_date <= current_date then perform app.apply_transfer(new); end if;
+  if new.effective_date <= current_date and new.applied_at is null then perform app.apply_transfer(new); end if;
   return null;
 end $$;
 

@@ -12,7 +12,7 @@ export default defineModule({
   fields: [
     person('employee_id', { required: true }),
     choice('sabbatical_type', 'personal study research family'),
-    choice('pay_status', 'unpaid paid half_paid', { label: 'Pay' }),
+    choice('pay_status', 'unpaid paid', { label: 'Pay' }),
     day('planned_start_date', { label: 'Planned start' }),
     day('planned_end_date', { label: 'Planned end' }),
     whole('duration_weeks', { label: 'Weeks' }),

@@ -11,9 +11,12 @@ import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import type { Day } from '#lib/day.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
+import { personOf } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 import { PersonHead } from './PersonHead.tsx'
+import { PersonParticulars } from './PersonParticulars.tsx'
 import { PersonRecords } from './PersonRecords.tsx'
+import { SalaryHistory } from './SalaryHistory.tsx'
 
 interface Payslip {
   id: string
@@ -51,7 +54,9 @@ const wishes = [
 export default function MyPage() {
   const { me, byId } = useCrew()
   const { open } = useFrame()
-  const person = byId.get(me.person_ids[0] ?? '')
+  const id = me.person_ids[0] ?? ''
+  const person = byId.get(id)
+  const whole = useQuery(personOf(id)).data
   if (!person) return null
   return (
     <>
@@ -64,6 +69,8 @@ export default function MyPage() {
         ))}
       </div>
       <Payslips />
+      {whole && <PersonParticulars person={whole} />}
+      {whole && <SalaryHistory person={whole} />}
       <PersonRecords id={person.id} />
     </>
   )

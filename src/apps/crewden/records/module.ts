@@ -87,6 +87,9 @@ export const time = field('time')
 export const moment = field('moment')
 export const flag = field('flag')
 export const tags = field('tags')
+/** The database forgets who wrote it; only they still find it among theirs. */
+export const anonymous = <Key extends string>(key: Key): ModuleField<Key> =>
+  field('flag')(key, { label: 'Anonymous', help: 'Nobody can tell that it came from you.' })
 export const data = <Key extends string>(key: Key, more: More<Key> = {}): ModuleField<Key> =>
   field('data')(key, { isWide: true, list: false, ...more })
 
