@@ -50,6 +50,8 @@ export interface RegisterField<Row> {
   /** The currency of an amount, or the column that names it. */
   currency?: string
   allowNegative?: boolean
+  /** A number that counts nothing, such as a year, so that its thousands aren't set apart. */
+  isPlain?: boolean
   /** What a new entry begins with. */
   initial?: string | boolean | (() => string)
   /** The next new entry begins with what the last one had. */

@@ -9,6 +9,7 @@ import {
   person,
   text,
   whole,
+  year,
 } from '../records/module.ts'
 
 export default defineModule({
@@ -32,7 +33,7 @@ export default defineModule({
     text('university'),
     text('degree_program'),
     text('major'),
-    whole('graduation_year'),
+    year('graduation_year'),
     text('department'),
     text('assigned_manager'),
     text('assigned_mentor'),

@@ -82,6 +82,12 @@ export const long = field('long')
 export const email = field('email')
 export const whole = field('number')
 export const decimal = field('decimal')
+export const year = <Key extends string>(key: Key, more: More<Key> = {}): ModuleField<Key> =>
+  field('number')(key, {
+    isPlain: true,
+    check: (text) => (!text || /^\d{4}$/.test(text) ? undefined : 'A year, such as 2027.'),
+    ...more,
+  })
 export const day = field('day')
 export const time = field('time')
 export const moment = field('moment')
