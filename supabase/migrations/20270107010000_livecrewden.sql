@@ -15,6 +15,110 @@ create trigger complete before insert or update on public.crewden_skills for eac
   execute function app.complete_people_record('{"decided": {"verified_at": null}}', 'own', 'employee_id');
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function crewden_daily(uuid);
+
+create or replace function app.people_day(p_workspace_id uuid) returns date language sql stable security definer set search_path = '' as $$
+  select (now() at time zone coalesce((select timezone from public.workspaces where id = p_workspace_id), 'UTC'))::date
+$$;
+
+create or replace function app.plan_people_day(p_workspace_id uuid) returns void language sql security definer set search_path = '' as $$
+  select public.schedule_work('crewden-daily', jsonb_build_object('workspace_id', id, 'day', day),
+    day::timestamp at time zone timezone, format('%s %s', id, day))
+  from (select id, timezone, app.people_day(id) + 1 as day from public.workspaces where id = p_workspace_id) w
+$$;
+
+create or replace function public.crewden_daily(p_workspace_id uuid, p_since date default null) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_today constant date := app.people_day(p_workspace_id);
+  v_since constant date := least(p_since, v_today);
+  v record;
+  t public.crewden_transfers;
+begin
+  for t in select * from public.crewden_transfers where workspace_id = p_workspace_id and applied_at is null and effective_date <= v_today and employee_id is not null
+  loop perform app.apply_transfer(t); end loop;
+  update public.crewden_employees e set salary = app.salary_on(e.id, v_today)
+  where workspace_id = p_workspace_id and id in (select employee_id from public.crewden_salaries where workspace_id = p_workspace_id and from_day > v_since - 40)
+    and salary is distinct from app.salary_on(e.id, v_today);
+  update public.crewden_employees set employment_status = leaves_as
+  where workspace_id = p_workspace_id and leaves_as is not null and termination_date < v_today and employment_status <> leaves_as;
+  update public.crewden_compliance set status = case when expiry_date < v_today then 'expired' else 'expiring_soon' end
+  where workspace_id = p_workspace_id and status = any ('{valid,expiring_soon}') and expiry_date <= v_today + reminder_days
+    and status <> case when expiry_date < v_today then 'expired' else 'expiring_soon' end;
+  update public.crewden_employee_licenses set status = 'expired' where workspace_id = p_workspace_id and status = 'active' and expiry_date < v_today;
+
+  for v in
+    select p.*, e.first_name || ' ' || e.last_name as name, case when p.day < v_today then 'ended' else 'ends' end as verb from app.people_papers(p_workspace_id) p join public.crewden_employees e on e.id = p.employee_id
+    where exists (select from unnest('{30,7,1}'::int[]) ahead where p.day - ahead between v_since and v_today) and e.employment_status <> all ('{terminated,resigned}')
+  loop
+    perform app.tell_person(p_workspace_id, array[app.account_of(v.employee_id)], format('%s %s on %s', v.what, v.verb, to_char(v.day, 'FMDD FMMonth')), 'Yours', v.place);
+    perform app.tell_person(p_workspace_id, array_remove(app.hr_of(p_workspace_id), app.account_of(v.employee_id)),
+      format('%s of %s %s on %s', v.what, v.name, v.verb, to_char(v.day, 'FMDD FMMonth')), null, v.place);
+  end loop;
+  perform app.plan_people_day(p_workspace_id);
+end $$;
+
+select app.offer('public.crewden_daily(uuid,date)', 'service_role');
+
+create or replace function app.tell_equity_of_people() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_gone constant text[] := array['terminated', 'resigned'];
+  v_leaves constant boolean := new.employment_status = any (v_gone) or new.leaves_as is not null;
+  v_left constant boolean := tg_op = 'UPDATE' and (old.employment_status = any (v_gone) or old.leaves_as is not null);
+  v_last_day constant date := case when v_leaves then coalesce(new.termination_date, app.people_day(new.workspace_id)) end;
+  v_holder public.sharewick_shareholders;
+  v_company uuid;
+begin
+  if v_leaves and tg_op = 'UPDATE' and new.sharewick_shareholder_id is not null then
+    update public.sharewick_option_grants set termination_date = v_last_day
+    where shareholder_id = new.sharewick_shareholder_id and archived_at is null
+      and (termination_date is null or termination_date = old.termination_date) and termination_date is distinct from v_last_day;
+  end if;
+  if v_leaves and v_left then
+    update public.sharewick_crewden_sync_events set payload = payload || jsonb_build_object('termination_date', v_last_day)
+    where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
+    return new;
+  elsif tg_op = 'INSERT' and (v_leaves or new.hire_date < current_date - 90) then
+    -- Whoever has been here for years is no news.
+    return new;
+  elsif tg_op = 'UPDATE' and not v_leaves and not v_left then
+    return new;
+  elsif v_left then
+    -- They stay after all, or are back.
+    update public.sharewick_crewden_sync_events set status = 'dismissed', resolved_at = now()
+    where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
+    if old.employment_status <> all (v_gone) then
+      update public.sharewick_option_grants set termination_date = null
+      where shareholder_id = new.sharewick_shareholder_id and archived_at is null and termination_date = old.termination_date;
+      return new;
+    end if;
+  end if;
+
+  -- A link may name any id; only holders of the same workspace are told about.
+  select h.* into v_holder from public.sharewick_shareholders h
+  join public.sharewick_companies c on c.id = h.company_id
+  where h.id = new.sharewick_shareholder_id and c.workspace_id = new.workspace_id;
+  -- Without a link the company is only clear where the workspace has just one.
+  select coalesce(v_holder.company_id, case when count(*) = 1 then (array_agg(c.id))[1] end) into v_company
+  from public.sharewick_companies c where c.workspace_id = new.workspace_id;
+
+  insert into public.sharewick_crewden_sync_events (
+    workspace_id, company_id, event_type, shareholder_id, employee_id, payload)
+  values (
+    new.workspace_id, v_company, case when v_leaves then 'termination_pte' else 'new_hire' end, v_holder.id, new.id,
+    jsonb_build_object(
+      'employee_name', new.first_name || ' ' || new.last_name,
+      'job_title', new.job_title,
+      'email', new.email,
+      'hire_date', new.hire_date,
+      'termination_date', v_last_day,
+      'employment_status', new.employment_status,
+      'shareholder_name', v_holder.name
+    )
+  );
+  return new;
+end $$;
+
 create or replace function app.let_go(p_employee_id uuid, p_last_day date, p_status text) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -22,7 +126,7 @@ begin
     raise exception 'The last day comes after the first one.' using errcode = '23514';
   end if;
   update public.crewden_employees set termination_date = p_last_day, leaves_as = p_status,
-    employment_status = case when p_last_day < current_date then p_status
+    employment_status = case when p_last_day < app.people_day(workspace_id) then p_status
       when employment_status = any ('{terminated,resigned}') then 'active' else employment_status end
   where id = p_employee_id;
 end $$;
@@ -57,6 +161,38 @@ begin
   return null;
 end $$;
 
+create or replace function public.crewden_hire(p_workspace_id uuid, p_person jsonb, p_applicant_id uuid default null, p_salary numeric default null) returns uuid
+language plpgsql set search_path = '' as $$
+declare
+  v_first_day constant date := coalesce((p_person ->> 'hire_date')::date, app.people_day(p_workspace_id));
+  v_id uuid;
+begin
+  perform app.require_keys(p_person, '{first_name,last_name,email,phone,job_title,department_id,manager_id,employment_type,employment_status,hire_date}');
+  select id into v_id from public.crewden_employees where workspace_id = p_workspace_id and employment_status = any ('{terminated,resigned}')
+    and lower(trim(email)) = nullif(lower(trim(p_person ->> 'email')), '') limit 1;
+  if v_id is not null then
+    perform public.crewden_return(v_id, v_first_day);
+    update public.crewden_employees e set first_name = p.first_name, last_name = p.last_name, phone = coalesce(p.phone, e.phone),
+      job_title = coalesce(p.job_title, e.job_title), department_id = coalesce(p.department_id, e.department_id),
+      manager_id = coalesce(p.manager_id, e.manager_id), employment_type = coalesce(p.employment_type, e.employment_type)
+    from jsonb_populate_record(null::public.crewden_employees, p_person) p where e.id = v_id;
+  else
+    insert into public.crewden_employees (workspace_id, first_name, last_name, email, phone, job_title, department_id, manager_id,
+      employment_type, employment_status, hire_date)
+    select p_workspace_id, first_name, last_name, nullif(trim(email), ''), phone, job_title, department_id, manager_id,
+      coalesce(employment_type, 'full_time'), coalesce(employment_status, 'active'), hire_date
+    from jsonb_populate_record(null::public.crewden_employees, p_person) returning id into v_id;
+  end if;
+  if p_applicant_id is not null then
+    update public.crewden_applicants set stage = 'hired', employee_id = v_id where id = p_applicant_id and workspace_id = p_workspace_id and employee_id is null;
+    if not found then raise exception 'This applicant was hired already, or is gone.' using errcode = 'PT409'; end if;
+  end if;
+  if p_salary is not null then perform public.crewden_set_salary(v_id, p_salary, v_first_day); end if;
+  return v_id;
+end $$;
+
+select app.offer('public.crewden_hire(uuid,jsonb,uuid,numeric)', 'authenticated');
+
 create or replace function public.crewden_me(p_workspace_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object(
@@ -77,20 +213,53 @@ $$;
 
 select app.offer('public.crewden_me(uuid)', 'authenticated');
 
+create or replace function app.note_salary(e public.crewden_employees, p_salary numeric, p_from date, p_reason text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.crewden_salaries (workspace_id, employee_id, from_day, salary, reason) values (e.workspace_id, e.id, p_from, p_salary, p_reason)
+  on conflict (employee_id, from_day) do update set salary = excluded.salary, reason = excluded.reason, created_by = auth.uid();
+  perform app.show_salary(e.id);
+end $$;
+
+create or replace function app.show_salary(p_employee_id uuid) returns void language sql security definer set search_path = '' as $$
+  update public.crewden_employees set salary = app.salary_on(id, app.people_day(workspace_id))
+  where id = p_employee_id and salary is distinct from app.salary_on(id, app.people_day(workspace_id))
+$$;
+
+create or replace function public.crewden_drop_salary(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare v public.crewden_salaries;
+begin
+  delete from public.crewden_salaries where id = p_id and from_day > app.people_day(workspace_id) and workspace_id = any (app.my_pay_workspaces('payroll.edit'))
+    and employee_id <> all (app.my_judged_people()) returning * into v;
+  if v.id is null then raise exception 'Only a salary that lies ahead can be taken back.' using errcode = '42501'; end if;
+end $$;
+
+select app.offer('public.crewden_drop_salary(uuid)', 'authenticated');
+
+create or replace function app.keep_salary() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_today constant date := app.people_day(new.workspace_id);
+begin
+  if new.salary is not null and new.salary is distinct from app.salary_on(new.id, v_today) then
+    insert into public.crewden_salaries (workspace_id, employee_id, from_day, salary)
+    values (new.workspace_id, new.id, case tg_op when 'INSERT' then coalesce(new.hire_date, v_today) else v_today end, new.salary)
+    on conflict (employee_id, from_day) do update set salary = excluded.salary;
+  end if;
+  return null;
+end $$;
+
 create or replace function app.follow_transfer() returns trigger language plpgsql security definer set search_path = '' as $$
 declare e public.crewden_employees;
 begin
   if tg_op = 'UPDATE' or tg_op = 'DELETE' and old.applied_at is null then
     delete from public.crewden_salaries
     where employee_id = old.employee_id and from_day = old.effective_date and salary = old.salary_after and reason = 'Transfer';
-    update public.crewden_employees set salary = app.salary_on(id, current_date)
-    where id = old.employee_id and salary is distinct from app.salary_on(id, current_date);
+    perform app.show_salary(old.employee_id);
   end if;
   if tg_op = 'DELETE' then return null; end if;
   select * into e from public.crewden_employees where id = new.employee_id;
   if e.id is null then return null; end if;
   if new.salary_after > 0 then perform app.note_salary(e, new.salary_after, new.effective_date, 'Transfer'); end if;
-  if new.effective_date <= current_date and new.applied_at is null then perform app.apply_transfer(new); end if;
+  if new.effective_date <= app.people_day(new.workspace_id) and new.applied_at is null then perform app.apply_transfer(new); end if;
   return null;
 end $$;
 set check_function_bodies = on;

@@ -342,11 +342,12 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
         .single()
     ).data?.termination_date
   expect(await vesting()).toBe('2024-06-20')
-  const returned = await client.rpc('crewden_return', {
-    p_employee_id: ida,
-    p_first_day: '2024-12-01',
+  // Hired again, she returns to her old record.
+  const returned = await client.rpc('crewden_hire', {
+    p_workspace_id: workspace_id,
+    p_person: { ...p_person, email: 'IDA@example.com', hire_date: '2024-12-01' },
   })
-  expect(returned.error).toBeNull()
+  expect(returned).toMatchObject({ error: null, data: ida })
   expect((await client.rpc('crewden_person', { p_id: ida })).data).toMatchObject({
     employment_status: 'active',
     hire_date: '2024-12-01',
@@ -389,7 +390,20 @@ it('begins what was decided for a day on that day, and not before', async () => 
     'update crewden_employees set termination_date = termination_date - 3 where id = $1',
     [ids.tom],
   )
-  await c.backend.service.rpc('crewden_daily', { p_workspace_id: workspace_id })
+  // The machine was off on the day that is 30 days before.
+  const visa = {
+    workspace_id,
+    employee_id: ids.eve!,
+    document_number: 'V1',
+    expiry_date: await day(28),
+  }
+  expect((await client.from('crewden_visas').insert(visa as never)).error).toBeNull()
+  await c.backend.service.rpc('crewden_daily', {
+    p_workspace_id: workspace_id,
+    p_since: await day(-4),
+  })
+  const told = (await eve.client.from('crewden_notifications').select('title')).data
+  expect(told?.filter(({ title }) => / V1 ends on /.test(title))).toHaveLength(1)
   expect(await state()).toEqual({ salary: 4000, employment_status: 'terminated' })
   expect(await seen()).not.toContain(ids.tom)
 })

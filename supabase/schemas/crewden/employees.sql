@@ -6,7 +6,7 @@ declare
   v_gone constant text[] := array['terminated', 'resigned'];
   v_leaves constant boolean := new.employment_status = any (v_gone) or new.leaves_as is not null;
   v_left constant boolean := tg_op = 'UPDATE' and (old.employment_status = any (v_gone) or old.leaves_as is not null);
-  v_last_day constant date := case when v_leaves then coalesce(new.termination_date, current_date) end;
+  v_last_day constant date := case when v_leaves then coalesce(new.termination_date, app.people_day(new.workspace_id)) end;
   v_holder public.sharewick_shareholders;
   v_company uuid;
 begin
@@ -166,7 +166,7 @@ begin
     raise exception 'The last day comes after the first one.' using errcode = '23514';
   end if;
   update public.crewden_employees set termination_date = p_last_day, leaves_as = p_status,
-    employment_status = case when p_last_day < current_date then p_status
+    employment_status = case when p_last_day < app.people_day(workspace_id) then p_status
       when employment_status = any ('{terminated,resigned}') then 'active' else employment_status end
   where id = p_employee_id;
 end $$;
@@ -218,21 +218,34 @@ begin
 end $$;
 
 -- Adds somebody. Of an applicant, the record knows where they came from, and their position is filled in the same step.
+-- Whoever worked here before, by their address, returns to their old record.
 create or replace function public.crewden_hire(p_workspace_id uuid, p_person jsonb, p_applicant_id uuid default null, p_salary numeric default null) returns uuid
 language plpgsql set search_path = '' as $$
-declare v_id uuid;
+declare
+  v_first_day constant date := coalesce((p_person ->> 'hire_date')::date, app.people_day(p_workspace_id));
+  v_id uuid;
 begin
   perform app.require_keys(p_person, '{first_name,last_name,email,phone,job_title,department_id,manager_id,employment_type,employment_status,hire_date}');
-  insert into public.crewden_employees (workspace_id, first_name, last_name, email, phone, job_title, department_id, manager_id,
-    employment_type, employment_status, hire_date)
-  select p_workspace_id, first_name, last_name, nullif(trim(email), ''), phone, job_title, department_id, manager_id,
-    coalesce(employment_type, 'full_time'), coalesce(employment_status, 'active'), hire_date
-  from jsonb_populate_record(null::public.crewden_employees, p_person) returning id into v_id;
+  select id into v_id from public.crewden_employees where workspace_id = p_workspace_id and employment_status = any ('{terminated,resigned}')
+    and lower(trim(email)) = nullif(lower(trim(p_person ->> 'email')), '') limit 1;
+  if v_id is not null then
+    perform public.crewden_return(v_id, v_first_day);
+    update public.crewden_employees e set first_name = p.first_name, last_name = p.last_name, phone = coalesce(p.phone, e.phone),
+      job_title = coalesce(p.job_title, e.job_title), department_id = coalesce(p.department_id, e.department_id),
+      manager_id = coalesce(p.manager_id, e.manager_id), employment_type = coalesce(p.employment_type, e.employment_type)
+    from jsonb_populate_record(null::public.crewden_employees, p_person) p where e.id = v_id;
+  else
+    insert into public.crewden_employees (workspace_id, first_name, last_name, email, phone, job_title, department_id, manager_id,
+      employment_type, employment_status, hire_date)
+    select p_workspace_id, first_name, last_name, nullif(trim(email), ''), phone, job_title, department_id, manager_id,
+      coalesce(employment_type, 'full_time'), coalesce(employment_status, 'active'), hire_date
+    from jsonb_populate_record(null::public.crewden_employees, p_person) returning id into v_id;
+  end if;
   if p_applicant_id is not null then
     update public.crewden_applicants set stage = 'hired', employee_id = v_id where id = p_applicant_id and workspace_id = p_workspace_id and employee_id is null;
     if not found then raise exception 'This applicant was hired already, or is gone.' using errcode = 'PT409'; end if;
   end if;
-  if p_salary is not null then perform public.crewden_set_salary(v_id, p_salary, coalesce((p_person ->> 'hire_date')::date, current_date)); end if;
+  if p_salary is not null then perform public.crewden_set_salary(v_id, p_salary, v_first_day); end if;
   return v_id;
 end $$;
 select app.offer('public.crewden_hire(uuid,jsonb,uuid,numeric)', 'authenticated');
