@@ -1,5 +1,8 @@
 -- What HR changes its mind about, and what people can't grant themselves.
 
+-- How many payslips of a new pay run are still to come.
+alter table public.ledgra_pay_runs add column lines_missing int not null default 0 check (lines_missing >= 0);
+
 -- ---------------------------------------------------------------- triggers
 
 drop trigger follow_transfer on public.crewden_transfers;
@@ -15,7 +18,11 @@ create trigger complete before insert or update on public.crewden_skills for eac
   execute function app.complete_people_record('{"decided": {"verified_at": null}}', 'own', 'employee_id');
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function app.take_pay_run(uuid,text);
+
 drop function crewden_daily(uuid);
+
+drop function app.write_pay_lines(ledgra_pay_runs,jsonb);
 
 create or replace function app.people_day(p_workspace_id uuid) returns date language sql stable security definer set search_path = '' as $$
   select (now() at time zone coalesce((select timezone from public.workspaces where id = p_workspace_id), 'UTC'))::date
@@ -262,5 +269,98 @@ begin
   if new.effective_date <= app.people_day(new.workspace_id) and new.applied_at is null then perform app.apply_transfer(new); end if;
   return null;
 end $$;
+
+create or replace function app.take_pay_run(p_id uuid, p_capability text, p_awaits boolean default false) returns public.ledgra_pay_runs
+language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_pay_runs;
+begin
+  select * into v from public.ledgra_pay_runs where id = p_id;
+  perform app.require_finance(v.company_id, p_capability);
+  perform app.lock_pay(v.company_id);
+  select * into v from public.ledgra_pay_runs where id = p_id for update;
+  if v.id is null then raise exception 'This pay run no longer exists.' using errcode = 'PT404'; end if;
+  if (v.lines_missing > 0) <> p_awaits then
+    raise exception '%', format(case when p_awaits then 'Pay run %s has all its payslips.'
+      else 'Not all payslips of pay run %s were saved. Delete it and create it again.' end, v.run_number) using errcode = 'PT409';
+  end if;
+  return v;
+end $$;
+
+create or replace function app.write_pay_lines(r public.ledgra_pay_runs, p_lines jsonb, p_after int default 0) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_line record;
+  v_own constant text[] := '{id,company_id,pay_run_id,position}';
+  v_columns constant text := (
+    select string_agg(quote_ident(attname), ', ' order by attnum) from pg_attribute
+    where attrelid = 'public.ledgra_pay_run_lines'::regclass and attnum > 0 and not attisdropped
+      and attname <> all (v_own) and p_lines -> 0 ? attname::text);
+begin
+  if v_columns is null then return; end if;
+  begin
+    -- Lines that don't all say the same of their people are written as each of them says.
+    if exists (select from jsonb_array_elements(p_lines) line where line - v_own - string_to_array(v_columns, ', ') <> '{}') then
+      raise integrity_constraint_violation;
+    end if;
+    -- New rows always: an id could be that of another company's line.
+    execute format('insert into public.ledgra_pay_run_lines (company_id, pay_run_id, position, %1$s)
+      select $1, $2, $4 + ordinality, %1$s from rows from (jsonb_populate_recordset(null::public.ledgra_pay_run_lines, $3)) with ordinality', v_columns)
+    using r.company_id, r.id, p_lines, p_after;
+  exception when integrity_constraint_violation then
+    for v_line in select line, n from jsonb_array_elements(p_lines) with ordinality l (line, n) loop
+      perform app.write_pay_line(r, v_line.line - 'id', p_after + v_line.n::int);
+    end loop;
+  end;
+end $$;
+
+create or replace function public.ledgra_save_pay_run(p_company_id uuid, p_run jsonb, p_lines jsonb default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_pay_runs;
+begin
+  perform app.require_finance(p_company_id, 'payroll.edit');
+  perform app.require_keys(p_run, '{id,seen,country,currency,exchange_rate,pay_frequency,pay_period_start,pay_period_end,payment_date,lines_missing}');
+  if jsonb_array_length(p_lines) + coalesce((p_run ->> 'lines_missing')::int, 0) > 5000 then
+    raise exception 'A pay run has at most 5,000 people.' using errcode = '22023';
+  elsif p_run ->> 'country' <> all ('{US,IN,UK,AE,SA}') then
+    raise exception 'Pay can''t be worked out for this country, so nobody there would be taxed.' using errcode = '22023';
+  end if;
+  if p_run ->> 'id' is not null then
+    v := app.take_pay_run((p_run ->> 'id')::uuid, 'payroll.edit');
+    if v.updated_at <> (p_run ->> 'seen')::timestamptz then
+      raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
+    elsif v.company_id <> p_company_id or v.status <> 'draft' then
+      raise exception 'Pay run % is % and stays as it is.', v.run_number, v.status using errcode = 'PT409';
+    end if;
+    perform app.write_row('ledgra_pay_runs', p_run - '{seen,lines_missing}'::text[]);
+  else
+    perform app.lock_pay(p_company_id);
+    v.id := app.write_row('ledgra_pay_runs', jsonb_strip_nulls(p_run - 'seen')
+      || jsonb_build_object('company_id', p_company_id, 'run_number', app.next_number(p_company_id, 'pay_run', 'PAY')));
+  end if;
+  select * into v from public.ledgra_pay_runs where id = v.id;
+  if p_lines is not null then
+    delete from public.ledgra_pay_run_lines where pay_run_id = v.id;
+    perform app.write_pay_lines(v, p_lines);
+  end if;
+  if v.lines_missing = 0 then perform app.refuse_double_pay(v); end if;
+  return to_jsonb(app.sum_pay_run(v.id));
+end $$;
+
+select app.offer('public.ledgra_save_pay_run(uuid,jsonb,jsonb)', 'authenticated');
+
+create or replace function public.ledgra_add_pay_run_lines(p_id uuid, p_lines jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_pay_runs := app.take_pay_run(p_id, 'payroll.edit', true);
+begin
+  if jsonb_array_length(p_lines) not between 1 and v.lines_missing then
+    raise exception 'Pay run % awaits % payslips.', v.run_number, v.lines_missing using errcode = '22023';
+  end if;
+  perform app.write_pay_lines(v, p_lines, v.employee_count);
+  update public.ledgra_pay_runs set lines_missing = lines_missing - jsonb_array_length(p_lines) where id = v.id returning * into v;
+  if v.lines_missing = 0 then perform app.refuse_double_pay(v); end if;
+  return to_jsonb(app.sum_pay_run(v.id));
+end $$;
+
+select app.offer('public.ledgra_add_pay_run_lines(uuid,jsonb)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
