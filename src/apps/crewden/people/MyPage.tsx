@@ -57,12 +57,13 @@ export default function MyPage() {
   const id = me.person_ids[0] ?? ''
   const person = byId.get(id)
   const whole = useQuery(personOf(id)).data
+  const mayWish = wishes.filter(([, place]) => place !== 'expenses' || me.claims_expenses)
   if (!person) return null
   return (
     <>
       <PersonHead person={person} />
       <div className="flex flex-wrap gap-2">
-        {wishes.map(([label, place]) => (
+        {mayWish.map(([label, place]) => (
           <Button key={place} variant="outline" size="sm" onClick={() => open(place)}>
             {label}
           </Button>
