@@ -145,7 +145,8 @@ export interface RegisterRecords<Row> {
   usePages?: (scopeId: string | null | undefined, wish: ListWish) => RecordPages<Row>
   // Parameters as methods: each register's own rows are narrower than any row.
   add(row: never): Promise<unknown>
-  update(change: never): Promise<unknown>
+  /** With what is expected of the entry, it is only changed as long as that is so. */
+  update(change: never, expected?: never): Promise<unknown>
   remove: (id: string) => Promise<unknown>
 }
 

@@ -86,6 +86,8 @@ it('keeps a question to an approver open until whoever asked takes it back', asy
   const withdraw = (who: TestUser) =>
     ok(who.client.from('scrivana_approvals').delete().eq('id', id).select('id'))
   expect(await withdraw(ben)).toEqual([])
+  const own = { ...asked, approver_id: ben.id }
+  expect((await ben.client.from('scrivana_approvals').insert(own)).error?.code).toBe('42501')
   expect(await withdraw(ann)).toEqual([{ id }])
   // Nor does anybody ask themselves, or someone who can't read it.
   for (const { id: approver_id } of [ann, guest]) {

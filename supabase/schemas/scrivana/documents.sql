@@ -256,3 +256,18 @@ language sql stable set search_path = '' as $$
   order by updated_at desc, id
 $$;
 select app.offer('public.documents_with(uuid,text[])', 'authenticated');
+
+-- What is locked stands still, and what was sent out is its sender's, or an admin's, to delete.
+create or replace function app.keep_written_document() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if old.is_locked then
+    raise exception '“%” is locked. Unlock it to delete it.', coalesce(nullif(old.title, ''), 'Untitled Document')
+      using errcode = 'PT409', detail = 'locked';
+  elsif old.was_sent and not old.workspace_id = any (app.my_workspaces('admin')) and not exists (
+    select from public.inkseal_documents a where a.id = old.agreement_id and app.is_own_agreement(a))
+  then
+    raise exception '“%” was sent to be signed. Only its sender or an admin can delete it.', coalesce(nullif(old.title, ''), 'Untitled Document')
+      using errcode = '42501';
+  end if;
+  return old;
+end $$;

@@ -6,19 +6,17 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { Workspace } from '../workspaces.ts'
 
-const madeForPrograms = [
-  'api_keys',
-  'gridmere_api_keys',
+const webhookTables = [
   'gridmere_webhooks',
   'inkseal_webhooks',
   'dealwright_webhooks',
   'workstep_webhooks',
 ] as const
 
-/** The keys and webhooks that someone made. They outlast their maker, who may know them by heart. */
-async function readPrograms(workspace_id: string, created_by: string): Promise<string[]> {
+/** The webhooks that someone made. They outlast their maker, unlike keys. */
+async function readWebhooks(workspace_id: string, created_by: string): Promise<string[]> {
   const found = await Promise.all(
-    madeForPrograms.map((table) =>
+    webhookTables.map((table) =>
       supabase.from(table).select('name').match({ workspace_id, created_by }).order('name'),
     ),
   )
@@ -27,9 +25,9 @@ async function readPrograms(workspace_id: string, created_by: string): Promise<s
 
 /** Closes the workspace to a member, with every invitation that could bring them back, once that is confirmed. */
 export async function askAndRemoveMember(workspace: Workspace, userId: string, name: string) {
-  let programs: string[]
+  let webhooks: string[]
   try {
-    programs = await readPrograms(workspace.id, userId)
+    webhooks = await readWebhooks(workspace.id, userId)
   } catch (error) {
     toast.error(`${name} was not removed`, { description: messageOf(error) })
     return
@@ -37,9 +35,9 @@ export async function askAndRemoveMember(workspace: Workspace, userId: string, n
   const agreed = await confirm({
     title: `Remove ${name}?`,
     description: [
-      `${workspace.name} closes to them at once, in every app and with all of its companies. What they did stays in the records. Colleagues whom they invited, and who haven’t joined yet, need a new invitation.`,
-      programs.length > 0 &&
-        `The keys and webhooks that they made go on working: ${programs.join(', ')}. Delete those that they could still use.`,
+      `${workspace.name} closes to them at once, in every app and with all of its companies. What they did stays in the records. API keys that they made end. Colleagues whom they invited, and who haven’t joined yet, need a new invitation.`,
+      webhooks.length > 0 &&
+        `The webhooks that they made go on sending: ${webhooks.join(', ')}. Delete those that go to them.`,
     ]
       .filter(Boolean)
       .join(' '),
