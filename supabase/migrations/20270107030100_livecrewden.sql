@@ -270,6 +270,14 @@ begin
   return null;
 end $$;
 
+create or replace function app.keep_on_payroll() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if (app.is_on_payroll(old.id) or old.salary is not null) and not old.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then
+    raise exception '% is on the payroll. Whoever looks after pay can delete this record.', old.first_name using errcode = '42501';
+  end if;
+  return old;
+end $$;
+
 create or replace function app.take_pay_run(p_id uuid, p_capability text, p_awaits boolean default false) returns public.ledgra_pay_runs
 language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_pay_runs;

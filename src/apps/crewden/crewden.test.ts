@@ -118,6 +118,9 @@ it('shows warnings to whom they concern, notes to neither, and pay to those appo
       client.rpc('crewden_set_salary', { p_employee_id: id, p_salary: 9000, p_from: '2027-01-01' }),
     )
   expect([await raise(clerk, ids.eve!), await raise(eve, ids.eve!)]).toEqual(['42501', '42501'])
+  // Nor does it end with a colleague who is deleted and added anew.
+  const gone = clerk.client.from('crewden_employees').delete().eq('id', ids.eve!)
+  expect(await codeOf(gone)).toBe('42501')
   await c.owner.client.from('crewden_roles').update({ sees_pay: true }).eq('user_id', handler.id)
   expect([await raise(handler, ids.handler!), await raise(handler, ids.tom!)]).toEqual([
     '42501',
