@@ -200,6 +200,37 @@ end $$;
 
 select app.offer('public.crewden_hire(uuid,jsonb,uuid,numeric)', 'authenticated');
 
+create or replace function app.refuse_double_booking() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_new constant jsonb := to_jsonb(new);
+  v_place constant text := app.name_key(coalesce(v_new ->> 'room_name', v_new ->> 'amenity_name', v_new ->> 'space_name', v_new ->> 'desk_name'));
+  v_day constant date := coalesce(v_new ->> 'booking_date', v_new ->> 'reservation_date')::date;
+  v_from constant timestamp := case when tg_table_name = 'crewden_room_bookings' then (v_new ->> 'start_time')::timestamp else v_day + coalesce((v_new ->> 'start_time')::time, '0:00') end;
+  v_until constant timestamp := case when tg_table_name = 'crewden_room_bookings' then (v_new ->> 'end_time')::timestamp else v_day + coalesce((v_new ->> 'end_time')::time, '24:00') end;
+  v_taken text;
+begin
+  if coalesce(v_place, '') = '' or v_from is null or v_new ->> 'status' = any ('{cancelled,no_show}') then return new; end if;
+  if v_until <= v_from then raise exception 'This ends before it begins.' using errcode = '23514'; end if;
+  perform pg_advisory_xact_lock(hashtextextended(new.workspace_id || v_place, 0));
+  select title into v_taken from (
+    select id, app.name_key(room_name) as place, start_time as from_time, end_time as until_time, booking_title as title from public.crewden_room_bookings where workspace_id = new.workspace_id
+    union all
+    select id, app.name_key(amenity_name), booking_date + start_time, booking_date + end_time, coalesce(purpose, amenity_name) from public.crewden_amenity_bookings
+    where workspace_id = new.workspace_id and status <> all ('{cancelled,no_show}')
+    union all
+    select id, app.name_key(space_name), reservation_date + coalesce(start_time, '0:00'), reservation_date + coalesce(end_time, '24:00'), reservation_title
+    from public.crewden_workspace_reservations where workspace_id = new.workspace_id
+    union all
+    select id, app.name_key(desk_name), booking_date + time '0:00', booking_date + time '24:00', booking_title
+    from public.crewden_desk_hoteling where workspace_id = new.workspace_id
+  ) b where b.place = v_place and b.id <> new.id and b.from_time < v_until and b.until_time > v_from limit 1;
+  if v_taken is not null then
+    raise exception 'This is taken at that time already: %.', v_taken using errcode = '23505';
+  end if;
+  return new;
+end $$;
+
 create or replace function public.crewden_me(p_workspace_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object(

@@ -193,6 +193,11 @@ it('refuses a second record with one address, managers in a circle, and a room t
   expect(
     await codeOf(eve.client.from('crewden_room_bookings').insert({ ...room, ...times })),
   ).toBeUndefined()
+  // Backwards it would take the room at no time.
+  const backwards = { start_time: times.end_time, end_time: times.start_time }
+  expect(
+    await codeOf(eve.client.from('crewden_room_bookings').insert({ ...room, ...backwards })),
+  ).toBe('23514')
   const other = {
     workspace_id,
     amenity_name: ' oak ',

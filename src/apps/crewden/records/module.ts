@@ -1,5 +1,10 @@
 import type { Row, TableName } from '#core/data/client.ts'
-import type { FieldChoice, RegisterField, RegisterStatus } from '#core/registers/register.ts'
+import type {
+  FieldChoice,
+  FormValues,
+  RegisterField,
+  RegisterStatus,
+} from '#core/registers/register.ts'
 import type { Tone } from '#core/ui/Badge.tsx'
 import type { Icon } from '#core/ui/icon.ts'
 import { dayOf, localToday } from '#lib/day.ts'
@@ -108,6 +113,12 @@ export const between =
         ? `At least ${least}.`
         : `From ${least} to ${most}.`
       : undefined
+
+/** What is wrong with an end that comes before the start, as with a mistyped year. */
+export const notBefore =
+  (start: string) =>
+  (end: string, values: FormValues): string | undefined =>
+    end && values[start] && end < String(values[start]) ? 'This comes before the start.' : undefined
 
 /** In the currency of the record. */
 export const money = <Key extends string>(key: Key, more: More<Key> = {}): ModuleField<Key> => ({
