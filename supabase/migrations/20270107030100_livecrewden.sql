@@ -200,6 +200,24 @@ end $$;
 
 select app.offer('public.crewden_hire(uuid,jsonb,uuid,numeric)', 'authenticated');
 
+create or replace function public.crewden_person(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  e public.crewden_employees;
+  v_is_own constant boolean := p_id = any (app.my_people());
+  v_hidden text[] := '{}';
+begin
+  select * into e from public.crewden_employees where id = p_id;
+  if not v_is_own and coalesce(e.workspace_id <> all (app.my_hr_workspaces()), true) then return null; end if;
+  if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then
+    v_hidden := '{notes,account_id,leaves_as}';
+    if e.termination_date >= app.people_day(e.workspace_id) then v_hidden := v_hidden || '{termination_date}'; end if;
+  end if;
+  if not v_is_own and e.workspace_id <> all (app.my_pay_workspaces('payroll.view')) then v_hidden := v_hidden || '{salary}'; end if;
+  return to_jsonb(e) - v_hidden;
+end $$;
+
+select app.offer('public.crewden_person(uuid)', 'authenticated');
+
 create or replace function app.refuse_double_booking() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare

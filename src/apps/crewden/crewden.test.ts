@@ -389,6 +389,10 @@ it('begins what was decided for a day on that day, and not before', async () => 
   expect(await state()).toMatchObject({ employment_status: 'active' })
   expect(await seen()).toContain(ids.tom)
   expect(await seen()).not.toContain('terminated')
+  // They hear it from somebody, not from their record.
+  const own = (await tom.client.rpc('crewden_person', { p_id: ids.tom! })).data
+  expect(own).toMatchObject({ id: ids.tom })
+  expect(own).not.toHaveProperty('termination_date')
   // Three days later; in two steps, since no two salaries hold from one day.
   for (const days of [1000, -997]) {
     const shift = 'update crewden_salaries set from_day = from_day - $2::int where employee_id = $1'

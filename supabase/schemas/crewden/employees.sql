@@ -265,7 +265,7 @@ begin
 end $$;
 select app.offer('public.crewden_directory(uuid)', 'authenticated');
 
--- One person with all that HR keeps; of themselves, people read all but the notes on them.
+-- One person with all that HR keeps; of themselves, people read all but the notes on them, and a last day that is still to come.
 create or replace function public.crewden_person(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
 declare
   e public.crewden_employees;
@@ -274,7 +274,10 @@ declare
 begin
   select * into e from public.crewden_employees where id = p_id;
   if not v_is_own and coalesce(e.workspace_id <> all (app.my_hr_workspaces()), true) then return null; end if;
-  if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then v_hidden := '{notes,account_id,leaves_as}'; end if;
+  if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then
+    v_hidden := '{notes,account_id,leaves_as}';
+    if e.termination_date >= app.people_day(e.workspace_id) then v_hidden := v_hidden || '{termination_date}'; end if;
+  end if;
   if not v_is_own and e.workspace_id <> all (app.my_pay_workspaces('payroll.view')) then v_hidden := v_hidden || '{salary}'; end if;
   return to_jsonb(e) - v_hidden;
 end $$;
