@@ -360,6 +360,16 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
     employment_status: 'active',
     hire_date: '2024-12-01',
   })
+  // What has ended doesn't vest on because she leaves a second time.
+  await client.rpc('crewden_leave', { p_employee_id: ida, p_last_day: '2025-03-31' })
+  expect(await vesting()).toBe('2024-06-20')
+  // A last day that nobody has told her yet doesn't stand in her portal either.
+  await c.sql('update sharewick_option_grants set termination_date = current_date + 9')
+  const portal = await c.backend.service.rpc('sharewick_person_equity', {
+    p_company_id: company_id,
+    p_email: email,
+  } as never)
+  expect(portal.data).toMatchObject({ grants: [{ termination_date: null }] })
 })
 
 it('begins what was decided for a day on that day, and not before', async () => {

@@ -11,9 +11,10 @@ declare
   v_company uuid;
 begin
   if v_leaves and tg_op = 'UPDATE' and new.sharewick_shareholder_id is not null then
+    -- What ended with an earlier time here stays ended.
     update public.sharewick_option_grants set termination_date = v_last_day
     where shareholder_id = new.sharewick_shareholder_id and archived_at is null
-      and (termination_date is null or termination_date = old.termination_date) and termination_date is distinct from v_last_day;
+      and (termination_date is null or v_left and termination_date = old.termination_date) and termination_date is distinct from v_last_day;
   end if;
   if v_leaves and v_left then
     update public.sharewick_crewden_sync_events set payload = payload || jsonb_build_object('termination_date', v_last_day)
