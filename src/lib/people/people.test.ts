@@ -81,4 +81,13 @@ it('proposes what was agreed on top once its day has come, in the currency of th
     other_deductions: 80.5,
     adjustment_ids: ['a', 'b'],
   })
+  // Whoever got too much gives it back, also where nothing comes on top.
+  const less = [
+    agreed('a', 'correction', -100, '2027-06-15'),
+    agreed('b', 'deduction', -20, '2027-06-15'),
+  ]
+  expect(periodAdjustments({ ...person, adjustments: less }, 'USD', '2027-06-30')).toMatchObject({
+    bonus: 0,
+    other_deductions: 120,
+  })
 })

@@ -254,6 +254,7 @@ declare
   v_taken text;
 begin
   if coalesce(v_place, '') = '' or v_from is null or v_new ->> 'status' = any ('{cancelled,no_show}') then return new; end if;
+  if v_until <= v_from then raise exception 'This ends before it begins.' using errcode = '23514'; end if;
   perform pg_advisory_xact_lock(hashtextextended(new.workspace_id || v_place, 0));
   select title into v_taken from (
     select id, app.name_key(room_name) as place, start_time as from_time, end_time as until_time, booking_title as title from public.crewden_room_bookings where workspace_id = new.workspace_id

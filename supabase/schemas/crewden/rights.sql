@@ -56,7 +56,10 @@ language sql stable security definer set search_path = '' as $$
     'sees_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.view')),
     'edits_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.edit')),
     'currency', app.people_currency(p_workspace_id),
-    'has_finance', exists (select from public.ledgra_companies where workspace_id = p_workspace_id))
+    'has_finance', exists (select from public.ledgra_companies where workspace_id = p_workspace_id),
+    -- Where finance itself is closed to somebody, no button leads there.
+    'runs_payroll', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('payroll.edit'))),
+    'claims_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('expenses.edit'))))
   where p_workspace_id = any ((select app.my_workspaces())::uuid[])
 $$;
 select app.offer('public.crewden_me(uuid)', 'authenticated');
