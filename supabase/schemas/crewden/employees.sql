@@ -13,6 +13,7 @@ begin
   if v_leaves and tg_op = 'UPDATE' and new.sharewick_shareholder_id is not null then
     update public.sharewick_option_grants set termination_date = v_last_day
     where shareholder_id = new.sharewick_shareholder_id and archived_at is null
+      and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id)
       and (termination_date is null or termination_date = old.termination_date) and termination_date is distinct from v_last_day;
   end if;
   if v_leaves and v_left then
@@ -30,7 +31,8 @@ begin
     where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
     if old.employment_status <> all (v_gone) then
       update public.sharewick_option_grants set termination_date = null
-      where shareholder_id = new.sharewick_shareholder_id and archived_at is null and termination_date = old.termination_date;
+      where shareholder_id = new.sharewick_shareholder_id and archived_at is null
+      and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id) and termination_date = old.termination_date;
       return new;
     end if;
   end if;
@@ -96,6 +98,13 @@ begin
     raise exception 'Payroll knows % by this address. Ask whoever looks after pay to change it.', new.first_name using errcode = '42501';
   elsif 'account_id' = any (v_changed) and not v_is_admin then
     raise exception 'Only an admin can say whose account this is.' using errcode = '42501';
+  -- Vesting ends with the last day of whoever holds the shares.
+  elsif 'sharewick_shareholder_id' = any (v_changed) and exists (
+    select from public.sharewick_shareholders h join public.sharewick_companies c on c.id = h.company_id
+    where h.id = new.sharewick_shareholder_id and c.workspace_id <> new.workspace_id
+      or h.id in (new.sharewick_shareholder_id, (v_old ->> 'sharewick_shareholder_id')::uuid) and c.workspace_id = new.workspace_id
+        and c.id <> all (app.my_companies('people', true))) then
+    raise exception 'Whoever looks after equity ties people to their shares.' using errcode = '42501';
   elsif 'leaves_as' = any (v_changed) then
     raise exception 'Use "Last day" for whoever leaves.' using errcode = '42501';
   end if;
@@ -251,6 +260,8 @@ begin
   if not v_is_own and coalesce(e.workspace_id <> all (app.my_hr_workspaces()), true) then return null; end if;
   if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then v_hidden := '{notes,account_id,leaves_as}'; end if;
   if not v_is_own and e.workspace_id <> all (app.my_pay_workspaces('payroll.view')) then v_hidden := v_hidden || '{salary}'; end if;
+  -- Until their last day has come, people hear of it from others than a database.
+  if v_hidden @> '{leaves_as}' and e.leaves_as is not null and e.termination_date >= current_date then v_hidden := v_hidden || '{termination_date}'; end if;
   return to_jsonb(e) - v_hidden;
 end $$;
 select app.offer('public.crewden_person(uuid)', 'authenticated');

@@ -44,10 +44,17 @@ begin
   return null;
 end $$;
 
--- With a transfer come the new job, the department of that name, and the new pay.
+-- With a transfer come the new job, the department of that name, and the new pay. Until its day, it can be changed or
+-- taken back, and its pay with it.
 create or replace function app.follow_transfer() returns trigger language plpgsql security definer set search_path = '' as $$
 declare e public.crewden_employees;
 begin
+  if tg_op <> 'INSERT' then
+    if old.applied_at is not null then return null; end if;
+    delete from public.crewden_salaries where employee_id = old.employee_id and from_day = old.effective_date and from_day > current_date
+      and salary = old.salary_after and reason = 'Transfer';
+    if tg_op = 'DELETE' then return null; end if;
+  end if;
   select * into e from public.crewden_employees where id = new.employee_id;
   if e.id is null then return null; end if;
   if new.salary_after > 0 then perform app.note_salary(e, new.salary_after, new.effective_date, 'Transfer'); end if;
