@@ -148,6 +148,8 @@ begin
   execute format('create trigger complete before insert or update on %s for each row %s execute function app.complete_people_record(%L, %L, %L)',
     p_table, case when v_is_unnamed then 'when (pg_trigger_depth() = 0)' end, p_completes, p_right, p_person);
   if v_is_unnamed then
+    execute format('alter table %s add column if not exists place double precision not null default random()', p_table);
+    execute format('create index if not exists %I on %s (place)', (select relname || '_place' from pg_class where oid = p_table), p_table);
     -- Column by column, so that nobody compares in which transaction a record was written.
     perform app.hide_columns(p_table, '');
     execute format('create or replace trigger mix after insert on %s for each row execute function app.mix_records()', p_table);
@@ -308,7 +310,7 @@ begin
   for v_id in execute format('select id from (
     select id from public.%I where workspace_id = $1 and created_at = $2 order by id <> $3, random() limit 100 for update skip locked) day order by random()', tg_table_name)
     using new.workspace_id, new.created_at, new.id
-  loop execute format('update public.%I set created_at = created_at where id = $1', tg_table_name) using v_id; end loop;
+  loop execute format('update public.%I set place = random() where id = $1', tg_table_name) using v_id; end loop;
   return null;
 end $$;
 
@@ -411,7 +413,7 @@ begin
   foreach v_table in array '{crewden_grievances,crewden_wellness,crewden_feedback,crewden_notice_board,crewden_suggestions,crewden_peer_reviews}'::text[] loop
     execute format('alter table public.%I disable trigger user', v_table);
     for v_id in execute format('select id from public.%I order by random()', v_table) loop
-      execute format('update public.%I set created_at = created_at where id = $1', v_table) using v_id;
+      execute format('update public.%I set place = random() where id = $1', v_table) using v_id;
     end loop;
     execute format('alter table public.%I enable trigger user', v_table);
   end loop;

@@ -44,6 +44,8 @@ begin
   execute format('create trigger complete before insert or update on %s for each row %s execute function app.complete_people_record(%L, %L, %L)',
     p_table, case when v_is_unnamed then 'when (pg_trigger_depth() = 0)' end, p_completes, p_right, p_person);
   if v_is_unnamed then
+    execute format('alter table %s add column if not exists place double precision not null default random()', p_table);
+    execute format('create index if not exists %I on %s (place)', (select relname || '_place' from pg_class where oid = p_table), p_table);
     -- Column by column, so that nobody compares in which transaction a record was written.
     perform app.hide_columns(p_table, '');
     execute format('create or replace trigger mix after insert on %s for each row execute function app.mix_records()', p_table);
@@ -209,14 +211,15 @@ begin
 end $$;
 
 -- An unsorted list follows the order in which its rows were written, and with it who wrote when. So each new record changes
--- places with others of its day.
+-- places with others of its day. What is written anew stays where it was for those who come by an index, unless something
+-- in one changes: hence `place`, which says nothing.
 create or replace function app.mix_records() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_id uuid;
 begin
   for v_id in execute format('select id from (
     select id from public.%I where workspace_id = $1 and created_at = $2 order by id <> $3, random() limit 100 for update skip locked) day order by random()', tg_table_name)
     using new.workspace_id, new.created_at, new.id
-  loop execute format('update public.%I set created_at = created_at where id = $1', tg_table_name) using v_id; end loop;
+  loop execute format('update public.%I set place = random() where id = $1', tg_table_name) using v_id; end loop;
   return null;
 end $$;
 
