@@ -102,6 +102,19 @@ begin
   return new;
 end $$;
 
+create or replace function app.follow_separation() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if new.last_working_date is not null and new.employee_id is not null
+    and (tg_op = 'INSERT' or new.last_working_date is distinct from old.last_working_date) then
+    if new.last_working_date < (select hire_date from public.crewden_employees where id = new.employee_id) then
+      raise exception 'The last day comes after the first one.' using errcode = '23514';
+    end if;
+    perform app.let_go(new.employee_id, new.last_working_date,
+      case when new.separation_type = any ('{resignation,retirement,mutual}') then 'resigned' else 'terminated' end);
+  end if;
+  return null;
+end $$;
+
 create or replace function public.crewden_person(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
 declare
   e public.crewden_employees;
@@ -126,6 +139,8 @@ declare v_column text;
 begin
   perform app.lock_table(p_table);
   perform app.keep_in_workspace(p_table);
+  perform app.keep_amounts_finite(p_table);
+  perform app.keep_days_of_our_time(p_table);
   execute format('alter table %s add foreign key (workspace_id) references public.workspaces (id) on delete cascade', p_table);
   execute format('create index on %s (workspace_id, created_at desc, id)', p_table);
   -- People of the same workspace only. A record outlives whoever it names.
@@ -402,6 +417,10 @@ select app.complete_people('public.crewden_skills', '{"decided": {"verified_at":
 select app.rule_people(format('public.%I', name)::regclass,
   name = any ('{crewden_grievances,crewden_wellness,crewden_feedback,crewden_notice_board,crewden_suggestions,crewden_peer_reviews}'))
 from app.people_kinds;
+select app.keep_amounts_finite(format('public.%I', name)::regclass), app.keep_days_of_our_time(format('public.%I', name)::regclass) from app.people_kinds;
+alter table public.crewden_company_events add check (start_date between '1900-01-01' and '2999-12-31' and end_date between '1900-01-01' and '2999-12-31') not valid;
+alter table public.crewden_room_bookings add check (start_time between '1900-01-01' and '2999-12-31' and end_time between '1900-01-01' and '2999-12-31') not valid;
+alter table public.crewden_notice_board add check (expires_at between '1900-01-01' and '2999-12-31') not valid;
 
 -- What was written before changes places once.
 update public.crewden_feedback set submitted_at = date_trunc('day', submitted_at, 'UTC');

@@ -208,6 +208,9 @@ create or replace function app.follow_separation() returns trigger language plpg
 begin
   if new.last_working_date is not null and new.employee_id is not null
     and (tg_op = 'INSERT' or new.last_working_date is distinct from old.last_working_date) then
+    if new.last_working_date < (select hire_date from public.crewden_employees where id = new.employee_id) then
+      raise exception 'The last day comes after the first one.' using errcode = '23514';
+    end if;
     perform app.let_go(new.employee_id, new.last_working_date,
       case when new.separation_type = any ('{resignation,retirement,mutual}') then 'resigned' else 'terminated' end);
   end if;

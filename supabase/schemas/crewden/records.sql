@@ -21,6 +21,8 @@ declare v_column text;
 begin
   perform app.lock_table(p_table);
   perform app.keep_in_workspace(p_table);
+  perform app.keep_amounts_finite(p_table);
+  perform app.keep_days_of_our_time(p_table);
   execute format('alter table %s add foreign key (workspace_id) references public.workspaces (id) on delete cascade', p_table);
   execute format('create index on %s (workspace_id, created_at desc, id)', p_table);
   -- People of the same workspace only. A record outlives whoever it names.
