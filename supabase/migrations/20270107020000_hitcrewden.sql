@@ -167,7 +167,7 @@ begin
     execute format('create index if not exists %I on %s (place)', (select relname || '_place' from pg_class where oid = p_table), p_table);
     -- Column by column, so that nobody compares in which transaction a record was written.
     perform app.hide_columns(p_table, '');
-    execute format('create or replace trigger mix after insert on %s for each row execute function app.mix_records()', p_table);
+    execute format('create or replace trigger mix after insert on %s referencing new table as added for each statement execute function app.mix_records()', p_table);
   else
     perform app.touches(p_table);
   end if;
@@ -323,8 +323,9 @@ create or replace function app.mix_records() returns trigger language plpgsql se
 declare v_id uuid;
 begin
   for v_id in execute format('select id from (
-    select id from public.%I where workspace_id = $1 and created_at = $2 order by id <> $3, random() limit 100 for update skip locked) day order by random()', tg_table_name)
-    using new.workspace_id, new.created_at, new.id
+    select id from added union all select id from (
+      select id from public.%I t where workspace_id in (select workspace_id from added) and created_at in (select created_at from added)
+        and id not in (select id from added) order by random() limit 100 for update of t skip locked) others) day order by random()', tg_table_name)
   loop execute format('update public.%I set place = random() where id = $1', tg_table_name) using v_id; end loop;
   return null;
 end $$;

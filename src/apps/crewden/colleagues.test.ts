@@ -22,8 +22,8 @@ const add = async (who: TestUser, table: Table, row: object) => {
     .insert({ workspace_id, ...row } as never)
     .select()
     .single()
-  const row = data as Record<string, unknown> | null
-  return { ...row, id: data?.id ?? '', code: error?.code, approved_by: row?.approved_by }
+  const added = data as { approved_by?: string } | null
+  return { ...added, id: data?.id ?? '', code: error?.code }
 }
 const change = async (who: TestUser, table: Table, id: string, values: object) =>
   (
