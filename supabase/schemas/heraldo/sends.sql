@@ -21,7 +21,7 @@ begin
     select array_agg(id order by id) from (
       select r.id from (%s and r.id > $2 and r.created_at <= $3 order by r.id limit %s) r
       where %s and app.heraldo_wants(r.id, $4) order by r.id limit $5
-    ) found $f$, v_source, v_part, app.heraldo_reached_sql(v_campaign))
+    ) found $f$, v_source, v_part, app.heraldo_reached_sql(v_campaign, v_job.conditions))
     into v_found using v_campaign.workspace_id, v_job.last_subscriber, v_job.started_at, v_topics, p_most;
   v_last := v_found[array_length(v_found, 1)];
   if coalesce(array_length(v_found, 1), 0) < p_most then
@@ -53,8 +53,8 @@ language sql immutable set search_path = '' as $$
 $$;
 
 -- Who of them can be reached at all, and is meant. Whoever came in with a list that asks first hears nothing
--- until they have confirmed it, or another list has them.
-create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns) returns text
+-- until they have confirmed it, or another list has them. Once it is under way, a segment stays as it was.
+create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns, p_conditions jsonb default null) returns text
 language sql stable set search_path = '' as $$
   select 'r.unsubscribed_at is null and r.bounce_type is distinct from ''hard''
     and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''email''
@@ -64,7 +64,7 @@ language sql stable set search_path = '' as $$
     and (not exists (select from public.heraldo_audience_subscribers a
         where a.subscriber_id = r.id and a.confirmed_at is null and a.joined_at = r.created_at)
       or exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null)) and '
-    || coalesce((select app.filter_sql('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
+    || coalesce((select app.filter_sql('public.heraldo_subscribers', coalesce(p_conditions, conditions)) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
 $$;
 
 -- Tags of a campaign that are topics of the preference page: it goes to those who chose one of them.
@@ -174,10 +174,13 @@ begin
       from (
         select campaign_id, workspace_id, app.half_hour(sent_at) as at,
           (before_sent is null)::int as sent, (delivered_at is not null)::int - (before_delivered is not null)::int as delivered,
-          (opened_at is not null and before_opened is null)::int as opened, (clicked_at is not null and before_clicked is null)::int as clicked,
-          (bounced_at is not null and before_bounced is null)::int as bounced,
-          (bounced_at is not null and before_bounced is null and bounce_type = 'hard')::int as hard,
-          (unsubscribed_at is not null and before_left is null)::int as gone, (complained_at is not null and before_complained is null)::int as complained,
+          -- Some open a mail before the sender has said that it went out. With that, it is counted.
+          (opened_at is not null and (before_opened is null or before_sent is null))::int as opened,
+          (clicked_at is not null and (before_clicked is null or before_sent is null))::int as clicked,
+          (bounced_at is not null and (before_bounced is null or before_sent is null))::int as bounced,
+          (bounced_at is not null and (before_bounced is null or before_sent is null) and bounce_type = 'hard')::int as hard,
+          (unsubscribed_at is not null and (before_left is null or before_sent is null))::int as gone,
+          (complained_at is not null and (before_complained is null or before_sent is null))::int as complained,
           0 as opens, 0 as clicks
         from stamped where sent_at is not null
         union all
@@ -207,7 +210,9 @@ begin
         case event when 'opened' then 'Opened it' when 'clicked' then 'Clicked ' || left(e ->> 'url', 200) when 'left' then 'Unsubscribed'
           when 'complained' then 'Reported it as spam' when 'replied' then 'Answered it' else coalesce(e ->> 'error', 'Could not be delivered') end, at
       from stamped s join public.heraldo_campaigns c on c.id = s.campaign_id
-      where event in ('clicked', 'left', 'complained', 'bounced', 'replied') or event = 'opened' and before_opened is null or event = 'failed' and e ? 'bounce'
+      where event in ('clicked', 'bounced', 'replied') or event = 'opened' and before_opened is null or event = 'failed' and e ? 'bounce'
+        -- However often somebody presses it.
+        or event = 'left' and before_left is null or event = 'complained' and before_complained is null
     ), left_behind as (
       insert into public.heraldo_send_errors as o (id, workspace_id, subscriber_email, campaign_name, error_type, error_message, severity)
       select s.id, s.workspace_id, s.email, c.name, case event when 'uncertain' then 'uncertain' else 'refused' end, coalesce(e ->> 'error', ''),

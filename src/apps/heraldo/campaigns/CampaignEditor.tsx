@@ -9,9 +9,10 @@ import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
-import { readBlocks } from '#lib/marketing/emailBlocks.ts'
+import { toast } from '#core/ui/toast.tsx'
+import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { readObject, readText } from '#lib/read.ts'
-import { type Campaign, campaigns, changeCampaign } from '../records/campaigns.ts'
+import { type Campaign, changeCampaign, saveCampaign } from '../records/campaigns.ts'
 import { AskForReviewDialog } from './AskForReviewDialog.tsx'
 import { BlockList } from './BlockList.tsx'
 import { CampaignSide } from './CampaignSide.tsx'
@@ -35,17 +36,34 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
   const { values, changed, edit, settle } = useEdits(`campaign ${id}`, valuesOf(campaign))
   const [dialog, setDialog] = useState<'send' | 'review' | 'studio'>()
   const content = { ...readObject(campaign.content), blocks: values.blocks }
+  // What stood there when somebody began to write: colleagues may save theirs before.
+  const [opened, setOpened] = useState<EmailBlock[]>()
+  const editBlocks = (blocks: EmailBlock[]) => {
+    if (!changed.includes('blocks')) setOpened(values.blocks)
+    edit({ blocks })
+  }
 
   const save = async () => {
     if (changed.length === 0) return
-    const { blocks: _, tags, ...head } = values
-    await campaigns.update({
-      id,
+    const { blocks, tags, ...head } = values
+    const stored = {
       ...head,
       name: head.name.trim() || campaign.name,
-      content: content as never,
       tags: tags.split(',').flatMap((tag) => tag.trim() || []),
-    })
+    }
+    const change = Object.fromEntries(
+      Object.entries(stored).filter(([key]) => changed.includes(key as keyof typeof values)),
+    )
+    const isDoubled = await saveCampaign(
+      id,
+      change,
+      opened && changed.includes('blocks') ? { opened, blocks } : undefined,
+    )
+    if (isDoubled) {
+      toast.warning('A colleague changed the same block. Both texts are there now: keep one.')
+    }
+    // What is typed by now goes on from there.
+    setOpened(blocks)
     await settle('heraldo_campaigns')
   }
   const after = (next: () => unknown) => async () => {
@@ -154,7 +172,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           <BlockList
             workspaceId={campaign.workspace_id}
             blocks={values.blocks}
-            onChange={(blocks) => edit({ blocks })}
+            onChange={editBlocks}
           />
         </div>
         <CampaignSide
@@ -171,9 +189,10 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           workspaceId={campaign.workspace_id}
           blocks={values.blocks}
           onSubject={(subject) => edit({ subject })}
-          onDraft={(subject, blocks) =>
-            edit({ subject: values.subject || subject, blocks: [...values.blocks, ...blocks] })
-          }
+          onDraft={(subject, blocks) => {
+            edit({ subject: values.subject || subject })
+            editBlocks([...values.blocks, ...blocks])
+          }}
           onClose={() => setDialog(undefined)}
         />
       )}
