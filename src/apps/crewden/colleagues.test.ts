@@ -163,6 +163,10 @@ it('lets a clerk in HR forge neither approval nor signature, nor decide on an un
   const read = (await eve.client.from('crewden_warnings').select('subject')).data
   expect(read).toEqual([{ subject: 'Late' }, { subject: 'Late' }])
 
+  const letter = { employee_id: ids.eve, title: 'Offer', content: 'A bonus', status: 'sent' }
+  const sent = await add(clerk, 'crewden_letters', letter)
+  expect(await change(clerk, 'crewden_letters', sent.id, { content: 'No bonus' })).toBe(0)
+
   await c.sql('update auth.users set email_confirmed_at = created_at where id = $1', [clerk.id])
   expect((await add(clerk, 'crewden_loans', { ...loan, employee_id: ids.clerk })).code).toBe(
     '42501',
