@@ -141,6 +141,19 @@ it('ends the vesting of nobody but the person who leaves, and leaves that link t
   expect(await c.sql('select termination_date from sharewick_option_grants')).toEqual([
     { termination_date: null },
   ])
+
+  // Who comes back and leaves once more vests nothing for the years between.
+  expect(await change(c.owner, 'crewden_employees', ids.tom!, link)).toBe(1)
+  const p_employee_id = ids.tom!
+  const leave = (p_last_day: string) =>
+    c.owner.client.rpc('crewden_leave', { p_employee_id, p_last_day })
+  await leave('2024-06-20')
+  await c.owner.client.rpc('crewden_return', { p_employee_id, p_first_day: '2025-06-01' })
+  await leave('2026-06-20')
+  await c.owner.client.rpc('crewden_return', { p_employee_id, p_first_day: '2026-07-01' })
+  expect(await c.sql('select termination_date::text from sharewick_option_grants')).toEqual([
+    { termination_date: '2024-06-20' },
+  ])
 })
 
 it('lets a clerk in HR forge neither approval nor signature, nor decide on an unproven address', async () => {

@@ -14,7 +14,8 @@ begin
     update public.sharewick_option_grants set termination_date = v_last_day
     where shareholder_id = new.sharewick_shareholder_id and archived_at is null
       and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id)
-      and (termination_date is null or termination_date = old.termination_date) and termination_date is distinct from v_last_day;
+      -- What ended when they left for the first time stays ended.
+      and (termination_date is null or v_left and termination_date = old.termination_date) and termination_date is distinct from v_last_day;
   end if;
   if v_leaves and v_left then
     update public.sharewick_crewden_sync_events set payload = payload || jsonb_build_object('termination_date', v_last_day)
