@@ -398,6 +398,21 @@ begin
   return null;
 end $$;
 
+create or replace function app.pay_facts(p_employee_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'salaries', (select coalesce(jsonb_agg(jsonb_build_object('from', from_day, 'salary', salary) order by from_day), '[]')
+      from public.crewden_salaries where employee_id = p_employee_id),
+    'unpaid', (select coalesce(jsonb_agg(jsonb_build_object('start_date', s.from_day, 'end_date', s.until_day)), '[]') from (
+      select coalesce(actual_start_date, planned_start_date) as from_day, coalesce(actual_end_date, planned_end_date, '2999-12-31') as until_day
+      from public.crewden_sabbaticals where employee_id = p_employee_id and pay_status = 'unpaid' and status = any ('{approved,active,completed}')
+    ) s where s.from_day <= s.until_day),
+    'adjustments', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
+      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring) order by effective_date, id), '[]')
+      from public.crewden_payroll_adjustments a where employee_id = p_employee_id and status = 'approved'
+        and (is_recurring or not exists (
+          select from public.ledgra_pay_run_lines l where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id]))))
+$$;
+
 create or replace function app.keep_on_payroll() returns trigger language plpgsql set search_path = '' as $$
 begin
   if (app.is_on_payroll(old.id) or old.salary is not null) and not old.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then

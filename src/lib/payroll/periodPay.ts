@@ -68,15 +68,16 @@ export function periodPay(person: Paid, leave: readonly LeaveDays[], start: Day,
 /** What a pay run in a currency proposes on top of the salary, and takes off it. */
 export function periodAdjustments({ adjustments = [] }: Paid, currency: string, end: Day) {
   const due = adjustments.filter((one) => one.day <= end && one.currency === currency)
+  // A correction below nothing is taken off, and so is a deduction, however it was typed.
   const sum = (isOff: boolean) =>
     exactSum(
       due
-        .filter(({ kind }) => (kind === 'deduction') === isOff)
-        .map(({ amount }) => Number(amount)),
+        .filter(({ kind, amount }) => (kind === 'deduction' || Number(amount) < 0) === isOff)
+        .map(({ amount }) => Math.abs(Number(amount))),
     )
   return {
-    bonus: Math.max(0, sum(false)),
-    other_deductions: Math.max(0, sum(true)),
+    bonus: sum(false),
+    other_deductions: sum(true),
     adjustment_ids: due.map(({ id }) => id),
   }
 }
