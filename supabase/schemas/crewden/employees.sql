@@ -14,6 +14,7 @@ begin
     -- What ended with an earlier time here stays ended.
     update public.sharewick_option_grants set termination_date = v_last_day
     where shareholder_id = new.sharewick_shareholder_id and archived_at is null
+      and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id)
       and (termination_date is null or v_left and termination_date = old.termination_date) and termination_date is distinct from v_last_day;
   end if;
   if v_leaves and v_left then
@@ -31,7 +32,8 @@ begin
     where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
     if old.employment_status <> all (v_gone) then
       update public.sharewick_option_grants set termination_date = null
-      where shareholder_id = new.sharewick_shareholder_id and archived_at is null and termination_date = old.termination_date;
+      where shareholder_id = new.sharewick_shareholder_id and archived_at is null
+      and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id) and termination_date = old.termination_date;
       return new;
     end if;
   end if;
@@ -97,6 +99,13 @@ begin
     raise exception 'Payroll knows % by this address. Ask whoever looks after pay to change it.', new.first_name using errcode = '42501';
   elsif 'account_id' = any (v_changed) and not v_is_admin then
     raise exception 'Only an admin can say whose account this is.' using errcode = '42501';
+  -- Vesting ends with the last day of whoever holds the shares.
+  elsif 'sharewick_shareholder_id' = any (v_changed) and exists (
+    select from public.sharewick_shareholders h join public.sharewick_companies c on c.id = h.company_id
+    where h.id = new.sharewick_shareholder_id and c.workspace_id <> new.workspace_id
+      or h.id in (new.sharewick_shareholder_id, (v_old ->> 'sharewick_shareholder_id')::uuid) and c.workspace_id = new.workspace_id
+        and c.id <> all (app.my_companies('people', true))) then
+    raise exception 'Whoever looks after equity ties people to their shares.' using errcode = '42501';
   elsif 'leaves_as' = any (v_changed) then
     raise exception 'Use "Last day" for whoever leaves.' using errcode = '42501';
   end if;
@@ -212,6 +221,9 @@ begin
   if new.last_working_date is not null and new.employee_id is not null
     and (tg_op = 'INSERT' or (new.last_working_date, new.employee_id, new.separation_type)
       is distinct from (old.last_working_date, old.employee_id, old.separation_type)) then
+    if new.last_working_date < (select hire_date from public.crewden_employees where id = new.employee_id) then
+      raise exception 'The last day comes after the first one.' using errcode = '23514';
+    end if;
     perform app.let_go(new.employee_id, new.last_working_date,
       case when new.separation_type = any ('{resignation,retirement,mutual}') then 'resigned' else 'terminated' end);
   end if;

@@ -88,7 +88,7 @@ create or replace function app.pay_facts(p_employee_id uuid) returns jsonb langu
       from public.crewden_sabbaticals where employee_id = p_employee_id and pay_status = 'unpaid' and status = any ('{approved,active,completed}')
     ) s where s.from_day <= s.until_day),
     'adjustments', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
-      'day', effective_date, 'is_recurring', is_recurring) order by effective_date, id), '[]')
+      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring) order by effective_date, id), '[]')
       from public.crewden_payroll_adjustments a where employee_id = p_employee_id and status = 'approved'
         and (is_recurring or not exists (
           select from public.ledgra_pay_run_lines l where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id]))))

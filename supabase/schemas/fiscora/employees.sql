@@ -6,7 +6,7 @@ $$;
 create or replace function app.keep_on_payroll() returns trigger language plpgsql set search_path = '' as $$
 begin
   if (app.is_on_payroll(old.id) or old.salary is not null) and not old.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then
-    raise exception '% is on the payroll. Whoever looks after pay can delete this record.', old.first_name using errcode = '42501';
+    raise exception '% is paid here. Whoever looks after pay can delete this record.', old.first_name using errcode = '42501';
   end if;
   return old;
 end $$;
