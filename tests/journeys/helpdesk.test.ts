@@ -87,3 +87,29 @@ it('answers a question from the public desk, and hears the customer again by the
   const stored = async () => (await db.from('assistra_tickets').select('status, assignee_id')).data
   await expect.poll(stored).toEqual([{ status: 'resolved', assignee_id: null }])
 })
+
+it('goes on from the latest words of an article, and asks before it replaces a colleague’s', async () => {
+  const ben = await signUp('Ben Helper', '/assistra/knowledge/new')
+  const text = ben.page.getByRole('textbox', { name: 'Article' })
+  const save = ben.page.getByRole('button', { name: 'Save as draft' })
+  const open = ben.page.getByRole('button', { name: 'Open Lamps' })
+  await ben.page.getByLabel('Title').fill('Lamps')
+  await text.fill('Old words')
+  await save.click()
+  await open.click()
+  await text.getByText('Old words').waitFor()
+  await text.fill('New words')
+  await save.click()
+  await open.click()
+  await text.getByText('New words').waitFor()
+
+  const db = await clientOf(ben, backend)
+  const { error } = await db
+    .from('assistra_kb_articles')
+    .update({ excerpt: 'By a colleague' })
+    .eq('title', 'Lamps')
+  expect(error).toBeNull()
+  await text.fill('My words')
+  await save.click()
+  await ben.page.getByText('A colleague changed this article meanwhile').waitFor()
+})

@@ -6,6 +6,7 @@ import { useEdits } from '#core/frame/useEdits.ts'
 import { RichText } from '#core/richText/RichText.tsx'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { Button } from '#core/ui/Button.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
@@ -16,7 +17,12 @@ import { docText } from '#lib/richText/docText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import { TagField } from '../parts/TagField.tsx'
 import { useHelpdesk } from '../records/desk.ts'
-import { type Article, articleTextOf, useKnowledgeBase } from '../records/knowledge.ts'
+import {
+  type Article,
+  articleTextOf,
+  isArticleAsOf,
+  useKnowledgeBase,
+} from '../records/knowledge.ts'
 import { visibilities } from './ArticleCard.tsx'
 
 interface ArticleEditorProps {
@@ -39,7 +45,8 @@ function documentOf(stored: { document: unknown; content: string | null } | null
 }
 
 export function ArticleEditor({ article, onLeave }: ArticleEditorProps) {
-  const query = useQuery(articleTextOf(article?.id))
+  // The form goes on from what it opens with, so that is never what somebody read earlier.
+  const query = useQuery({ ...articleTextOf(article?.id), gcTime: 0 })
   const { canEdit } = useHelpdesk()
   const back = (
     <Button variant="ghost" size="sm" className="w-fit" onClick={onLeave}>
@@ -57,7 +64,12 @@ export function ArticleEditor({ article, onLeave }: ArticleEditorProps) {
       >
         {(stored) =>
           canEdit ? (
-            <ArticleForm article={article} text={documentOf(stored)} onLeave={onLeave} />
+            <ArticleForm
+              article={article}
+              text={documentOf(stored)}
+              openedAt={stored?.updated_at}
+              onLeave={onLeave}
+            />
           ) : (
             <article className="max-w-3xl">
               <h2 className="mb-3 font-semibold text-xl">{article?.title}</h2>
@@ -72,11 +84,14 @@ export function ArticleEditor({ article, onLeave }: ArticleEditorProps) {
 
 interface ArticleFormProps extends ArticleEditorProps {
   text: RichDocument
+  /** When what is edited here had last been changed. */
+  openedAt?: string
 }
 
-function ArticleForm({ article, text, onLeave }: ArticleFormProps) {
+function ArticleForm({ article, text, openedAt, onLeave }: ArticleFormProps) {
   const { categories, createArticle, updateArticle } = useKnowledgeBase()
   const opened = useRef(text)
+  const seenAt = useRef(openedAt)
   const editor = useRef<{ getHTML: () => string }>(undefined)
   const { values, changed, edit, discard } = useEdits<{
     title: string
@@ -97,6 +112,15 @@ function ArticleForm({ article, text, onLeave }: ArticleFormProps) {
 
   const save = async (publishes: boolean) => {
     if (!values.title.trim()) return { title: 'An article needs a title.' }
+    if (article && seenAt.current && !(await isArticleAsOf(article.id, seenAt.current))) {
+      const agreed = await confirm({
+        title: 'A colleague changed this article meanwhile',
+        description: 'Saving puts your text in the place of theirs.',
+        confirmLabel: 'Replace their text',
+        destructive: true,
+      })
+      if (!agreed) return
+    }
     const { document } = values
     const row = {
       title: values.title.trim(),

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { type NewRow, type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { defineRecords } from '#core/data/records.ts'
@@ -50,7 +51,7 @@ const articlesOf = (workspaceId: string | undefined) =>
   })
 
 export const articleTextOf = (id: string | undefined) =>
-  tableQuery<Pick<Row<'assistra_kb_articles'>, 'document' | 'content'> | null>({
+  tableQuery<Pick<Row<'assistra_kb_articles'>, 'document' | 'content' | 'updated_at'> | null>({
     key: ['assistra-kb-articles', 'text', id ?? null],
     tables: [],
     enabled: id !== undefined,
@@ -58,13 +59,19 @@ export const articleTextOf = (id: string | undefined) =>
     read: async () => {
       const { data, error } = await supabase
         .from('assistra_kb_articles')
-        .select('document, content')
+        .select('document, content, updated_at')
         .eq('id', id ?? '')
         .maybeSingle()
       if (error) throw error
       return data
     },
   })
+
+/** Whether an article is still the one that somebody opened. */
+export async function isArticleAsOf(id: string, updatedAt: string): Promise<boolean> {
+  const rows = supabase.from('assistra_kb_articles').select('updated_at').eq('id', id)
+  return dataOf(await rows.maybeSingle())?.updated_at === updatedAt
+}
 
 type NewArticle = Omit<NewRow<'assistra_kb_articles'>, 'workspace_id' | 'slug'>
 
