@@ -12,9 +12,9 @@ declare
   v_fields jsonb;
 begin
   if v_to is null then return null; end if;
-  -- Whoever wrote to us first may be answered, however many they are.
+  -- Whoever wrote to us first may be answered, however many they are: they, and not whom the ticket names since.
   perform public.count_letter(v_to, auth.uid(), p_ticket.workspace_id, p_about, case when exists (
-    select from public.assistra_messages where ticket_id = p_ticket.id and mail_id is not null) then 100000 end);
+    select from public.assistra_messages where ticket_id = p_ticket.id and mail_id is not null and lower(sender_email) = lower(v_to)) then 100000 end);
 
   if v_mailbox is null and v_link is null then
     v_link := app.assistra_link(p_ticket, 'ticket');
@@ -128,7 +128,7 @@ begin
     left(nullif(p_mail ->> 'earlier', ''), 100000), 'customer',
     left(coalesce(nullif(p_mail ->> 'name', ''), case when lower(p_mail ->> 'email') is distinct from lower(v_contact.email) then p_mail ->> 'email' end, v_contact.name), 300),
     left(coalesce(p_mail ->> 'email', v_contact.email), 320),
-    coalesce((p_mail ->> 'is_automatic')::boolean, false), left(nullif(p_mail ->> 'mail_id', ''), 1000))
+    coalesce((p_mail ->> 'is_automatic')::boolean, false), left(nullif(p_mail ->> 'mail_id', ''), 500))
   on conflict (workspace_id, mail_id) where mail_id is not null do nothing returning id into v_id;
   insert into public.assistra_attachments (workspace_id, message_id, file_name, file_size, file_key)
   select p_ticket.workspace_id, v_id, left(f ->> 'name', 500), (f ->> 'size')::bigint, f ->> 'key'

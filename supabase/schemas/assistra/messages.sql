@@ -1,12 +1,13 @@
--- Nobody writes in a colleague's name. What an agent notes down for a customer is the customer's.
+-- Nobody writes in a colleague's name. What an agent notes down for a customer is the customer's, and says who did.
 create or replace function app.assistra_sign() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   new.sender_id := auth.uid();
   if tg_table_name = 'assistra_messages' then
     if new.sender_type = 'customer' then
-      select c.name, c.email into new.sender_name, new.sender_email
-      from public.assistra_tickets t join public.assistra_contacts c on c.id = t.contact_id where t.id = new.ticket_id;
+      select format('%s (noted by %s)', coalesce(c.name, 'Customer'), app.assistra_signature(auth.uid())), c.email
+      into new.sender_name, new.sender_email
+      from public.assistra_tickets t left join public.assistra_contacts c on c.id = t.contact_id where t.id = new.ticket_id;
       return new;
     end if;
   end if;
@@ -133,6 +134,9 @@ declare v public.assistra_macros;
 begin
   select * into v from public.assistra_macros where id = p_macro_id and (is_shared or created_by = auth.uid());
   perform app.assistra_require(v.workspace_id, 'editor');
+  if cardinality(p_ticket_ids) > 1000 then
+    raise exception 'Choose at most 1,000 tickets at once.' using errcode = 'PT422';
+  end if;
   if app.begin_change(p_press, auth.uid()) is not null then return; end if;
   perform app.assistra_act(id, v.actions, auth.uid()) from public.assistra_tickets where id = any (p_ticket_ids) and workspace_id = v.workspace_id order by id;
   update public.assistra_macros set use_count = use_count + 1 where id = v.id;
