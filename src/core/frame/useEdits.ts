@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { TableName } from '#core/data/client.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { useDirtyFlag } from './UnsavedChangesGuard.tsx'
@@ -19,10 +20,18 @@ export function useEdits<Values extends object>(panel: string, stored: Values) {
     changed,
     edit: (change: Partial<Values>) => setEdits((before) => ({ ...before, ...change })),
     discard: () => setEdits({}),
-    /** Lets go of saved edits once they are read back, or the old values would flash up between. */
+    /**
+     * Lets go of saved edits once they are read back, or the old values would flash up between. What was typed while
+     * they were being saved stays.
+     */
     settle: async (...tables: TableName[]) => {
       await refreshTables(tables)
-      setEdits({})
+      const letGo = (now: Partial<Values>) => {
+        const later = Object.entries(now).filter(([key, value]) => value !== edits[key as never])
+        return Object.fromEntries(later) as Partial<Values>
+      }
+      // At once, or whoever goes on to another view is asked about what has just been saved.
+      flushSync(() => setEdits(letGo))
     },
   }
 }

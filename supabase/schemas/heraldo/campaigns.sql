@@ -4,11 +4,19 @@ language sql immutable set search_path = '' as $$
   select md5(jsonb_build_array(p_campaign.subject, p_campaign.preheader, p_campaign.content, p_campaign.audience_id, p_campaign.segment_id, p_campaign.tags)::text)
 $$;
 
--- What a review is about: also the texts that a campaign takes from dynamic rules, and whom its segment means.
+-- Who writes, and where answers go, as every newsletter of a workspace says it.
+create or replace function app.heraldo_sender_digest(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select coalesce((select md5(jsonb_build_array(sender_name, sender_email, reply_to, company_name, company_address)::text)
+    from public.heraldo_settings where workspace_id = p_workspace_id), '')
+$$;
+
+-- What a review is about: also the texts that a campaign takes from dynamic rules, whom its segment means, and its sender.
 create or replace function app.heraldo_reviewed_digest(p_campaign public.heraldo_campaigns) returns text
 language sql stable security definer set search_path = '' as $$
   select app.heraldo_digest(p_campaign) || coalesce(md5(nullif(app.heraldo_rules_of(p_campaign), '[]')::text), '')
     || coalesce((select md5(conditions::text) from public.heraldo_segments where id = p_campaign.segment_id), '')
+    || app.heraldo_sender_digest(p_campaign.workspace_id)
 $$;
 
 -- The dynamic rules whose texts a campaign holds, as far as they decide what its readers see.
@@ -50,11 +58,18 @@ begin
     new.workspace_id := (select workspace_id from public.heraldo_campaigns where id = new.campaign_id);
     new.author_id := auth.uid();
   elsif (new.author_id, new.campaign_id) is distinct from (old.author_id, old.campaign_id)
-    or new.body <> old.body and old.author_id <> auth.uid() then
+    or (new.body, new.parent_id) is distinct from (old.body, old.parent_id) and old.author_id <> auth.uid() then
     raise exception 'Only its author can change what this says.' using errcode = '42501';
   end if;
   return new;
 end $$;
+
+-- Whether a campaign shows a picture. Readers load it from its public address, so another one in its place would
+-- change what was approved, and what lies in their mailboxes already.
+create or replace function app.heraldo_shows(p_path text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from public.heraldo_campaigns where workspace_id::text = split_part(p_path, '/', 1) and strpos(content::text, p_path) > 0)
+$$;
 
 -- Why a campaign can't go out, or null.
 create or replace function app.heraldo_gap(p_campaign public.heraldo_campaigns) returns text
@@ -64,6 +79,7 @@ begin
   select * into v_review from public.heraldo_approvals where campaign_id = p_campaign.id order by requested_at desc limit 1;
   return case
     when p_campaign.channel <> 'email' then 'Only email campaigns can be sent.'
+    when p_campaign.is_automatic then 'An automation sends this email.'
     when p_campaign.status not in ('draft', 'scheduled', 'sending', 'cancelled') then 'This campaign went out already.'
     when trim(coalesce(p_campaign.subject, '')) = '' then 'Write a subject line first.'
     when jsonb_array_length(app.list(p_campaign.content -> 'blocks')) = 0 then 'Write something first: the email is empty.'
@@ -97,17 +113,25 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.heraldo_check_campaign(uuid)', 'authenticated');
 
--- Has a campaign sent, now or at a time. A second press finds the job of the first.
 create or replace function public.heraldo_start_campaign(p_campaign_id uuid, p_at timestamptz default null) returns public.heraldo_send_jobs
+language plpgsql security definer set search_path = '' as $$
+begin
+  if not exists (select from public.heraldo_campaigns where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor'))) then
+    raise exception 'Only editors of this workspace can send its campaigns.' using errcode = '42501';
+  end if;
+  return app.heraldo_start_sending(p_campaign_id, p_at);
+end $$;
+select app.offer('public.heraldo_start_campaign(uuid,timestamp with time zone)', 'authenticated');
+
+-- Has a campaign sent, now or at a time. A second press finds the job of the first.
+create or replace function app.heraldo_start_sending(p_campaign_id uuid, p_at timestamptz) returns public.heraldo_send_jobs
 language plpgsql security definer set search_path = '' as $$
 declare
   v_campaign public.heraldo_campaigns;
   v_job public.heraldo_send_jobs;
   v_gap text;
 begin
-  select * into v_campaign from public.heraldo_campaigns
-  where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor')) for update;
-  if not found then raise exception 'Only editors of this workspace can send its campaigns.' using errcode = '42501'; end if;
+  select * into v_campaign from public.heraldo_campaigns where id = p_campaign_id for update;
   select * into v_job from public.heraldo_send_jobs
   where campaign_id = p_campaign_id and status in ('queued', 'preparing', 'sending', 'paused');
   if found then return v_job; end if;
@@ -126,11 +150,11 @@ begin
     insert into public.heraldo_scheduled_sends (workspace_id, campaign_id, campaign_name, scheduled_at, audience_size)
     values (v_campaign.workspace_id, p_campaign_id, v_campaign.name, p_at, app.heraldo_count_readers(v_campaign))
     on conflict (campaign_id) where status = 'scheduled' do update set scheduled_at = excluded.scheduled_at;
+    perform app.heraldo_notify(v_campaign.workspace_id, 'campaign_scheduled', 'Campaign scheduled: ' || v_campaign.name, null, p_campaign_id);
   end if;
   perform public.schedule_work('heraldo-send', jsonb_build_object('job_id', v_job.id), coalesce(p_at, now()), v_job.id::text);
   return v_job;
 end $$;
-select app.offer('public.heraldo_start_campaign(uuid,timestamp with time zone)', 'authenticated');
 
 -- Ends the plan of a campaign that has begun, or won't.
 create or replace function app.heraldo_end_plan(p_campaign_id uuid, p_is_sent boolean) returns void language sql set search_path = '' as $$
@@ -160,6 +184,7 @@ begin
   select p_job_id, v_job.workspace_id, 'heraldo', true, true, true, true, from_name, from_email, reply_to, v_campaign.subject, html, footer, pictures
   from jsonb_populate_record(null::public.mailings, p_mailing);
   update public.heraldo_send_jobs set status = 'sending', started_at = now(), rules = app.heraldo_rules_of(v_campaign),
+    conditions = (select conditions from public.heraldo_segments where id = v_campaign.segment_id),
     total_recipients = app.heraldo_count_readers(v_campaign) where id = p_job_id;
   update public.heraldo_campaigns set status = 'sending' where id = v_job.campaign_id;
   perform app.heraldo_end_plan(v_job.campaign_id, true);
@@ -262,9 +287,10 @@ begin
 end $$;
 select app.offer('public.heraldo_ask_for_review(uuid,text,text,text,jsonb)', 'authenticated');
 
--- Another editor's decision, on exactly what the campaign says now.
-create or replace function public.heraldo_review(p_id uuid, p_status text, p_comment text default null, p_checklist jsonb default null)
-returns void language plpgsql security definer set search_path = '' as $$
+-- Another editor's decision, on exactly what the campaign says now. It says how new the text was that they saw.
+create or replace function public.heraldo_review(
+  p_id uuid, p_status text, p_comment text default null, p_checklist jsonb default null, p_seen timestamptz default null
+) returns void language plpgsql security definer set search_path = '' as $$
 declare v_review public.heraldo_approvals;
 begin
   select * into v_review from public.heraldo_approvals where id = p_id and workspace_id = any (app.my_workspaces('editor')) for update;
@@ -272,6 +298,10 @@ begin
   if p_status not in ('approved', 'changes_requested', 'in_review') then raise exception 'Invalid decision' using errcode = '22023'; end if;
   if v_review.requester_id = auth.uid() then
     raise exception 'Somebody else has to review what you asked for.' using errcode = '42501';
+  elsif p_status = 'approved' and exists (
+    select from public.heraldo_campaigns where id = v_review.campaign_id and date_trunc('milliseconds', updated_at) > p_seen)
+  then
+    raise exception 'This campaign has changed since you opened it. Look at it again.' using errcode = 'PT409';
   end if;
   update public.heraldo_approvals a set status = p_status, reviewed_at = now(), reviewer_comment = nullif(trim(p_comment), ''),
     reviewer_id = auth.uid(), reviewer_email = (select email from public.profiles where user_id = auth.uid()),
@@ -281,7 +311,7 @@ begin
   perform app.heraldo_tell(v_review.campaign_id, v_review.requester_id, 'review',
     case p_status when 'approved' then 'Approved' when 'changes_requested' then 'Changes requested' else 'In review' end, nullif(trim(p_comment), ''));
 end $$;
-select app.offer('public.heraldo_review(uuid,text,text,jsonb)', 'authenticated');
+select app.offer('public.heraldo_review(uuid,text,text,jsonb,timestamp with time zone)', 'authenticated');
 
 -- Takes a request back: whoever asked may, as long as nobody has decided.
 create or replace function public.heraldo_withdraw_review(p_id uuid) returns void

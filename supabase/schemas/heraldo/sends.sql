@@ -21,7 +21,7 @@ begin
     select array_agg(id order by id) from (
       select r.id from (%s and r.id > $2 and r.created_at <= $3 order by r.id limit %s) r
       where %s and app.heraldo_wants(r.id, $4) order by r.id limit $5
-    ) found $f$, v_source, v_part, app.heraldo_reached_sql(v_campaign))
+    ) found $f$, v_source, v_part, app.heraldo_reached_sql(v_campaign, v_job.conditions))
     into v_found using v_campaign.workspace_id, v_job.last_subscriber, v_job.started_at, v_topics, p_most;
   v_last := v_found[array_length(v_found, 1)];
   if coalesce(array_length(v_found, 1), 0) < p_most then
@@ -53,8 +53,8 @@ language sql immutable set search_path = '' as $$
 $$;
 
 -- Who of them can be reached at all, and is meant. Whoever came in with a list that asks first hears nothing
--- until they have confirmed it, or another list has them.
-create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns) returns text
+-- until they have confirmed it, or another list has them. Once it is under way, a segment stays as it was.
+create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns, p_conditions jsonb default null) returns text
 language sql stable set search_path = '' as $$
   select 'r.unsubscribed_at is null and r.bounce_type is distinct from ''hard''
     and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''email''
@@ -64,7 +64,7 @@ language sql stable set search_path = '' as $$
     and (not exists (select from public.heraldo_audience_subscribers a
         where a.subscriber_id = r.id and a.confirmed_at is null and a.joined_at = r.created_at)
       or exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null)) and '
-    || coalesce((select app.filter_sql('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
+    || coalesce((select app.filter_sql('public.heraldo_subscribers', coalesce(p_conditions, conditions)) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
 $$;
 
 -- Tags of a campaign that are topics of the preference page: it goes to those who chose one of them.
@@ -94,7 +94,11 @@ $$;
 create or replace function app.heraldo_fields(p_reader public.heraldo_subscribers, p_rules jsonb) returns jsonb
 language plpgsql stable set search_path = '' as $$
 declare
-  v_fields jsonb := p_reader.custom_fields || jsonb_strip_nulls(jsonb_build_object('email', p_reader.email,
+  -- "company" is who writes, unless the workspace keeps its readers' companies under that name.
+  v_fields jsonb := coalesce((
+      select jsonb_build_object('company', company_name) from public.heraldo_settings s where workspace_id = p_reader.workspace_id
+        and not exists (select from public.heraldo_custom_fields where workspace_id = s.workspace_id and name = 'company')
+    ), '{}') || p_reader.custom_fields || jsonb_strip_nulls(jsonb_build_object('email', p_reader.email,
     'first_name', p_reader.first_name, 'last_name', p_reader.last_name, 'phone', p_reader.phone));
   v_rule public.heraldo_dynamic_content_rules;
   v_holds boolean;
@@ -122,14 +126,19 @@ begin
   update public.heraldo_campaigns set status = 'sent', sent_at = now() where id = v_job.campaign_id;
   perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'sent', 'Campaign sent',
     format('%s of %s readers got it.', v_job.sent, v_job.processed));
+  perform app.tell_webhooks('heraldo', v_job.workspace_id, 'campaign.sent', jsonb_build_object('campaign', jsonb_build_object('id', id, 'name', name), 'sent', v_job.sent))
+  from public.heraldo_campaigns where id = v_job.campaign_id;
 end $$;
 
--- Tells a person about a campaign, and the workspace's feed.
+-- Tells of a campaign: everyone who wants to hear how sending went, the one person whom a review concerns, and the
+-- workspace's feed.
 create or replace function app.heraldo_tell(p_campaign_id uuid, p_user_id uuid, p_kind text, p_title text, p_detail text) returns void
 language sql security definer set search_path = '' as $$
+  select app.heraldo_notify(workspace_id, 'campaign_' || p_kind, format('%s: %s', p_title, name), p_detail, id)
+  from public.heraldo_campaigns where id = p_campaign_id and p_kind <> 'review';
   insert into public.heraldo_notifications (user_id, workspace_id, kind, title, detail, campaign_id)
   select p_user_id, workspace_id, p_kind, format('%s: %s', p_title, name), p_detail, id
-  from public.heraldo_campaigns where id = p_campaign_id and p_user_id is not null;
+  from public.heraldo_campaigns where id = p_campaign_id and p_kind = 'review' and p_user_id is not null;
   insert into public.heraldo_activity_feed (workspace_id, event_type, campaign_name, detail)
   select workspace_id, p_kind, name, coalesce(p_detail, p_title) from public.heraldo_campaigns where id = p_campaign_id;
 $$;
@@ -174,10 +183,13 @@ begin
       from (
         select campaign_id, workspace_id, app.half_hour(sent_at) as at,
           (before_sent is null)::int as sent, (delivered_at is not null)::int - (before_delivered is not null)::int as delivered,
-          (opened_at is not null and before_opened is null)::int as opened, (clicked_at is not null and before_clicked is null)::int as clicked,
-          (bounced_at is not null and before_bounced is null)::int as bounced,
-          (bounced_at is not null and before_bounced is null and bounce_type = 'hard')::int as hard,
-          (unsubscribed_at is not null and before_left is null)::int as gone, (complained_at is not null and before_complained is null)::int as complained,
+          -- Some open a mail before the sender has said that it went out. With that, it is counted.
+          (opened_at is not null and (before_opened is null or before_sent is null))::int as opened,
+          (clicked_at is not null and (before_clicked is null or before_sent is null))::int as clicked,
+          (bounced_at is not null and (before_bounced is null or before_sent is null))::int as bounced,
+          (bounced_at is not null and (before_bounced is null or before_sent is null) and bounce_type = 'hard')::int as hard,
+          (unsubscribed_at is not null and (before_left is null or before_sent is null))::int as gone,
+          (complained_at is not null and (before_complained is null or before_sent is null))::int as complained,
           0 as opens, 0 as clicks
         from stamped where sent_at is not null
         union all
@@ -207,7 +219,9 @@ begin
         case event when 'opened' then 'Opened it' when 'clicked' then 'Clicked ' || left(e ->> 'url', 200) when 'left' then 'Unsubscribed'
           when 'complained' then 'Reported it as spam' when 'replied' then 'Answered it' else coalesce(e ->> 'error', 'Could not be delivered') end, at
       from stamped s join public.heraldo_campaigns c on c.id = s.campaign_id
-      where event in ('clicked', 'left', 'complained', 'bounced', 'replied') or event = 'opened' and before_opened is null or event = 'failed' and e ? 'bounce'
+      where event in ('clicked', 'bounced', 'replied') or event = 'opened' and before_opened is null or event = 'failed' and e ? 'bounce'
+        -- However often somebody presses it.
+        or event = 'left' and before_left is null or event = 'complained' and before_complained is null
     ), left_behind as (
       insert into public.heraldo_send_errors as o (id, workspace_id, subscriber_email, campaign_name, error_type, error_message, severity)
       select s.id, s.workspace_id, s.email, c.name, case event when 'uncertain' then 'uncertain' else 'refused' end, coalesce(e ->> 'error', ''),
@@ -258,8 +272,8 @@ begin
   loop
     if v_error.retry_count >= v_error.max_retries then continue; end if;
     update public.mail_letters l set status = 'waiting', due_at = now(), attempts = 0, error = null, fields = coalesce(l.fields, (
-      select app.heraldo_fields(r, j.rules) from public.heraldo_sends s join public.heraldo_subscribers r on r.id = s.subscriber_id
-      join public.heraldo_send_jobs j on j.id = l.mailing_id where s.id = l.id))
+      select app.heraldo_fields(r, coalesce(j.rules, app.heraldo_rules_of(c))) from public.heraldo_sends s join public.heraldo_subscribers r on r.id = s.subscriber_id
+      join public.heraldo_campaigns c on c.id = s.campaign_id left join public.heraldo_send_jobs j on j.id = l.mailing_id where s.id = l.id))
     where l.id = v_error.id and l.status in ('uncertain', 'failed');
     continue when not found;
     update public.mailings set status = 'active' where status = 'ended' and id = (select mailing_id from public.mail_letters where id = v_error.id);

@@ -4,10 +4,34 @@ language plpgsql security definer set search_path = '' as $$
 declare v_left timestamptz;
 begin
   if tg_op = 'UPDATE' and not (old.unsubscribed_at is not null and new.unsubscribed_at is null or lower(new.email) <> lower(old.email)) then return new; end if;
+  if not app.is_address(new.email) then
+    raise exception '“%” is no e-mail address.', new.email using errcode = 'PT422';
+  end if;
   select created_at into v_left from public.heraldo_suppressions
   where workspace_id = new.workspace_id and entry_type = 'email' and value = lower(new.email) and source = 'reader';
   if found and new.unsubscribed_at is null then new.unsubscribed_at := v_left; end if;
   return new;
+end $$;
+
+-- What readers chose holds for their address: it comes back with it, should somebody delete and import them.
+create or replace function app.heraldo_keep_choices() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into app.heraldo_kept_choices (workspace_id, email, choices)
+  select w.id, lower(old.email), to_jsonb(p) from public.heraldo_subscriber_preferences p
+  -- One that is being deleted itself takes everything along.
+  join public.workspaces w on w.id = p.workspace_id where p.subscriber_id = old.id
+  on conflict (workspace_id, email) do update set choices = excluded.choices;
+  return case tg_op when 'DELETE' then old else new end;
+end $$;
+
+create or replace function app.heraldo_bring_choices() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.heraldo_subscriber_preferences
+  select (jsonb_populate_record(null::public.heraldo_subscriber_preferences, k.choices || jsonb_build_object('subscriber_id', a.id))).*
+  from added a join app.heraldo_kept_choices k on k.workspace_id = a.workspace_id and k.email = lower(a.email);
+  return null;
 end $$;
 
 -- Whoever leaves by any letter, also one of another app, is unsubscribed here too.
@@ -48,18 +72,23 @@ begin
   on conflict do nothing;
   get diagnostics v_count = row_count;
   if p_audience.double_optin and v_count > 0 then
-    -- One mailing asks them all, at the pace of the mail server.
-    insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
-    select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, true, nullif(s.sender_name, ''), nullif(s.sender_email, ''),
-      'Please confirm your subscription',
-      '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
-      nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
-    from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
-    on conflict (id) do update set has_more = true, status = 'active';
+    perform app.heraldo_confirm_mailing(p_audience, true);
     perform public.wake_mail();
   end if;
   return v_count;
 end $$;
+
+-- The mailing that asks an audience's readers, at the pace of the mail server.
+create or replace function app.heraldo_confirm_mailing(p_audience public.heraldo_audiences, p_has_more boolean) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
+  select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, nullif(s.sender_name, ''), nullif(s.sender_email, ''),
+    'Please confirm your subscription',
+    '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
+    nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
+  from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
+  on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active'
+$$;
 
 -- The next of those who were added and haven't been asked yet.
 create or replace function app.heraldo_more_to_confirm(p_audience_id uuid, p_most int) returns boolean
@@ -90,6 +119,7 @@ declare
   v_imported int;
   v_updated int;
   v_audience public.heraldo_audiences;
+  v_is_quiet boolean;
 begin
   if p_workspace_id <> all (app.my_workspaces('editor')) then
     raise exception 'Only editors of this workspace can import readers.' using errcode = '42501';
@@ -97,16 +127,21 @@ begin
   if jsonb_array_length(p_rows) > 500 then raise exception 'These are too many rows at once.' using errcode = 'PT413'; end if;
   job_id := p_job_id;
   if job_id is null then
-    insert into public.heraldo_import_jobs (workspace_id, name, source, file_name, file_size, audience_name, tag_imports, total_rows, created_by)
+    insert into public.heraldo_import_jobs (workspace_id, name, source, file_name, file_size, audience_name, tag_imports, total_rows, created_by, starts_automations)
     select p_workspace_id, coalesce(name, file_name, 'Import'), coalesce(source, 'csv'), file_name, coalesce(file_size, 0),
-      (select a.name from public.heraldo_audiences a where a.id = p_audience_id), coalesce(tag_imports, '{}'), coalesce(total_rows, 0), auth.uid()
+      (select a.name from public.heraldo_audiences a where a.id = p_audience_id), coalesce(tag_imports, '{}'), coalesce(total_rows, 0), auth.uid(), coalesce(starts_automations, false)
     from jsonb_populate_record(null::public.heraldo_import_jobs, p_job) returning id into job_id;
   elsif not exists (select from public.heraldo_import_jobs where id = p_job_id and workspace_id = p_workspace_id and status = 'processing') then
     raise exception 'This import has ended.' using errcode = 'PT409';
   end if;
+  -- Old customers in a file aren't welcomed as new ones, unless whoever brings them in says so.
+  v_is_quiet := not (select starts_automations from public.heraldo_import_jobs where id = job_id);
+  perform set_config('app.quiet', v_is_quiet::text, true);
 
   with row as (
-    select * from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)
+    select distinct on (email) * from (
+      select lower(trim(email)) as email, first_name, last_name, phone, tags, custom_fields
+      from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)) r
   ), changed as (
     update public.heraldo_subscribers s set
       first_name = case when 'first_name' = any (p_columns) and (p_mode = 'overwrite' or row.first_name <> '') then nullif(row.first_name, '') else s.first_name end,
@@ -130,8 +165,12 @@ begin
     select * into v_audience from public.heraldo_audiences where id = p_audience_id and workspace_id = p_workspace_id;
     -- Also those who were here before, which the way of the import doesn't change.
     perform app.heraldo_join(v_audience, array(
-      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = r.email
+      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = lower(trim(r.email))
       where s.workspace_id = p_workspace_id)) where v_audience.id is not null;
+  end if;
+  if v_is_quiet then
+    perform app.heraldo_watch(a, false, v_ids) from public.heraldo_automations a where a.workspace_id = p_workspace_id and a.status = 'active';
+    perform set_config('app.quiet', '', true);
   end if;
   imported := v_imported + v_updated;
   updated := v_updated;
@@ -141,16 +180,23 @@ begin
 end $$;
 select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
 
-create or replace function public.heraldo_end_import(p_job_id uuid, p_skipped int, p_errors int) returns void
+create or replace function public.heraldo_end_import(p_job_id uuid, p_skipped int, p_errors int, p_error_log jsonb default '[]') returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  update public.heraldo_import_jobs set skipped = p_skipped, errors = p_errors,
+  update public.heraldo_import_jobs set skipped = p_skipped, errors = p_errors, error_log = app.list(p_error_log),
     status = case when p_errors > 0 then 'completed_with_errors' else 'completed' end
   where id = p_job_id and workspace_id = any (app.my_workspaces('editor')) and status = 'processing';
 end $$;
-select app.offer('public.heraldo_end_import(uuid,int,int)', 'authenticated');
+select app.offer('public.heraldo_end_import(uuid,int,int,jsonb)', 'authenticated');
 
 -- ---------------------------------------------------------------- segments
+
+-- Each condition is asked of each reader, while everybody else waits.
+create or replace function app.heraldo_short(p_conditions jsonb) returns jsonb language plpgsql immutable set search_path = '' as $$
+begin
+  if length(p_conditions::text) > 20000 then raise exception 'These are too many conditions.' using errcode = 'PT413'; end if;
+  return p_conditions;
+end $$;
 
 -- How many readers meet the conditions, before a segment is saved as well.
 create or replace function public.heraldo_count_segment(p_workspace_id uuid, p_conditions jsonb) returns int
@@ -159,7 +205,7 @@ declare v_count int;
 begin
   if p_workspace_id <> all (app.my_workspaces()) then raise exception 'You''re not a member of this workspace.' using errcode = '42501'; end if;
   execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',
-    app.filter_sql('public.heraldo_subscribers', p_conditions)) into v_count using p_workspace_id;
+    app.filter_sql('public.heraldo_subscribers', app.heraldo_short(p_conditions))) into v_count using p_workspace_id;
   return v_count;
 end $$;
 select app.offer('public.heraldo_count_segment(uuid,jsonb)', 'authenticated');
@@ -183,7 +229,7 @@ create or replace function public.heraldo_find_readers(
   p_workspace_id uuid, p_search text default '', p_audience_id uuid default null, p_conditions jsonb default null, p_from int default 0, p_most int default 100
 ) returns table (reader jsonb, total int) language plpgsql stable security definer set search_path = '' as $$
 declare
-  v_where text := app.filter_sql('public.heraldo_subscribers', coalesce(p_conditions, '{}'));
+  v_where text := app.filter_sql('public.heraldo_subscribers', coalesce(app.heraldo_short(p_conditions), '{}'));
   v_total int;
 begin
   if p_workspace_id <> all (app.my_workspaces()) then raise exception 'You''re not a member of this workspace.' using errcode = '42501'; end if;
@@ -226,6 +272,13 @@ begin
     perform app.heraldo_run_rule(v_rule);
   end loop;
 
+  perform app.heraldo_report(p_workspace_id);
+  -- Whoever never confirmed isn't waited for any longer.
+  update public.heraldo_automation_contacts set status = 'exited'
+  where workspace_id = p_workspace_id and status = 'waiting' and due_at is null and entered_at < now() - interval '30 days';
+  delete from app.heraldo_visits where hour < now() - interval '30 days';
+  delete from app.heraldo_message_fields where created_at < now() - interval '7 days';
+
   perform app.heraldo_plan(p_workspace_id) where exists (select from public.heraldo_subscribers where workspace_id = p_workspace_id);
 end $$;
 select app.offer('public.heraldo_daily(uuid)', 'service_role');
@@ -242,7 +295,7 @@ begin
   if app.filter_gap('public.heraldo_subscribers', v_filter) is not null then return 0; end if;
   execute format('select array_agg(r.id) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s
     and not exists (select from app.heraldo_rule_acts a where a.rule_id = $2 and a.subscriber_id = r.id and a.acted_at > now() - $3 * interval ''1 day'')',
-    app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using p_rule.workspace_id, p_rule.id, p_rule.cooldown_days;
+    app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using p_rule.workspace_id, p_rule.id, least(p_rule.cooldown_days, 36500);
   update public.heraldo_subscribers set
     tags = case p_rule.action_type when 'add_tag' then array_remove(tags, p_rule.action_value) || p_rule.action_value
       when 'remove_tag' then array_remove(tags, p_rule.action_value) else tags end,
@@ -294,9 +347,10 @@ begin
   select m.workspace_id, lower(l.email) into v_workspace, v_email
   from public.mail_letters l join public.mailings m on m.id = l.mailing_id where l.id = p_letter_id;
   select id into v_reader from public.heraldo_subscribers where workspace_id = v_workspace and lower(email) = v_email limit 1;
-  if (p_choices ->> 'back')::boolean then
+  -- Both come from the owner of the address alone.
+  if (p_choices ->> 'back')::boolean or (p_choices ->> 'confirm')::boolean then
     delete from public.heraldo_suppressions where workspace_id = v_workspace and entry_type = 'email' and value = v_email and source = 'reader';
-    update public.heraldo_subscribers set unsubscribed_at = null, lifecycle_stage = 'reactivated' where id = v_reader;
+    update public.heraldo_subscribers set unsubscribed_at = null, lifecycle_stage = 'reactivated' where id = v_reader and unsubscribed_at is not null;
   end if;
   if (p_choices ->> 'confirm')::boolean then
     update public.heraldo_audience_subscribers set confirmed_at = now()
@@ -335,6 +389,8 @@ begin
     raise exception 'Only editors of this workspace can do that.' using errcode = '42501';
   end if;
   if v_to = p_from then return 0; end if;
+  -- A tag by another name is no new one.
+  perform set_config('app.quiet', 'true', true);
   update public.heraldo_subscribers set tags = case when v_to is null or v_to = any (tags) then array_remove(tags, p_from) else array_replace(tags, p_from, v_to) end
   where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] limit 300);
   get diagnostics v_count = row_count;

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -29,6 +30,7 @@ export function ImportReadersDialog({
   const [mode, setMode] = useState<ImportMode>('skip')
   const [audienceId, setAudienceId] = useState('')
   const [tags, setTags] = useState('')
+  const [startsAutomations, setStarts] = useState(false)
   const fields = useMemo(
     (): TableField[] => [
       ...readerFields,
@@ -71,6 +73,12 @@ export function ImportReadersDialog({
                 <Input value={tags} onValueChange={setTags} placeholder="spring, fair" />
               </Field>
             </div>
+            <Checkbox
+              checked={startsAutomations}
+              onCheckedChange={setStarts}
+              label="Let automations begin for them"
+              description="Otherwise nobody of this file is welcomed as new."
+            />
           </>
         )
       }}
@@ -81,6 +89,7 @@ export function ImportReadersDialog({
           mode,
           audienceId: audienceId || undefined,
           tags: furtherTags,
+          startsAutomations,
         })
       }
       onClose={onClose}

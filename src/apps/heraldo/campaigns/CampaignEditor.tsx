@@ -1,17 +1,21 @@
-import { CalendarClock, FlaskConical, Save, Send, Sparkles, Stamp } from 'lucide-react'
+import { useQuery } from '@tanstack/react-query'
+import { CalendarClock, FlaskConical, Save, Send, Sparkles, Stamp, Workflow } from 'lucide-react'
 import { useState } from 'react'
 import { callFunction } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
-import { readBlocks } from '#lib/marketing/emailBlocks.ts'
+import { toast } from '#core/ui/toast.tsx'
+import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { readObject, readText } from '#lib/read.ts'
-import { type Campaign, campaigns, changeCampaign } from '../records/campaigns.ts'
+import { senderOf } from '../automations/automations.ts'
+import { type Campaign, changeCampaign, saveCampaign } from '../records/campaigns.ts'
 import { AskForReviewDialog } from './AskForReviewDialog.tsx'
 import { BlockList } from './BlockList.tsx'
 import { CampaignSide } from './CampaignSide.tsx'
@@ -34,18 +38,37 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
   const { id } = campaign
   const { values, changed, edit, settle } = useEdits(`campaign ${id}`, valuesOf(campaign))
   const [dialog, setDialog] = useState<'send' | 'review' | 'studio'>()
+  const { data: automation } = useQuery(senderOf(campaign))
+  const { open } = useFrame()
   const content = { ...readObject(campaign.content), blocks: values.blocks }
+  // What stood there when somebody began to write: colleagues may save theirs before.
+  const [opened, setOpened] = useState<EmailBlock[]>()
+  const editBlocks = (blocks: EmailBlock[]) => {
+    if (!changed.includes('blocks')) setOpened(values.blocks)
+    edit({ blocks })
+  }
 
   const save = async () => {
     if (changed.length === 0) return
-    const { blocks: _, tags, ...head } = values
-    await campaigns.update({
-      id,
+    const { blocks, tags, ...head } = values
+    const stored = {
       ...head,
       name: head.name.trim() || campaign.name,
-      content: content as never,
       tags: tags.split(',').flatMap((tag) => tag.trim() || []),
-    })
+    }
+    const change = Object.fromEntries(
+      Object.entries(stored).filter(([key]) => changed.includes(key as keyof typeof values)),
+    )
+    const isDoubled = await saveCampaign(
+      id,
+      change,
+      opened && changed.includes('blocks') ? { opened, blocks } : undefined,
+    )
+    if (isDoubled) {
+      toast.warning('A colleague changed the same block. Both texts are there now: keep one.')
+    }
+    // What is typed by now goes on from there.
+    setOpened(blocks)
     await settle('heraldo_campaigns')
   }
   const after = (next: () => unknown) => async () => {
@@ -87,17 +110,25 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
       id: 'campaign.review',
       label: 'Ask for review',
       icon: Stamp,
-      available: campaign.status === 'draft',
+      available: campaign.status === 'draft' && !campaign.is_automatic,
       run: after(() => setDialog('review')),
     },
-    campaign.status === 'scheduled'
+    campaign.is_automatic
       ? {
-          id: 'campaign.cancel',
-          label: 'Cancel sending',
-          icon: CalendarClock,
-          run: () => changeCampaign(id, 'cancel'),
+          id: 'campaign.back',
+          label: 'Back to the steps',
+          icon: Workflow,
+          available: automation !== undefined,
+          run: after(() => open(automation ? `automation/${automation.id}` : 'automations')),
         }
-      : { id: 'campaign.send', label: 'Send…', icon: Send, run: after(() => setDialog('send')) },
+      : campaign.status === 'scheduled'
+        ? {
+            id: 'campaign.cancel',
+            label: 'Cancel sending',
+            icon: CalendarClock,
+            run: () => changeCampaign(id, 'cancel'),
+          }
+        : { id: 'campaign.send', label: 'Send…', icon: Send, run: after(() => setDialog('send')) },
   ]
   useCommands(commands)
   const time = readText(readObject(campaign.schedule).scheduled_at, '')
@@ -113,6 +144,12 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           />
         ))}
       </Toolbar>
+      {campaign.is_automatic && (
+        <Notice>
+          {automation ? `“${automation.name}”` : 'An automation'} sends this to each reader who
+          comes to its step.
+        </Notice>
+      )}
       {time && (
         <Notice>
           This goes out on{' '}
@@ -126,9 +163,11 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
             <Field label="Name">
               <Input value={values.name} onValueChange={(name) => edit({ name })} />
             </Field>
-            <Field label="To">
-              <TargetChoice campaign={values} onChange={edit} />
-            </Field>
+            {!campaign.is_automatic && (
+              <Field label="To">
+                <TargetChoice campaign={values} onChange={edit} />
+              </Field>
+            )}
             <Field label="Subject" className="sm:col-span-2">
               <Input
                 value={values.subject}
@@ -154,7 +193,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           <BlockList
             workspaceId={campaign.workspace_id}
             blocks={values.blocks}
-            onChange={(blocks) => edit({ blocks })}
+            onChange={editBlocks}
           />
         </div>
         <CampaignSide
@@ -171,9 +210,10 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           workspaceId={campaign.workspace_id}
           blocks={values.blocks}
           onSubject={(subject) => edit({ subject })}
-          onDraft={(subject, blocks) =>
-            edit({ subject: values.subject || subject, blocks: [...values.blocks, ...blocks] })
-          }
+          onDraft={(subject, blocks) => {
+            edit({ subject: values.subject || subject })
+            editBlocks([...values.blocks, ...blocks])
+          }}
           onClose={() => setDialog(undefined)}
         />
       )}
