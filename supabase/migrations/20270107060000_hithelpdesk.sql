@@ -60,6 +60,11 @@ declare
   v_id uuid;
   v_contact public.assistra_contacts;
 begin
+  -- Their entry may have been deleted. Whoever writes again can be answered again.
+  if p_ticket.contact_id is null and p_mail ->> 'email' ~ '^[^\s@,;<>]+@[^\s@,;<>]+$' and length(p_mail ->> 'email') <= 320 then
+    p_ticket.contact_id := app.assistra_contact(p_ticket.workspace_id, jsonb_build_object('email', p_mail -> 'email', 'name', p_mail -> 'name'));
+    update public.assistra_tickets set contact_id = p_ticket.contact_id where id = p_ticket.id;
+  end if;
   select * into v_contact from public.assistra_contacts where id = p_ticket.contact_id;
   insert into public.assistra_messages (workspace_id, ticket_id, body, earlier, sender_type, sender_name, sender_email, is_automatic, mail_id)
   values (p_ticket.workspace_id, p_ticket.id, left(coalesce(nullif(trim(p_mail ->> 'text', E' \r\n\t'), ''), '(no text)'), 100000),
@@ -145,6 +150,28 @@ begin
   return null;
 end $$;
 
+create or replace function public.assistra_rename_tag(p_id uuid, p_name text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v public.assistra_tags;
+begin
+  select * into v from public.assistra_tags where id = p_id for update;
+  perform app.assistra_require(v.workspace_id, 'editor');
+  if trim(p_name) = v.name then return; end if;
+  if exists (select from public.assistra_tags where workspace_id = v.workspace_id and name = trim(p_name)) then
+    raise exception 'There is a tag of this name already. Merge the two instead.' using errcode = 'PT409';
+  end if;
+  update public.assistra_tags set name = trim(p_name) where id = p_id;
+end $$;
+
+select app.offer('public.assistra_rename_tag(uuid,text)', 'authenticated');
+
+create or replace function app.assistra_follow_tag() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.assistra_replace_tag(new.workspace_id, old.name, new.name);
+  return null;
+end $$;
+
 create or replace function app.assistra_follow_ticket() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -225,3 +252,5 @@ set check_function_bodies = on;
 
 create trigger follow_address after update of email on public.assistra_contacts
   for each row when (lower(new.email) is distinct from lower(old.email)) execute function app.assistra_follow_address();
+create trigger follow_name after update of name on public.assistra_tags
+  for each row when (new.name <> old.name) execute function app.assistra_follow_tag();

@@ -122,6 +122,11 @@ declare
   v_id uuid;
   v_contact public.assistra_contacts;
 begin
+  -- Their entry may have been deleted. Whoever writes again can be answered again.
+  if p_ticket.contact_id is null and p_mail ->> 'email' ~ '^[^\s@,;<>]+@[^\s@,;<>]+$' and length(p_mail ->> 'email') <= 320 then
+    p_ticket.contact_id := app.assistra_contact(p_ticket.workspace_id, jsonb_build_object('email', p_mail -> 'email', 'name', p_mail -> 'name'));
+    update public.assistra_tickets set contact_id = p_ticket.contact_id where id = p_ticket.id;
+  end if;
   select * into v_contact from public.assistra_contacts where id = p_ticket.contact_id;
   insert into public.assistra_messages (workspace_id, ticket_id, body, earlier, sender_type, sender_name, sender_email, is_automatic, mail_id)
   values (p_ticket.workspace_id, p_ticket.id, left(coalesce(nullif(trim(p_mail ->> 'text', E' \r\n\t'), ''), '(no text)'), 100000),

@@ -171,6 +171,8 @@ it('merges and renames tags on every ticket, closed ones too', async () => {
   const merge = (p_target_name: string) =>
     ben.client.rpc('assistra_merge_tag', { p_source_id: p_id, p_target_name })
   expect((await merge('fault')).error?.code).toBe('PT422')
+  await ben.client.from('assistra_tags').update({ name: 'defect' }).eq('id', p_id)
+  expect((await ticketOf(two)).tags).toEqual(['defect'])
   await merge('vip')
   expect((await ticketOf(one)).tags).toEqual(['vip'])
   expect((await ticketOf(two)).tags).toEqual(['vip'])

@@ -228,6 +228,14 @@ it('takes an answer with signs that the database can’t hold', async () => {
   mailbox.receive('From: mia@x.example\nSubject: Last\n\nDid you get this?\n')
   await run()
   expect((await messagesOf(ticket!.id)).at(-1)).toMatchObject({ body: 'Silent' })
+
+  // Without her entry nobody could write to her, until she does.
+  await ben.client.from('assistra_contacts').delete().eq('email', 'ida@x.example').throwOnError()
+  mailbox.receive(`From: ida@x.example\nIn-Reply-To: ${answers}\n\nHello?\n`)
+  await run()
+  await write(ann, ticket!.id, 'Here we are.')
+  await run()
+  expect(server.lettersTo('ida@x.example').at(-1)).toContain('Here we are.')
   expect((await tickets()).at(-1)).toMatchObject({ subject: 'Last' })
 })
 
