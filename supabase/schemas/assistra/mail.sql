@@ -38,13 +38,14 @@ begin
   ), (select mail_id from public.assistra_messages where ticket_id = p_ticket.id and mail_id is not null order by created_at desc limit 1));
 end $$;
 
--- The secret part of the address that leads a customer to their ticket or survey.
+-- The secret part of the address that leads a customer to their ticket or survey. It opens for a month after it was sent
+-- last, and for as long as the ticket isn't closed.
 create or replace function app.assistra_link(p_ticket public.assistra_tickets, p_kind text) returns text
 language sql security definer set search_path = '' as $$
   insert into public.assistra_outside_links (workspace_id, ticket_id, kind, expires_at)
   values (p_ticket.workspace_id, p_ticket.id, p_kind,
-    case p_kind when 'survey' then now() + interval '1 month' else p_ticket.closed_at + interval '1 month' end)
-  on conflict (ticket_id, kind) do update set is_active = true returning token
+    case when p_kind = 'survey' or p_ticket.closed_at is not null then now() + interval '1 month' end)
+  on conflict (ticket_id, kind) do update set is_active = true, expires_at = excluded.expires_at returning token
 $$;
 
 -- Has a public answer sent to the customer, once; again only where somebody asks for it, and it didn't surely arrive.
@@ -108,7 +109,8 @@ begin
       update public.assistra_messages set delivery = v.event, delivery_error = left(v.e ->> 'error', 1000)
       where letter_id = v.id returning * into v_message;
       if v_message.id is not null and v.event in ('failed', 'uncertain', 'dropped', 'bounced') then
-        perform app.assistra_tell(v_ticket, array[coalesce(v_message.sender_id, v_ticket.assignee_id)], 'failed',
+        perform app.assistra_tell(v_ticket, case when v_message.sender_id = any (app.assistra_agents(v_ticket.workspace_id))
+            then array[v_message.sender_id] else app.assistra_responsible(v_ticket) end, 'failed',
           format('An answer in #%s did not arrive', v_ticket.ticket_number), v.e ->> 'error');
       end if;
     end if;

@@ -55,7 +55,10 @@ begin
       status = case when status = 'new' then status else 'open' end,
       waiting_since = coalesce(waiting_since, now()), snoozed_until = null
     where id = v_ticket.id returning * into v_ticket;
-    perform app.assistra_tell(v_ticket, array[v_ticket.assignee_id], 'reply',
+    perform app.assistra_tell(v_ticket, array(
+        select unnest(app.assistra_responsible(v_ticket))
+        -- They hear of it below.
+        except select user_id from public.assistra_ticket_watchers where ticket_id = v_ticket.id and user_id is distinct from v_ticket.assignee_id), 'reply',
       format('%s answered in #%s', coalesce(new.sender_name, 'The customer'), v_ticket.ticket_number), v_ticket.subject);
     perform app.assistra_tell_watchers(v_ticket, 'reply', format('The customer answered in #%s', v_ticket.ticket_number), v_ticket.assignee_id);
     perform app.assistra_start_rules(v_ticket, 'customer_replied');

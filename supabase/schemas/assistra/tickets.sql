@@ -171,9 +171,7 @@ begin
   returning * into v_ticket;
 
   perform app.assistra_log(v_ticket, 'created', p_actor => (select name from public.assistra_contacts where id = v_ticket.contact_id));
-  perform app.assistra_tell(v_ticket,
-    case when v_ticket.assignee_id is null then app.assistra_agents(p_workspace_id) else array[v_ticket.assignee_id] end,
-    'new_ticket', 'New ticket: ' || v_ticket.subject,
+  perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket), 'new_ticket', 'New ticket: ' || v_ticket.subject,
     format('#%s · %s priority via %s', v_number, v_priority, v_channel));
   if p_ticket -> 'is_automatic' is distinct from 'true' then perform app.assistra_start_rules(v_ticket, 'ticket_created'); end if;
   return v_ticket;

@@ -90,16 +90,24 @@ it('holds back what one colleague could spoil for all, or leave in another’s n
   expect(own.error).toBeNull()
 })
 
-it('shows nothing any more to somebody who was removed', async () => {
+it('shows nothing any more to somebody who was removed, and tells the others in their place', async () => {
   const gone = await backend.user('gus')
   const member = { workspace_id, user_id: gone.id, role: 'editor' as const }
   await backend.service.from('workspace_members').insert(member).throwOnError()
-  await ask('Secret stool', { assignee_id: gone.id })
+  const ticket_id = await ask('Secret stool', { assignee_id: gone.id })
   const notices = async () =>
     (await gone.client.from('assistra_notifications').select('title').throwOnError()).data
   expect(await notices()).toHaveLength(1)
   await backend.service.from('workspace_members').delete().eq('user_id', gone.id).throwOnError()
   expect(await notices()).toEqual([])
+  const answer = { workspace_id, ticket_id, body: 'Anybody there?', sender_type: 'customer' }
+  await backend.service.from('assistra_messages').insert(answer).throwOnError()
+  const told = await ben.client
+    .from('assistra_notifications')
+    .select('type')
+    .eq('link', ticket_id)
+    .throwOnError()
+  expect(told.data).toEqual([{ type: 'reply' }])
 })
 
 it('lets a scheduled answer be withdrawn until it has left, and nothing else', async () => {

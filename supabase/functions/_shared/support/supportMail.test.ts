@@ -372,6 +372,12 @@ it('lets a customer read their ticket for as long as it is theirs', async () => 
   await write(ann, id!, 'Once more')
   const right = await linkTo('lea@x.example')
   expect(await open(right)).toMatchObject({ kind: 'ticket' })
+  // What is sent about a ticket that was closed long ago can be answered, too.
+  await ann.client.from('assistra_tickets').update({ status: 'closed' }).eq('id', id!)
+  await sql(`update assistra_outside_links set expires_at = now() - interval '1 day'`)
+  expect(await open(right)).toBeUndefined()
+  await write(ann, id!, 'How is it?')
+  expect(await open(right)).toMatchObject({ kind: 'ticket' })
   const { data: other } = await ann.client
     .from('assistra_contacts')
     .insert({ workspace_id, name: 'Tom' })
