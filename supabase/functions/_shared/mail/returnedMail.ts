@@ -1,6 +1,7 @@
 import PostalMime, { type Email } from 'postal-mime'
 import { storable } from './storable.ts'
 import { bounceOf } from './whatBecame.ts'
+import { writtenText } from './writtenText.ts'
 
 /** What a returned message says about a letter. It counts only with the letter's own mark. */
 export interface ReturnedMail {
@@ -69,7 +70,7 @@ export async function readReturnedMail(
     at,
     from: addressOf(mail),
     subject: storable(mail.subject),
-    text: storable(mail.text, 100_000),
+    text: storable(writtenText(mail), 100_000),
     message_id: mail.messageId && storable(mail.messageId),
     is_automatic: isAutomatic(mail),
   }

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
 import PostalMime, { type Attachment } from 'postal-mime'
 import { splitMail } from '#lib/support/splitMail.ts'
-import { plainText } from '../mail/plainText.ts'
 import { isAutomatic } from '../mail/returnedMail.ts'
 import { storable } from '../mail/storable.ts'
+import { writtenText } from '../mail/writtenText.ts'
 
 export interface MailedFile {
   name: string
@@ -13,9 +13,8 @@ export interface MailedFile {
 /** A customer's mail as plain text: nothing of its markup reaches those who read it. */
 export async function readCustomerMail(source: Uint8Array) {
   const mail = await PostalMime.parse(source, { forceRfc822Attachments: true })
-  const written = mail.text?.trim() ? mail.text : plainText((mail.html ?? '').slice(0, 500_000))
   const clean = (text: string | undefined) => storable(text).trim()
-  const { text, earlier } = splitMail(storable(written.trim(), 200_000))
+  const { text, earlier } = splitMail(storable(writtenText(mail).trim(), 200_000))
   const address = clean(mail.from?.address)
   const id = clean(mail.messageId)
   return {
