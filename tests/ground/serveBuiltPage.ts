@@ -37,6 +37,7 @@ export default async function serveBuiltPage(project: TestProject) {
   project.provide('site', { url, anonKey, serviceKey, folder })
   return async () => {
     await backend.close()
-    await rm(folder, { recursive: true, force: true })
+    // Code that is still being compiled is written there a moment later.
+    await rm(folder, { recursive: true, force: true, maxRetries: 10 })
   }
 }

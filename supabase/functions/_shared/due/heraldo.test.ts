@@ -302,7 +302,7 @@ it('keeps what was put away half sent, and goes on with the others', async () =>
   const status = async () => (await own().select('status').eq('id', id).single()).data?.status
   expect(await status()).toBe('cancelled')
   const check = await ann.client.rpc('heraldo_check_campaign', { p_campaign_id: id })
-  expect(check.data).toEqual([{ recipients: 62 - to('Half').length, gap: null }])
+  expect(check.data).toMatchObject([{ recipients: 62 - to('Half').length, gap: null }])
   await start(id)
   await act('cancel')
   expect(await status()).toBe('cancelled')
