@@ -1,47 +1,58 @@
--- The next letters of a campaign, to readers who may get it by now. True while there may be others. They are taken
--- in the order of their ids, so each is looked at once, and nobody who joins meanwhile is overlooked or doubled.
+-- Writes down the next readers whom a job is for, in the order of their ids, and says whether there may be others.
+-- What changes in a segment or an audience after that changes nobody's mail.
+create or replace function app.heraldo_settle_readers(p_job public.heraldo_send_jobs, p_campaign public.heraldo_campaigns) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_part uuid[];
+  v_found uuid[];
+begin
+  execute format('select array_agg(id order by id) from (%s and r.id > $2 order by r.id limit 1000) r', app.heraldo_source(p_campaign))
+    into v_part using p_campaign.workspace_id, p_job.last_subscriber;
+  if v_part is null then return false; end if;
+  execute format('select array_agg(r.id order by r.id) from public.heraldo_subscribers r where r.id = any ($1) and %s and %s
+    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email)) is null',
+    app.heraldo_reached_sql(p_campaign), app.heraldo_meant_sql(p_campaign)) into v_found using v_part, p_campaign.id;
+  insert into app.heraldo_recipients (job_id, last_id, reader_ids)
+  select p_job.id, v_found[cardinality(v_found)], v_found where v_found is not null;
+  update public.heraldo_send_jobs set last_subscriber = v_part[cardinality(v_part)],
+    total_recipients = total_recipients + coalesce(cardinality(v_found), 0) where id = p_job.id;
+  return true;
+end $$;
+
+-- The next letters of a campaign, to those of its readers who can still be reached. True while there are others.
 create or replace function app.heraldo_more(p_job_id uuid, p_most int) returns boolean
 language plpgsql security definer set search_path = '' as $$
 declare
   v_job public.heraldo_send_jobs;
   v_campaign public.heraldo_campaigns;
-  v_topics text[];
-  v_source text;
-  v_found uuid[];
-  v_last uuid;
-  -- So many are looked at in one go, also when few of them are meant.
-  v_part constant int := 1000;
+  v_next uuid[];
 begin
   select * into strict v_job from public.heraldo_send_jobs where id = p_job_id for update;
   select * into strict v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
-  v_topics := app.heraldo_topics_of(v_campaign);
-  v_source := app.heraldo_source(v_campaign);
-
-  execute format($f$
-    select array_agg(id order by id) from (
-      select r.id from (%s and r.id > $2 and r.created_at <= $3 order by r.id limit %s) r
-      where %s and app.heraldo_wants(r.id, $4) order by r.id limit $5
-    ) found $f$, v_source, v_part, app.heraldo_reached_sql(v_campaign))
-    into v_found using v_campaign.workspace_id, v_job.last_subscriber, v_job.started_at, v_topics, p_most;
-  v_last := v_found[array_length(v_found, 1)];
-  if coalesce(array_length(v_found, 1), 0) < p_most then
-    -- These were all of this part; the last one may be far behind the last who was meant.
-    execute format('select id from (%s and r.id > $2 and r.created_at <= $3 order by r.id limit %s) r order by id desc limit 1', v_source, v_part)
-      into v_last using v_campaign.workspace_id, v_job.last_subscriber, v_job.started_at;
+  if p_most = 0 then
+    update public.heraldo_send_jobs set error_message = 'As many people as this workspace may write to in a day have got it. The others get it from tomorrow on.'
+    where id = p_job_id;
+    return true;
   end if;
-  if v_last is not null then update public.heraldo_send_jobs set last_subscriber = v_last where id = p_job_id; end if;
 
-  with send as (
-    insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email)
-    select workspace_id, v_campaign.id, id, email from public.heraldo_subscribers where id = any (v_found)
-    on conflict do nothing returning id, subscriber_id
-  )
-  insert into public.mail_letters (id, mailing_id, email, fields)
-  select send.id, p_job_id, reader.email, app.heraldo_fields(reader, v_job.rules)
-  from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id;
+  select array(select id from unnest(reader_ids) id where id > v_job.last_subscriber order by id limit p_most) into v_next
+  from app.heraldo_recipients where job_id = p_job_id and last_id > v_job.last_subscriber order by last_id limit 1;
+  if not found then
+    perform app.heraldo_finish(p_job_id, false);
+    return false;
+  end if;
+  update public.heraldo_send_jobs set last_subscriber = v_next[cardinality(v_next)] where id = p_job_id;
 
-  if v_last is null then perform app.heraldo_finish(p_job_id, false); end if;
-  return v_last is not null;
+  execute format('with send as (
+      insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email)
+      select r.workspace_id, $1, r.id, r.email from public.heraldo_subscribers r where r.id = any ($2) and %s
+      on conflict do nothing returning id, subscriber_id
+    )
+    insert into public.mail_letters (id, mailing_id, email, fields)
+    select send.id, $3, reader.email, app.heraldo_fields(reader, $4)
+    from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id', app.heraldo_reached_sql(v_campaign))
+    using v_campaign.id, v_next, p_job_id, v_job.rules;
+  return true;
 end $$;
 
 -- Where a campaign's readers are looked for.
@@ -52,19 +63,26 @@ language sql immutable set search_path = '' as $$
       where a.audience_id = %L and a.confirmed_at is not null and r.workspace_id = $1', p_campaign.audience_id) end
 $$;
 
--- Who of them can be reached at all, and is meant. Whoever came in with a list that asks first hears nothing
+-- Who of them can be reached, by their own choices too. Whoever came in with a list that asks first hears nothing
 -- until they have confirmed it, or another list has them.
 create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns) returns text
 language sql stable set search_path = '' as $$
-  select 'r.unsubscribed_at is null and r.bounce_type is distinct from ''hard''
+  select format('r.unsubscribed_at is null and r.bounce_type is distinct from ''hard''
     and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''email''
       and s.value = lower(r.email) and coalesce(s.expires_at > now(), true))
     and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''domain''
       and s.value = split_part(lower(r.email), ''@'', 2) and coalesce(s.expires_at > now(), true))
     and (not exists (select from public.heraldo_audience_subscribers a
         where a.subscriber_id = r.id and a.confirmed_at is null and a.joined_at = r.created_at)
-      or exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null)) and '
-    || coalesce((select app.filter_sql('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
+      or exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null))
+    and not exists (select from public.heraldo_subscriber_preferences p where p.subscriber_id = r.id and not app.heraldo_wants(p, %L))',
+    app.heraldo_topics_of(p_campaign))
+$$;
+
+-- Who of them a campaign is for, by its segment.
+create or replace function app.heraldo_meant_sql(p_campaign public.heraldo_campaigns) returns text
+language sql stable set search_path = '' as $$
+  select coalesce((select app.filter_sql('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
 $$;
 
 -- Tags of a campaign that are topics of the preference page: it goes to those who chose one of them.
@@ -76,17 +94,14 @@ language sql stable set search_path = '' as $$
 $$;
 
 -- Whether a reader's own choices let a campaign through: its topic, and the least time between two mails.
-create or replace function app.heraldo_wants(p_reader_id uuid, p_topics text[]) returns boolean
+create or replace function app.heraldo_wants(p public.heraldo_subscriber_preferences, p_topics text[]) returns boolean
 language sql stable set search_path = '' as $$
-  select coalesce((
-    select p.email_enabled and (p.categories is null or p_topics = '{}' or p.categories && p_topics) and not exists (
-      select from public.heraldo_sends where subscriber_id = p_reader_id
-        and sent_at > now() - case
-          when p.frequency ~* 'dai' then interval '20 hours' when p.frequency ~* 'week' then interval '6 days'
-          when p.frequency ~* 'month' then interval '27 days' when p.frequency ~* 'important' then interval '60 days' else interval '0' end
-    )
-    from public.heraldo_subscriber_preferences p where p.subscriber_id = p_reader_id
-  ), true)
+  select p.email_enabled and (p.categories is null or p_topics = '{}' or p.categories && p_topics) and not exists (
+    select from public.heraldo_sends where subscriber_id = p.subscriber_id
+      and sent_at > now() - case
+        when p.frequency ~* 'dai' then interval '20 hours' when p.frequency ~* 'week' then interval '6 days'
+        when p.frequency ~* 'month' then interval '27 days' when p.frequency ~* 'important' then interval '60 days' else interval '0' end
+  )
 $$;
 
 -- What the names in double braces stand for in a reader's letter, and which text of each dynamic rule is theirs. The
@@ -119,6 +134,7 @@ begin
   where id = p_job_id and status = 'sending' returning * into v_job;
   if not found then return; end if;
   update public.mailings set status = 'ended', has_more = false where id = p_job_id;
+  delete from app.heraldo_recipients where job_id = p_job_id;
   update public.heraldo_campaigns set status = 'sent', sent_at = now() where id = v_job.campaign_id;
   perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'sent', 'Campaign sent',
     format('%s of %s readers got it.', v_job.sent, v_job.processed));
