@@ -16,6 +16,8 @@ where exists (select from public.heraldo_approvals where campaign_id = c.id);
 alter table public.heraldo_approvals add column asked_digest text;
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function heraldo_daily(uuid);
+
 drop function app.room_today(mailings);
 
 drop function claim_letters(integer,integer,uuid[]);
@@ -589,6 +591,83 @@ begin
   update public.heraldo_campaigns set status = 'sent', sent_at = now() where id = v_job.campaign_id;
   perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'sent', 'Campaign sent',
     format('%s of %s readers got it.', v_job.sent, v_job.processed));
+end $$;
+
+create or replace function public.heraldo_score_readers(p_workspace_id uuid, p_after uuid) returns uuid
+language sql security definer set search_path = '' as $$
+  with part as materialized (
+    select id from public.heraldo_subscribers where workspace_id = p_workspace_id and id > p_after order by id limit 1000
+  ), history as (
+    select part.id, count(s.id)::numeric as sends, count(opened_at) as opens, count(clicked_at) as clicks,
+      floor(extract(epoch from now() - max(coalesce(clicked_at, opened_at))) / 86400) as days
+    from part left join public.heraldo_sends s on s.subscriber_id = part.id and s.sent_at is not null group by part.id
+  ), scored as (
+    select id, case when sends = 0 then 0 else least(100, round(opens / sends * 30) + round(least(clicks / sends * 3, 1) * 30)
+      + least(15, round((opens + clicks) / sends * 15))
+      + case when days <= 7 then 25 when days <= 14 then 20 when days <= 30 then 15 when days <= 60 then 8 when days <= 90 then 3 else 0 end) end as score
+    from history
+  ), changed as (
+    update public.heraldo_subscribers r set engagement_score = score from scored where r.id = scored.id and r.engagement_score <> score
+  )
+  select id from part order by id desc limit 1
+$$;
+
+select app.offer('public.heraldo_score_readers(uuid,uuid)', 'service_role');
+
+create or replace function public.heraldo_daily(p_workspace_id uuid) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_segment public.heraldo_segments;
+  v_rule public.heraldo_engagement_rules;
+  v_count int;
+  v_most int := 0;
+begin
+  for v_rule in select * from public.heraldo_engagement_rules where workspace_id = p_workspace_id and is_active loop
+    v_most := greatest(v_most, app.heraldo_run_rule(v_rule));
+  end loop;
+  if v_most > 0 then return true; end if;
+
+  insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
+  select p_workspace_id, d.day, count(*) filter (where created_at < d.day + 1 and coalesce(unsubscribed_at >= d.day + 1, true)),
+    count(*) filter (where created_at >= d.day and created_at < d.day + 1),
+    count(*) filter (where unsubscribed_at >= d.day and unsubscribed_at < d.day + 1)
+  from (select (now() at time zone 'UTC')::date - 1 as day) d left join public.heraldo_subscribers s on s.workspace_id = p_workspace_id
+  group by d.day on conflict (workspace_id, date) do nothing;
+
+  for v_segment in select * from public.heraldo_segments where workspace_id = p_workspace_id and is_smart loop
+    execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',
+      app.filter_sql('public.heraldo_subscribers', v_segment.conditions)) into v_count using p_workspace_id;
+    update public.heraldo_segments set match_count = v_count, last_refreshed_at = now() where id = v_segment.id;
+  end loop;
+
+  perform app.heraldo_plan(p_workspace_id) where exists (select from public.heraldo_subscribers where workspace_id = p_workspace_id);
+  return false;
+end $$;
+
+select app.offer('public.heraldo_daily(uuid)', 'service_role');
+
+create or replace function app.heraldo_run_rule(p_rule public.heraldo_engagement_rules) returns int
+language plpgsql set search_path = '' as $$
+declare
+  v_filter constant jsonb := jsonb_build_object('logic', 'and', 'conditions', jsonb_build_array(
+    jsonb_build_object('field', p_rule.trigger_field, 'operator', p_rule.operator, 'value', p_rule.threshold)));
+  v_ids uuid[];
+begin
+  -- One that is unfinished would act on everyone.
+  if app.filter_gap('public.heraldo_subscribers', v_filter) is not null then return 0; end if;
+  execute format('select array(select r.id from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s
+    and not exists (select from app.heraldo_rule_acts a where a.rule_id = $2 and a.subscriber_id = r.id
+      and a.acted_at > now() - greatest($3 * interval ''1 day'', interval ''12 hours'')) limit 1000)',
+    app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using p_rule.workspace_id, p_rule.id, p_rule.cooldown_days;
+  update public.heraldo_subscribers set
+    tags = case p_rule.action_type when 'add_tag' then array_remove(tags, p_rule.action_value) || p_rule.action_value
+      when 'remove_tag' then array_remove(tags, p_rule.action_value) else tags end,
+    lifecycle_stage = case p_rule.action_type when 'set_stage' then p_rule.action_value else lifecycle_stage end
+  where id = any (v_ids);
+  insert into app.heraldo_rule_acts (rule_id, subscriber_id) select p_rule.id, unnest(v_ids)
+  on conflict (rule_id, subscriber_id) do update set acted_at = now();
+  update public.heraldo_engagement_rules set last_run_at = now() where id = p_rule.id;
+  return coalesce(array_length(v_ids, 1), 0);
 end $$;
 set check_function_bodies = on;
 -- End of the functions.

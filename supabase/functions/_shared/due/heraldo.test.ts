@@ -446,8 +446,28 @@ it('looks after a workspace each day', async () => {
     values ($1, 'Tag', 'email', 'starts_with', 'vip', 'add_tag', 'found'), ($1, 'Open', 'email', 'contains', '', 'add_tag', 'all of them')`,
     [workspaceId],
   )
-  const { error } = await backend.service.rpc('heraldo_daily', { p_workspace_id: workspaceId })
-  expect(error).toBeNull()
+  // Ten mails, five of them opened and two clicked, the last one three days ago.
+  const [reader] = await sql<{ id: string }>(
+    `select id from public.heraldo_subscribers where email = 'r1@y.example'`,
+  )
+  await sql('delete from public.heraldo_sends where subscriber_id = $1', [reader!.id])
+  await sql(
+    `insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email, sent_at, opened_at, clicked_at)
+    select workspace_id, c.id, $2, n || 'r1@y.example', now() - interval '4 days', case when n <= 5 then now() - interval '3 days' end,
+      case when n <= 2 then now() - interval '3 days' end
+    from (select * from public.heraldo_campaigns where workspace_id = $1 limit 1) c, generate_series(1, 10) n`,
+    [workspaceId, reader!.id],
+  )
+  await sql(
+    `update public.due_work set due_at = now() where kind = 'heraldo-daily' and payload ->> 'workspace_id' = $1`,
+    [workspaceId],
+  )
+  await run()
+  expect(
+    await sql('select engagement_score::int from public.heraldo_subscribers where id = $1', [
+      reader!.id,
+    ]),
+  ).toEqual([{ engagement_score: 69 }])
   expect(
     await sql(`select email from public.heraldo_subscribers where tags && '{found,all of them}'`),
   ).toEqual([{ email: 'vip@x.example' }])

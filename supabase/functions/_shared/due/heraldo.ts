@@ -9,8 +9,13 @@ import type { DueHandlers } from './handlers.ts'
 export const heraldoHandlers: DueHandlers = {
   'heraldo-send': beginCampaign,
   'heraldo-daily': async (payload, host) => {
-    const workspaceId = readText(readObject(payload).workspace_id, '')
-    dataOf(await asService(host).rpc('heraldo_daily', { p_workspace_id: workspaceId }))
+    const db = asService(host)
+    const p_workspace_id = readText(readObject(payload).workspace_id, '')
+    let p_after: string | null = '00000000-0000-0000-0000-000000000000'
+    while (p_after) {
+      p_after = dataOf(await db.rpc('heraldo_score_readers', { p_workspace_id, p_after }))
+    }
+    while (dataOf(await db.rpc('heraldo_daily', { p_workspace_id })));
   },
 }
 

@@ -96,7 +96,11 @@ export function writeLetter(
   }
 }
 
-function leavingLinks(letter: MarkedLetter, links: string | undefined, returns: string | undefined) {
+function leavingLinks(
+  letter: MarkedLetter,
+  links: string | undefined,
+  returns: string | undefined,
+) {
   const key = linkKey(letter, 'leave')
   return [
     ...(links ? [`${links}?leave=${key}`] : []),
