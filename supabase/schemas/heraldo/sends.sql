@@ -64,18 +64,18 @@ language sql immutable set search_path = '' as $$
 $$;
 
 -- Who of them can be reached, by their own choices too. Whoever came in with a list that asks first hears nothing
--- until they have confirmed it, or another list has them.
+-- until they have confirmed it, or another list has them. Each question is a value for one reader, found by an index: as
+-- joins, a few hundred addresses to leave out were compared with every reader, which took seconds.
 create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns) returns text
 language sql stable set search_path = '' as $$
   select format('r.unsubscribed_at is null and r.bounce_type is distinct from ''hard''
-    and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''email''
-      and s.value = lower(r.email) and coalesce(s.expires_at > now(), true))
-    and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''domain''
-      and s.value = split_part(lower(r.email), ''@'', 2) and coalesce(s.expires_at > now(), true))
-    and (not exists (select from public.heraldo_audience_subscribers a
-        where a.subscriber_id = r.id and a.confirmed_at is null and a.joined_at = r.created_at)
-      or exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null))
-    and not exists (select from public.heraldo_subscriber_preferences p where p.subscriber_id = r.id and not app.heraldo_wants(p, %L))',
+    and (select s.id from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''email''
+      and s.value = lower(r.email) and coalesce(s.expires_at > now(), true)) is null
+    and (select s.id from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''domain''
+      and s.value = split_part(lower(r.email), ''@'', 2) and coalesce(s.expires_at > now(), true)) is null
+    and coalesce((select bool_or(a.confirmed_at is not null) or bool_and(a.joined_at <> r.created_at)
+      from public.heraldo_audience_subscribers a where a.subscriber_id = r.id), true)
+    and coalesce((select app.heraldo_wants(p, %L) from public.heraldo_subscriber_preferences p where p.subscriber_id = r.id), true)',
     app.heraldo_topics_of(p_campaign))
 $$;
 

@@ -1,5 +1,5 @@
 import { CalendarClock, FlaskConical, Save, Send, Sparkles, Stamp } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { callFunction } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
@@ -10,6 +10,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { readBlocks } from '#lib/marketing/emailBlocks.ts'
+import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { type Campaign, campaigns, changeCampaign } from '../records/campaigns.ts'
 import { AskForReviewDialog } from './AskForReviewDialog.tsx'
@@ -33,18 +34,31 @@ const valuesOf = (campaign: Campaign) => ({
 export function CampaignEditor({ campaign }: { campaign: Campaign }) {
   const { id } = campaign
   const { values, changed, edit, settle } = useEdits(`campaign ${id}`, valuesOf(campaign))
+  const stored = useRef(campaign)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when somebody else has saved.
+  useEffect(() => {
+    if (changed.includes('blocks')) {
+      const before = readBlocks(stored.current.content)
+      edit({ blocks: mergeBlocks(before, values.blocks, readBlocks(campaign.content)) })
+    }
+    stored.current = campaign
+  }, [campaign])
   const [dialog, setDialog] = useState<'send' | 'review' | 'studio'>()
   const content = { ...readObject(campaign.content), blocks: values.blocks }
 
   const save = async () => {
     if (changed.length === 0) return
-    const { blocks: _, tags, ...head } = values
+    const { blocks: _, ...head } = {
+      ...values,
+      name: values.name.trim() || campaign.name,
+      tags: values.tags.split(',').flatMap((tag) => tag.trim() || []),
+    }
+    // Somebody else may have changed the rest.
+    const own = Object.entries(head).filter(([key]) => changed.includes(key as keyof typeof head))
     await campaigns.update({
       id,
-      ...head,
-      name: head.name.trim() || campaign.name,
-      content: content as never,
-      tags: tags.split(',').flatMap((tag) => tag.trim() || []),
+      ...Object.fromEntries(own),
+      ...(changed.includes('blocks') && { content: content as never }),
     })
     await settle('heraldo_campaigns')
   }
