@@ -14,6 +14,17 @@ update public.heraldo_campaigns c set needs_approval = true
 where exists (select from public.heraldo_approvals where campaign_id = c.id);
 -- What exactly the review was asked for; not known of those that were asked for before.
 alter table public.heraldo_approvals add column asked_digest text;
+
+-- One index finds a mailing's letters, and among them the one to an address.
+drop index public.mail_letters_mailing_id_idx;
+create index on public.mail_letters (mailing_id, lower(email));
+-- When a list that asks first wrote to a reader.
+alter table public.heraldo_audience_subscribers add column asked_at timestamptz;
+update public.heraldo_audience_subscribers a set asked_at = joined_at
+from public.heraldo_subscribers r
+where r.id = a.subscriber_id and a.confirmed_at is null
+  and (select l.id from public.mail_letters l where l.mailing_id = a.audience_id and lower(l.email) = lower(r.email) limit 1) is not null;
+create index on public.heraldo_audience_subscribers (audience_id, subscriber_id) where confirmed_at is null and asked_at is null;
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function heraldo_daily(uuid);
@@ -663,6 +674,22 @@ begin
   update public.heraldo_campaigns set status = 'sent', sent_at = now() where id = v_job.campaign_id;
   perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'sent', 'Campaign sent',
     format('%s of %s readers got it.', v_job.sent, v_job.processed));
+end $$;
+
+create or replace function app.heraldo_more_to_confirm(p_audience_id uuid, p_most int) returns boolean
+language plpgsql set search_path = '' as $$
+declare
+  v_next constant uuid[] := array(
+    select subscriber_id from public.heraldo_audience_subscribers
+    where audience_id = p_audience_id and confirmed_at is null and asked_at is null order by subscriber_id limit p_most);
+begin
+  update public.heraldo_audience_subscribers set asked_at = now() where audience_id = p_audience_id and subscriber_id = any (v_next);
+  insert into public.mail_letters (mailing_id, email, fields)
+  select p_audience_id, r.email, jsonb_build_object('audience', a.name)
+  from public.heraldo_subscribers r join public.heraldo_audiences a on a.id = p_audience_id
+  where r.id = any (v_next) and r.unsubscribed_at is null and not app.is_suppressed(r.workspace_id, r.email)
+    and (select l.id from public.mail_letters l where l.mailing_id = p_audience_id and lower(l.email) = lower(r.email) limit 1) is null;
+  return cardinality(v_next) = p_most;
 end $$;
 
 create or replace function public.heraldo_score_readers(p_workspace_id uuid, p_after uuid) returns uuid

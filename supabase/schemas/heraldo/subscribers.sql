@@ -61,21 +61,21 @@ begin
   return v_count;
 end $$;
 
--- The next of those who were added and haven't been asked yet.
+-- Asks the next of those who were added and haven't been asked yet. Whoever is taken out and added again isn't asked twice.
 create or replace function app.heraldo_more_to_confirm(p_audience_id uuid, p_most int) returns boolean
 language plpgsql set search_path = '' as $$
-declare v_count int;
+declare
+  v_next constant uuid[] := array(
+    select subscriber_id from public.heraldo_audience_subscribers
+    where audience_id = p_audience_id and confirmed_at is null and asked_at is null order by subscriber_id limit p_most);
 begin
+  update public.heraldo_audience_subscribers set asked_at = now() where audience_id = p_audience_id and subscriber_id = any (v_next);
   insert into public.mail_letters (mailing_id, email, fields)
   select p_audience_id, r.email, jsonb_build_object('audience', a.name)
-  from public.heraldo_audience_subscribers m join public.heraldo_subscribers r on r.id = m.subscriber_id
-    join public.heraldo_audiences a on a.id = m.audience_id
-  where m.audience_id = p_audience_id and m.confirmed_at is null and r.unsubscribed_at is null
-    and not app.is_suppressed(r.workspace_id, r.email)
-    and not exists (select from public.mail_letters l where l.mailing_id = p_audience_id and lower(l.email) = lower(r.email))
-  order by r.id limit p_most;
-  get diagnostics v_count = row_count;
-  return v_count = p_most;
+  from public.heraldo_subscribers r join public.heraldo_audiences a on a.id = p_audience_id
+  where r.id = any (v_next) and r.unsubscribed_at is null and not app.is_suppressed(r.workspace_id, r.email)
+    and (select l.id from public.mail_letters l where l.mailing_id = p_audience_id and lower(l.email) = lower(r.email) limit 1) is null;
+  return cardinality(v_next) = p_most;
 end $$;
 
 -- Nothing else is to be learned from these letters.
