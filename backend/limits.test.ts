@@ -82,3 +82,12 @@ it('watches no rows by thousands of patterns', async () => {
     await member.removeAllChannels()
   }
 })
+
+it('keeps a text whose parts lie in each other by the thousand, without copying each with all within', async () => {
+  const writer = await backend.user('ben')
+  const workspace_id = await backend.workspace(writer)
+  const nested = `${'{"attrs":'.repeat(3000)}1${'}'.repeat(3000)}`
+  const content = Array.from({ length: 60 }, () => JSON.parse(nested))
+  const document = { workspace_id, title: 'Deep', content }
+  expect((await writer.client.from('scrivana_documents').insert(document)).error).toBeNull()
+})

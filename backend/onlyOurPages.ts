@@ -1,8 +1,11 @@
 import { isIP } from 'node:net'
 import { hostname } from 'node:os'
 import type { MiddlewareHandler } from 'hono'
-import { desktopSchemes, thisMachine } from './auth/redirects.ts'
+import { desktopSchemes, thisMachine } from '#lib/ownPages.ts'
 import type { BackendContext } from './context.ts'
+
+/** Forms on a company's own website send to it; the key in their address can do nothing else. */
+const formAddress = '/functions/v1/dealwright-webhook-inbound'
 
 /**
  * Turns away what a foreign web page asks through the browser of someone on this machine or network.
@@ -40,7 +43,7 @@ export function onlyOurPages({ env, url }: BackendContext): MiddlewareHandler {
       return c.json({ code: 'unknown_host', message }, 403)
     }
     const origin = c.req.header('origin')
-    if (origin && !isOurPage(origin, host)) {
+    if (origin && c.req.path !== formAddress && !isOurPage(origin, host)) {
       const message = `Pages of ${origin} may not use this backend. ALLOWED_ORIGINS can name them.`
       return c.json({ code: 'unknown_origin', message }, 403)
     }

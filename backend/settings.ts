@@ -61,6 +61,16 @@ SECRET=${randomBytes(48).toString('base64url')}
 # Notion, whose token each workspace sets for itself. Another address is only for trying things out.
 # NOTION_SERVER=https://api.notion.com
 
+# Outlook calendars and contacts, for people who connect theirs: an app registration with Microsoft whose redirect
+# address is <this backend>/functions/v1/account-return. Other addresses are only for trying things out.
+# MICROSOFT_CLIENT_ID=
+# MICROSOFT_CLIENT_SECRET=
+# MICROSOFT_LOGIN_SERVER=https://login.microsoftonline.com/common
+# MICROSOFT_GRAPH_SERVER=https://graph.microsoft.com/v1.0
+
+# Pipedrive, whose token each workspace sets for its import. Another address is only for trying things out.
+# PIPEDRIVE_SERVER=https://api.pipedrive.com
+
 # Exchange rates: any service that answers /v6/latest/EUR with the rates of a day.
 # EXCHANGE_RATE_SERVER=https://open.er-api.com
 

@@ -1,7 +1,5 @@
+import { isOwnPage } from '#lib/ownPages.ts'
 import type { BackendContext } from '../context.ts'
-
-export const desktopSchemes = ['orvane:', 'fiscora:', 'sharewick:', 'orvanehub:']
-export const thisMachine = ['localhost', '127.0.0.1', '[::1]']
 
 /** Where people find the page: for links in mail that say nothing else. */
 export const pageUrl = ({ env, url }: Pick<BackendContext, 'env' | 'url'>): string =>
@@ -12,13 +10,6 @@ export function redirectAddress(
   asked: string | undefined,
   context: Pick<BackendContext, 'env' | 'url'>,
 ): URL {
-  const home = new URL(pageUrl(context))
-  const target = asked && URL.canParse(asked) ? new URL(asked) : home
-  const { protocol, hostname, username, password } = target
-  const known =
-    protocol === 'http:' || protocol === 'https:'
-      ? thisMachine.includes(hostname) ||
-        [pageUrl(context), context.url].some((page) => new URL(page).origin === target.origin)
-      : desktopSchemes.includes(protocol) && hostname === 'desktop'
-  return known && !username && !password ? target : home
+  const isKnown = asked && isOwnPage(asked, [pageUrl(context), context.url])
+  return new URL(isKnown ? asked : pageUrl(context))
 }

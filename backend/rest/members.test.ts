@@ -109,6 +109,19 @@ it('removes a member with every way back in, which only admins may', async () =>
   expect(accepted.data).toMatchObject({ success: false })
 })
 
+it('ends the invitations of an admin to a role that they lose', async () => {
+  const id = await backend.workspace(owner, [[admin, 'admin']])
+  for (const p_role of ['admin', 'viewer']) {
+    const invited = { p_workspace_id: id, p_email: `new.${p_role}@example.com`, p_role }
+    expect((await admin.client.rpc('invite_to_workspace', invited)).error).toBeNull()
+  }
+  const member = { workspace_id: id, user_id: admin.id }
+  const lowered = owner.client.from('workspace_members').update({ role: 'editor' }).match(member)
+  expect((await lowered).error).toBeNull()
+  const open = owner.client.from('workspace_invitations').select('role').eq('workspace_id', id)
+  expect((await open).data).toEqual([{ role: 'viewer' }])
+})
+
 it('tells a member whom a company holds back nothing of those who invest in it', async () => {
   const held = await backend.user('held')
   const investor = await backend.user('investor')

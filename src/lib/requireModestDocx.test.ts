@@ -23,6 +23,8 @@ it('refuses a small file that unpacks to a huge text, whatever size it states', 
     'too large',
   )
   expect(() => requireModestDocx(bomb)).toThrow('too large')
+  // Each of them has the reader look through all the others.
+  expect(() => requireModestDocx(docx(80_000, '<w:p ', 'styles.xml'))).toThrow('damaged')
   // The stated size stands before the name in each of the two headers.
   const modest = new DataView(bomb.buffer, bomb.byteOffset)
   for (let at = 0; at < bomb.length - 4; at++) {

@@ -6,11 +6,17 @@ const mostText = 24 * mebibyte
 /** What costs its reader time and memory are the elements, however short the text: so many take some seconds. */
 const mostElements = 500_000
 const mostInAll = 256 * mebibyte
+/** For each tag that never ends, its reader looks through all that follows: a hundred kilobytes of them take minutes. */
+const mostUnfinished = 100
 const step = 16 * 1024
 
-const [lessThan, slash] = [60, 47]
+const [lessThan, greaterThan, slash] = [60, 62, 47]
 /** Spaces, and the mark that some writers put before a text. */
 const blanks = new Set([9, 10, 13, 32, 0xef, 0xbb, 0xbf])
+
+export class DamagedDocument extends Error {
+  override message = 'This document is damaged and can’t be shown here.'
+}
 
 /**
  * Throws for a Word file that would unpack to more than a window can take: less than a megabyte can hold
@@ -18,7 +24,7 @@ const blanks = new Set([9, 10, 13, 32, 0xef, 0xbb, 0xbf])
  * measured.
  */
 export function requireModestDocx(bytes: Uint8Array): void {
-  let [text, elements, all] = [0, 0, 0]
+  let [text, elements, unfinished, all] = [0, 0, 0, 0]
   const archive = new Unzip((file) => {
     let isText: boolean | undefined
     file.ondata = (_, chunk) => {
@@ -28,8 +34,11 @@ export function requireModestDocx(bytes: Uint8Array): void {
       isText ??= first === undefined ? undefined : first === lessThan
       if (isText === false) return
       text += chunk.length
-      for (let at = chunk.indexOf(lessThan); at >= 0; at = chunk.indexOf(lessThan, at + 1)) {
+      for (let at = chunk.indexOf(lessThan); at >= 0; ) {
         if (chunk[at + 1] !== slash) elements++
+        const next = chunk.indexOf(lessThan, at + 1)
+        if (next > 0 && !chunk.subarray(at, next).includes(greaterThan)) unfinished++
+        at = next
       }
     }
     file.start()
@@ -42,6 +51,7 @@ export function requireModestDocx(bytes: Uint8Array): void {
       // Damaged, or no archive at all: its reader says so.
       return
     }
+    if (unfinished > mostUnfinished) throw new DamagedDocument()
     if (text > mostText || elements > mostElements || all > mostInAll) {
       throw new Error('This document is too large to show here. Download it to read it.')
     }

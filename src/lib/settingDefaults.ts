@@ -1,3 +1,4 @@
+import { usualSettings as dealwright } from './deals/dealSettings.ts'
 import { equityDefaults } from './equity/equityDefaults.ts'
 import { financeSettings } from './ledger/financeSettings.ts'
 import { defaultNotificationSettings } from './ledger/notifications.ts'
@@ -14,4 +15,5 @@ export const settingDefaults = {
     notifications: defaultNotificationSettings(),
   },
   sharewick: equityDefaults,
+  dealwright,
 }

@@ -1,25 +1,16 @@
 import { expect, it } from 'vitest'
-import { clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
+import { clientOf, openAs, openBrowser, type Traveller } from '../ground/journey.ts'
 
 const { url, signUp } = openBrowser()
 
 const line = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
 const cell = (text: string) => ({ type: 'tableCell', content: [line(text)] })
 
-/** Opens a page of the notes app as the suite shows it. */
-async function openPage({ page }: Traveller, workspaceId: string, pageId: string) {
-  await page.addInitScript((id) => {
-    let settings = {}
-    Object.defineProperty(window, '__SHAREWICK__', {
-      get: () => settings,
-      set: (served) => {
-        settings = { ...served, target: 'orvane' }
-      },
-    })
-    localStorage.setItem('orvane-current-workspace-id', id)
-  }, workspaceId)
-  await page.goto(`${url}/jotwell/${pageId}`)
-  const text = page.getByRole('textbox', { name: 'Page text' })
+/** Opens a page of the notes app by its link, whichever workspace was open last. */
+async function openPage(someone: Traveller, pageId: string) {
+  await openAs(someone, 'orvane')
+  await someone.page.goto(`${url}/jotwell/${pageId}`)
+  const text = someone.page.getByRole('textbox', { name: 'Page text' })
   await text.waitFor()
   return text
 }
@@ -54,7 +45,7 @@ it('has every word once that two people type into one list and table, also witho
     .insert({ workspace_id, title: 'Plan', content_tiptap: { type: 'doc', content } as never })
     .select('id')
     .single()
-  const texts = await Promise.all(people.map((each) => openPage(each, workspace_id, data!.id)))
+  const texts = await Promise.all(people.map((each) => openPage(each, data!.id)))
 
   const words: string[] = []
   const write = async (who: 0 | 1, place: number) => {

@@ -6,12 +6,14 @@ import { useUndoKey } from '#core/live/offerUndo.ts'
 import { SyncChip } from '#core/live/SyncChip.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
+import { DayWriterContext, MonthFirstContext } from '#core/ui/dayText.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { AddContactDialog } from './parts/AddContactDialog.tsx'
 import { AddDealDialog } from './parts/AddDealDialog.tsx'
+import { writeDayAs } from './parts/dayFormat.ts'
 import { type Asked, DeskContext } from './parts/desk.ts'
 import { firstMatches } from './parts/firstMatches.ts'
 import { LogActivityDialog } from './parts/LogActivityDialog.tsx'
@@ -22,6 +24,7 @@ import { useDealNotices } from './parts/useDealNotices.ts'
 import { useMailNews } from './parts/useMailNews.ts'
 import { ViewKeys } from './parts/ViewKeys.tsx'
 import { useCrm } from './records/crm.ts'
+import { settings as settingsPages } from './settings/settings.ts'
 import { views } from './views.ts'
 
 const allViews = views.flatMap((group) => group.views)
@@ -34,12 +37,14 @@ const DealPanel = lazyView(() => import('./deal/DealPanel.tsx'))
 
 /** The frame around every view, with the open deal beside it and the dialogs that all of them use. */
 export function DealwrightShell() {
-  const { canEdit, isSample, userId, deals, contacts, activities, sync } = useCrm()
+  const { canEdit, isSample, userId, deals, contacts, activities, settings, sync } = useCrm()
   const navigate = useNavigate()
   const [search, setSearch] = useSearchParams()
   const [dealId, setDealId] = useState(search.get('deal') ?? undefined)
   const [asked, setAsked] = useState<Asked>()
   const close = () => setAsked(undefined)
+  const { dateFormat } = settings
+  const writeDay = useMemo(() => writeDayAs(dateFormat), [dateFormat])
   const desk = useMemo(() => ({ dealId, openDeal: setDealId, ask: setAsked }), [dealId])
 
   // Each view opens at once, also the first time.
@@ -141,52 +146,59 @@ export function DealwrightShell() {
 
   return (
     <DeskContext value={desk}>
-      <AppFrame
-        app="dealwright"
-        groups={views}
-        notices={notices}
-        keys={keys}
-        top={
-          <>
-            <PipelineSwitcher />
-            {isSample && (
-              <Notice tone="warning" className="mx-2 mb-2 text-xs" title="Samples">
-                Try anything: nothing is kept.{' '}
-                <Link to="/auth?redirect=/dealwright" className="underline">
-                  Sign in
-                </Link>{' '}
-                for your own deals.
-              </Notice>
-            )}
-          </>
-        }
-        accountItems={
-          !isSample && (
-            <MenuItem icon={BellRing} onClick={() => setAsked({ kind: 'notices' })}>
-              Notifications of Dealwright
-            </MenuItem>
-          )
-        }
-        buttons={
-          <>
-            <ViewKeys views={viewKeys} />
-            <SyncChip lists={sync} />
-            {canEdit && <CommandButton command={newDeal} variant="default" size="sm" iconOnPhone />}
-          </>
-        }
-        aside={
-          dealId && (
-            <Suspense>
-              <DealPanel key={dealId} />
-            </Suspense>
-          )
-        }
-      />
-      {asked?.kind === 'deal' && <AddDealDialog {...asked} onClose={close} />}
-      {asked?.kind === 'contact' && <AddContactDialog onClose={close} />}
-      {asked?.kind === 'notices' && <NoticePrefsDialog onClose={close} />}
-      {asked?.kind === 'activity' && <LogActivityDialog {...asked} onClose={close} />}
-      {asked?.kind === 'outcome' && <OutcomeDialog {...asked} onClose={close} />}
+      <DayWriterContext value={writeDay}>
+        <MonthFirstContext value={dateFormat.startsWith('MM')}>
+          <AppFrame
+            app="dealwright"
+            groups={views}
+            settings={isSample ? undefined : settingsPages}
+            notices={notices}
+            keys={keys}
+            top={
+              <>
+                <PipelineSwitcher />
+                {isSample && (
+                  <Notice tone="warning" className="mx-2 mb-2 text-xs" title="Samples">
+                    Try anything: nothing is kept.{' '}
+                    <Link to="/auth?redirect=/dealwright" className="underline">
+                      Sign in
+                    </Link>{' '}
+                    for your own deals.
+                  </Notice>
+                )}
+              </>
+            }
+            accountItems={
+              !isSample && (
+                <MenuItem icon={BellRing} onClick={() => setAsked({ kind: 'notices' })}>
+                  Notifications of Dealwright
+                </MenuItem>
+              )
+            }
+            buttons={
+              <>
+                <ViewKeys views={viewKeys} />
+                <SyncChip lists={sync} />
+                {canEdit && (
+                  <CommandButton command={newDeal} variant="default" size="sm" iconOnPhone />
+                )}
+              </>
+            }
+            aside={
+              dealId && (
+                <Suspense>
+                  <DealPanel key={dealId} />
+                </Suspense>
+              )
+            }
+          />
+          {asked?.kind === 'deal' && <AddDealDialog {...asked} onClose={close} />}
+          {asked?.kind === 'contact' && <AddContactDialog onClose={close} />}
+          {asked?.kind === 'notices' && <NoticePrefsDialog onClose={close} />}
+          {asked?.kind === 'activity' && <LogActivityDialog {...asked} onClose={close} />}
+          {asked?.kind === 'outcome' && <OutcomeDialog {...asked} onClose={close} />}
+        </MonthFirstContext>
+      </DayWriterContext>
     </DeskContext>
   )
 }

@@ -15,6 +15,7 @@ export default {
   opens: {
     viewer: 'Reads all deals and customers',
     editor: 'Works on all deals and customers',
+    admin: 'Connects other systems',
   },
   load: () => import('./DealwrightApp.tsx'),
 } satisfies SuiteApp

@@ -1,11 +1,14 @@
 import {
   Building2,
   CalendarDays,
+  ChartColumn,
   ChartGantt,
   Contact,
   Handshake,
   House,
   ListChecks,
+  Medal,
+  Plug,
   SquareKanban,
 } from 'lucide-react'
 import { type FeatureView, type PlannedGroup, withScreens } from '#core/frame/featureViews.ts'
@@ -28,6 +31,14 @@ const places: readonly PlannedGroup[] = [
       { key: 'contacts', label: 'Contacts', icon: Contact },
       { key: 'companies', label: 'Companies', icon: Building2 },
       { key: 'activities', label: 'Activities', icon: ListChecks },
+    ],
+  },
+  {
+    label: 'Insight',
+    views: [
+      { key: 'analytics', label: 'Analytics', icon: ChartColumn },
+      { key: 'team', label: 'Team', icon: Medal },
+      { key: 'integrations', label: 'Integrations', icon: Plug },
     ],
   },
 ]

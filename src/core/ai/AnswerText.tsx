@@ -58,10 +58,19 @@ const components: Components = {
   ),
 }
 
+/**
+ * The first twenty quotes and lists that a line opens in each other. The renderer gives up on a thousand of them, and
+ * nobody could open that chat any more. Dashes alone are a rule.
+ */
+const deep = /^(?![-* \t]+$)((?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){20})/gm
+/** Not seen, and no space: what follows is text. */
+const noSpace = '\u200b'
+
 /** What a model writes, also while it is still writing. It looks like the page's own texts. */
 export function AnswerText({ text, isStreaming = false, className }: AnswerTextProps) {
   const markdown = useMemo(
-    () => fenceFormulas(text, (latex) => `\`${formulaSign}${latex}\``),
+    () =>
+      fenceFormulas(text, (latex) => `\`${formulaSign}${latex}\``).replace(deep, `$1${noSpace}`),
     [text],
   )
   return (

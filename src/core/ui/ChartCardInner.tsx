@@ -10,6 +10,11 @@ import {
   LineChart,
   Pie,
   PieChart,
+  PolarAngleAxis,
+  PolarGrid,
+  PolarRadiusAxis,
+  Radar,
+  RadarChart,
   ResponsiveContainer,
   Tooltip,
   XAxis,
@@ -24,11 +29,13 @@ export interface ChartSeries {
   key: string
   label?: string
   color?: string
+  /** A dashed line among filled areas. */
+  isDashed?: boolean
 }
 
 export interface ChartProps {
-  /** Anything but the three names draws bars. */
-  kind: 'pie' | 'line' | 'area' | (string & {})
+  /** Anything but these names draws bars side by side. A radar's values go from 0 to 100. */
+  kind: 'pie' | 'line' | 'area' | 'radar' | 'stacked' | (string & {})
   data: Record<string, unknown>[]
   /** The field that names a record. */
   xKey: string
@@ -98,6 +105,34 @@ export default function ChartCardInner({
     )
   }
 
+  if (kind === 'radar') {
+    return (
+      <ResponsiveContainer>
+        <RadarChart accessibilityLayer={false} data={data} outerRadius="72%">
+          <PolarGrid stroke="var(--border)" />
+          <PolarAngleAxis dataKey={xKey} tick={tick} />
+          <PolarRadiusAxis domain={[0, 100]} tick={false} axisLine={false} />
+          <Tooltip {...tooltipLook} formatter={write} />
+          {legend}
+          {series.map(({ key, label = key, color }, i) => {
+            const ink = color ?? chartColor(i)
+            return (
+              <Radar
+                key={key}
+                dataKey={key}
+                name={label}
+                stroke={ink}
+                fill={ink}
+                fillOpacity={0.2}
+                isAnimationActive={false}
+              />
+            )
+          })}
+        </RadarChart>
+      </ResponsiveContainer>
+    )
+  }
+
   const Frame = kind === 'line' ? LineChart : kind === 'area' ? AreaChart : BarChart
   return (
     <ResponsiveContainer>
@@ -116,7 +151,7 @@ export default function ChartCardInner({
           cursor={{ fill: 'var(--foreground)', fillOpacity: 0.04, stroke: 'none' }}
         />
         {legend}
-        {series.map(({ key, label = key, color }, i) => {
+        {series.map(({ key, label = key, color, isDashed }, i) => {
           const ink = color ?? chartColor(i)
           const common = { key, dataKey: key, name: label, isAnimationActive: false }
           const curve = { type: 'monotone', stroke: ink, strokeWidth: 2 } as const
@@ -124,9 +159,22 @@ export default function ChartCardInner({
             return <Line {...common} {...curve} key={key} dot={false} activeDot={{ r: 4 }} />
           }
           if (kind === 'area') {
-            return <Area {...common} {...curve} key={key} fill={ink} fillOpacity={0.16} />
+            const look = isDashed
+              ? { fillOpacity: 0, strokeWidth: 1.5, strokeDasharray: '4 2' }
+              : { fillOpacity: 0.16 }
+            return <Area {...common} {...curve} key={key} fill={ink} {...look} />
           }
-          return <Bar {...common} key={key} fill={ink} radius={[6, 6, 0, 0]} maxBarSize={48} />
+          const top = kind === 'stacked' && i < series.length - 1 ? 0 : 6
+          return (
+            <Bar
+              {...common}
+              key={key}
+              fill={ink}
+              stackId={kind === 'stacked' ? 'all' : undefined}
+              radius={[top, top, 0, 0]}
+              maxBarSize={48}
+            />
+          )
         })}
       </Frame>
     </ResponsiveContainer>

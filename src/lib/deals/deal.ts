@@ -30,6 +30,10 @@ export interface Deal {
   /** What one unit of its currency was worth when it was closed, in that currency. */
   closedRate?: number
   closedCurrency?: string
+  /** When it came into its stage, without the time in which it was closed. */
+  stageEnteredAt?: string
+  /** Where it stood when it was won or lost. */
+  closedStageId?: string
   position: number
   sourceId?: string
   labels: string[]

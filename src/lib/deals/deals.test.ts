@@ -12,6 +12,7 @@ import {
   normalizePhone,
 } from './duplicates.ts'
 import { computeDealEngagementScore, computeEngagementDecay } from './engagement.ts'
+import { localClock } from './figures.ts'
 import { computeDealHealth, scoreContactRelationship, worryOf } from './health.ts'
 import { fillMergeFields } from './mergeFields.ts'
 import { computeGoalProgress, computePipelineMetrics, endOfWeek } from './metrics.ts'
@@ -114,6 +115,7 @@ it('sums up a pipeline in one currency, by calendar days', () => {
   const amountOf = ({ value, currency }: Pick<Deal, 'value' | 'currency'>) =>
     rates[currency] && value * rates[currency]
   const week = endOfWeek(today)
+  const clock = { ...localClock(), now }
   const deals = [
     deal({ id: 'a', value: 1000, currency: 'EUR', expectedCloseDate: today }),
     deal({ id: 'b', value: 500, expectedCloseDate: addDays(today, -1), probability: 10 }),
@@ -121,7 +123,7 @@ it('sums up a pipeline in one currency, by calendar days', () => {
     deal({ id: 'd', value: 50, outcome: 'won', closedAt: ago(0) }),
     deal({ id: 'e', value: 70, outcome: 'lost', closedAt: ago(0) }),
   ]
-  const metrics = computePipelineMetrics(deals, stages, [activity()], 14, amountOf, now)
+  const metrics = computePipelineMetrics(deals, stages, [activity()], 14, amountOf, clock)
   expect(metrics).toMatchObject({
     pipelineValue: 1600,
     weightedValue: 600,
@@ -134,7 +136,7 @@ it('sums up a pipeline in one currency, by calendar days', () => {
   expect(metrics.closingThisWeek.map(({ id }) => id)).toEqual(['a'])
   expect(metrics.stageDist.map(({ count }) => count)).toEqual([0, 3, 0])
   const goal = { type: 'revenue', period: 'monthly' }
-  expect(computeGoalProgress(goal, deals, [], 0, amountOf, now)).toBe(50)
+  expect(computeGoalProgress(goal, deals, [], 0, amountOf, clock)).toBe(50)
   expect(computePipelineMetrics([], stages, [], 14).healthScore).toBe(100)
 })
 

@@ -330,3 +330,15 @@ export function findStaleDeals(
     })
     .sort((a, b) => b.daysSinceActivity - a.daysSinceActivity)
 }
+
+/** Contacts that no deal speaks of, by their id or address. */
+export function findOrphanedContacts<C extends Pick<Contact, 'id' | 'email'>>(
+  contacts: readonly C[],
+  deals: readonly Pick<Deal, 'contactId' | 'contactEmail'>[],
+): C[] {
+  const ids = new Set(deals.map(({ contactId }) => contactId))
+  const emails = new Set(deals.map(({ contactEmail }) => normalizeContactName(contactEmail)))
+  return contacts.filter(
+    ({ id, email }) => !ids.has(id) && !(email && emails.has(normalizeContactName(email))),
+  )
+}

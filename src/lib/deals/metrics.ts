@@ -1,9 +1,9 @@
 import { addDays, type Day, dayOf } from '../day.ts'
+import { type Month, monthsAround } from '../zone.ts'
 import {
   type Activity,
   type AmountOf,
   type Deal,
-  daysFrom,
   halfUp,
   isOverdue,
   percentOf,
@@ -11,6 +11,7 @@ import {
   type Stage,
   sumOf,
 } from './deal.ts'
+import { closedIn, localClock, timesOf } from './figures.ts'
 
 export type PipelineMetrics = ReturnType<typeof computePipelineMetrics>
 
@@ -42,25 +43,25 @@ const endOfMonth = (day: Day): Day => {
   return dayOf(new Date(year, month, 0, 12))
 }
 
-/** Everything that the dashboard says of a pipeline. */
+/** Everything that the dashboard says of a pipeline: the reader's own day, and the month that all of them share. */
 export function computePipelineMetrics(
   deals: readonly Deal[],
   stages: readonly Stage[],
   activities: readonly Activity[],
   dealRotDays: number,
   amountOf: AmountOf = plainAmount,
-  now = new Date(),
+  { now, zone } = localClock(),
 ) {
   const today = dayOf(now)
   const amount = (deal: Deal) => amountOf(deal) ?? 0
   const open = deals.filter(({ outcome }) => outcome === 'open')
   const won = deals.filter(({ outcome }) => outcome === 'won')
   const lost = deals.filter(({ outcome }) => outcome === 'lost')
-  const closedOn = (deal: Deal) => (deal.closedAt ? dayOf(new Date(deal.closedAt)) : '')
 
-  const wonThisMonth = won.filter((deal) => closedOn(deal).slice(0, 7) === today.slice(0, 7))
+  const [month] = monthsAround(zone, now, 0) as [Month]
+  const wonThisMonth = closedIn(won, month)
   const staleCount = open.filter(
-    (deal) => daysFrom(deal.createdAt, now.getTime()) > dealRotDays,
+    (deal) => Math.floor((now.getTime() - timesOf(deal).created) / 86_400_000) > dealRotDays,
   ).length
   const overdueCount = open.filter((deal) => isOverdue(deal, today)).length
   const doubtful = open.filter(({ probability }) => probability < 20).length
@@ -81,8 +82,11 @@ export function computePipelineMetrics(
     activities.filter(({ scheduledAt }) => scheduledAt >= from && scheduledAt < to)
 
   const byStage = Map.groupBy(open, ({ stageId }) => stageId)
-  const days = Array.from({ length: 7 }, (_, i) => addDays(today, i - 6))
-  const created = open.map((deal) => [dayOf(new Date(deal.createdAt)), amount(deal)] as const)
+  const days = Array.from({ length: 7 }, (_, i) => ({
+    from: new Date(`${addDays(today, i - 6)}T00:00`).getTime(),
+    to: new Date(`${addDays(today, i - 5)}T00:00`).getTime(),
+  }))
+  const created = open.map((deal) => [timesOf(deal).created, amount(deal)] as const)
 
   return {
     open,
@@ -110,15 +114,10 @@ export function computePipelineMetrics(
       const held = byStage.get(stage.id) ?? []
       return { ...stage, count: held.length, value: sumOf(held, amountOf) }
     }),
-    sparklineData: days.map((day) =>
-      created.reduce((sum, [from, value]) => (from <= day ? sum + value : sum), 0),
+    sparklineData: days.map(({ to }) =>
+      created.reduce((sum, [at, value]) => (at < to ? sum + value : sum), 0),
     ),
-    wonSparkline: days.map((day) =>
-      sumOf(
-        won.filter((deal) => closedOn(deal) === day),
-        amountOf,
-      ),
-    ),
+    wonSparkline: days.map((day) => sumOf(closedIn(won, day), amountOf)),
   }
 }
 
@@ -127,12 +126,20 @@ export interface Goal {
   type: 'revenue' | 'deals_closed' | 'activities_logged' | 'emails_sent'
   period: string
   target: number
+  /** Of a target in money: it stays what it was when the workspace begins to count in another currency. */
+  currency?: string
 }
 
-/** When a goal's month or quarter began. */
-export function goalStart({ period }: Pick<Goal, 'period'>, now = new Date()): Date {
-  const month = now.getMonth()
-  return new Date(now.getFullYear(), period === 'quarterly' ? month - (month % 3) : month, 1)
+/** The month or quarter that a goal is about, from its first moment to that of the next. */
+export function goalPeriod(
+  { period }: Pick<Goal, 'period'>,
+  { now, zone } = localClock(),
+): Pick<Month, 'from' | 'to'> {
+  const months = monthsAround(zone, now, 2, 2)
+  const current = months[2]!
+  if (period !== 'quarterly') return current
+  const first = 2 - ((Number(current.key.slice(5)) - 1) % 3)
+  return { from: months[first]!.from, to: months[first + 2]!.to }
 }
 
 /** How far a goal is, in its month or quarter. */
@@ -142,14 +149,15 @@ export function computeGoalProgress(
   activities: readonly Activity[],
   emailsSent = 0,
   amountOf: AmountOf = plainAmount,
-  now = new Date(),
+  clock = localClock(),
 ): number {
-  const start = goalStart(goal, now)
-  const from = textOf(start)
-  const months = goal.period === 'quarterly' ? 3 : 1
-  const to = textOf(new Date(start.getFullYear(), start.getMonth() + months, 1))
-  const isIn = (at: string | null | undefined) => Boolean(at && at >= from && at < to)
-  const closed = () => deals.filter((deal) => deal.outcome !== 'open' && isIn(deal.closedAt))
+  const period = goalPeriod(goal, clock)
+  const [from, to] = [textOf(new Date(period.from)), textOf(new Date(period.to))]
+  const closed = () =>
+    closedIn(
+      deals.filter(({ outcome }) => outcome !== 'open'),
+      period,
+    )
   switch (goal.type) {
     case 'revenue':
       return sumOf(
@@ -159,7 +167,7 @@ export function computeGoalProgress(
     case 'deals_closed':
       return closed().length
     case 'activities_logged':
-      return activities.filter(({ completedAt }) => isIn(completedAt)).length
+      return activities.filter(({ completedAt: at }) => at && at >= from && at < to).length
     case 'emails_sent':
       return emailsSent
     default:

@@ -1,6 +1,9 @@
 import type { RecordCondition } from '../databases/recordFilters.ts'
 import { type JsonObject, readList, readNumber, readObject, readText } from '../read.ts'
 
+/** An amount is compared in the currency in which it was written. */
+type DealCondition = RecordCondition & { currency?: string }
+
 /** A step of a rule, or of a series of mails, as the runner takes it. */
 export interface RuleStep {
   id: string
@@ -9,7 +12,7 @@ export interface RuleStep {
   no?: RuleStep[]
   do:
     | { type: 'wait'; milliseconds: number }
-    | { type: 'condition'; conditions: RecordCondition[] }
+    | { type: 'condition'; conditions: DealCondition[] }
     | { type: 'mail'; subject: string; body: string }
     | { type: string; value: string }
 }
@@ -18,13 +21,22 @@ const hour = 3_600_000
 const waitOf = ({ delayDays, delayHours }: JsonObject) =>
   (readNumber(delayDays, 0) * 24 + readNumber(delayHours, 0)) * hour
 
-const conditionOf = (value: unknown): RecordCondition => {
-  const { field, operator, value: wanted } = readObject(value)
-  return { field: readText(field, ''), operator: readText(operator, ''), value: wanted }
+const conditionOf = (value: unknown): DealCondition => {
+  const { field, operator, value: wanted, currency } = readObject(value)
+  return {
+    field: readText(field, ''),
+    operator: readText(operator, ''),
+    value: wanted,
+    ...(typeof currency === 'string' && { currency }),
+  }
 }
 
 const actionOf = (id: string, type: unknown, config: unknown): RuleStep => {
-  const { message, label, priority, stageId, title } = readObject(config)
+  const { message, label, priority, stageId, title, subject, body } = readObject(config)
+  if (type === 'send_email') {
+    const mail = { subject: readText(subject, ''), body: readText(body, '') }
+    return { id, errorHandling: 'retry', do: { type: 'mail', ...mail } }
+  }
   const value = [message, label, priority, stageId, title].find((each) => typeof each === 'string')
   return { id, do: { type: readText(type, ''), value: readText(value, '') } }
 }
@@ -46,7 +58,6 @@ const stepsOf = (steps: unknown, prefix = ''): RuleStep[] =>
 /** What a stored rule or series does, one step after the other. */
 export function readRuleSteps(stored: unknown): RuleStep[] {
   const { workflowSteps, conditions, actions, steps } = readObject(stored)
-  if (readList(workflowSteps).length > 0) return stepsOf(workflowSteps)
   if (steps !== undefined) {
     return readList(steps).flatMap((mail, i): RuleStep[] => {
       const { subject, body, ...delay } = readObject(mail)
@@ -63,10 +74,12 @@ export function readRuleSteps(stored: unknown): RuleStep[] {
       ]
     })
   }
-  const acts = readList(actions).map((action, i) => {
-    const { type, config } = readObject(action)
-    return actionOf(`a${i + 1}`, type, config)
-  })
+  const acts = readList(workflowSteps).length
+    ? stepsOf(workflowSteps)
+    : readList(actions).map((action, i) => {
+        const { type, config } = readObject(action)
+        return actionOf(`a${i + 1}`, type, config)
+      })
   const asked = readList(conditions).map(conditionOf)
   return asked.length
     ? [{ id: 'if', do: { type: 'condition', conditions: asked }, yes: acts, no: [] }]

@@ -58,3 +58,14 @@ it('makes no link of a script', () => {
   const [paragraph] = fromMarkdown('[press](javascript:alert(1))').content ?? []
   expect(JSON.stringify(paragraph)).not.toContain('link')
 })
+
+it.each([
+  ['quotes in quotes', '>'],
+  ['lists in lists', '1. '],
+  ['brackets', '['],
+  ['code', '`a` '],
+  ['backticks', '`'],
+])('reads an answer that is nothing but %s', (_, sign) => {
+  const text = sign.repeat(50_000 / sign.length)
+  expect(JSON.stringify(fromMarkdown(`${text}\n\nThe end`))).toContain('The end')
+})

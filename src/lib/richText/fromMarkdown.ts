@@ -18,7 +18,10 @@ const isBlank = (line: string | undefined) => !line?.trim()
 const startsBlock = (line: string) =>
   [fence, heading, rule, item, quote].some((pattern) => pattern.test(line))
 
-function blocksIn(lines: readonly string[]): RichNode[] {
+/** Nobody writes quotes and lists this deep in each other; what goes on deeper is plain text. */
+const deepest = 20
+
+function blocksIn(lines: readonly string[], depth = 0): RichNode[] {
   const blocks: RichNode[] = []
   for (let at = 0; at < lines.length; ) {
     const line = lines[at]!
@@ -29,8 +32,7 @@ function blocksIn(lines: readonly string[]): RichNode[] {
     const [block, next] =
       codeAt(lines, at) ??
       headingAt(line, at) ??
-      quoteAt(lines, at) ??
-      listAt(lines, at) ??
+      (depth < deepest ? (quoteAt(lines, at, depth) ?? listAt(lines, at, depth)) : undefined) ??
       tableAt(lines, at) ??
       paragraphAt(lines, at)
     blocks.push(block)
@@ -60,16 +62,19 @@ function headingAt(line: string, at: number): Found | undefined {
     : undefined
 }
 
-function quoteAt(lines: readonly string[], at: number): Found | undefined {
+function quoteAt(lines: readonly string[], at: number, depth: number): Found | undefined {
   let end = at
   while (quote.test(lines[end] ?? '')) end += 1
   if (end === at) return undefined
-  const inner = blocksIn(lines.slice(at, end).map((line) => line.replace(quote, '')))
+  const inner = blocksIn(
+    lines.slice(at, end).map((line) => line.replace(quote, '')),
+    depth + 1,
+  )
   return [{ type: 'blockquote', content: filled(inner) }, end]
 }
 
 /** What stands at least as far in as the item's own text belongs to it. */
-function listAt(lines: readonly string[], at: number): Found | undefined {
+function listAt(lines: readonly string[], at: number, depth: number): Found | undefined {
   const first = item.exec(lines[at]!)
   if (!first) return undefined
   const kindOf = (sign: string) => (/\d/.test(sign) ? 'orderedList' : 'bulletList')
@@ -107,18 +112,21 @@ function listAt(lines: readonly string[], at: number): Found | undefined {
     const content = items.map(({ lines: own }, i) => ({
       type: 'taskItem',
       attrs: { checked: ticks[i]![1] !== ' ' },
-      content: itemContent([own[0]!.slice(ticks[i]![0].length), ...own.slice(1)]),
+      content: itemContent([own[0]!.slice(ticks[i]![0].length), ...own.slice(1)], depth),
     }))
     return [{ type: 'taskList', content }, next]
   }
-  const content = items.map(({ lines: own }) => ({ type: 'listItem', content: itemContent(own) }))
+  const content = items.map(({ lines: own }) => ({
+    type: 'listItem',
+    content: itemContent(own, depth),
+  }))
   const start = Number.parseInt(first[2]!, 10)
   return [{ type: kind, ...(start > 1 && { attrs: { start } }), content }, next]
 }
 
 /** An item begins with a line of text, whatever else it holds. */
-function itemContent(lines: string[]): RichNode[] {
-  const blocks = blocksIn(lines)
+function itemContent(lines: string[], depth: number): RichNode[] {
+  const blocks = blocksIn(lines, depth + 1)
   return blocks[0]?.type === 'paragraph' ? blocks : [{ type: 'paragraph' }, ...blocks]
 }
 
@@ -188,7 +196,8 @@ export const emphasis: readonly [mark: string, pattern: RegExp][] = [
 const signs: Sign[] = [
   ...emphasis.map(([type, pattern]) => ({ pattern, mark: () => ({ type }) })),
   {
-    pattern: /(?<![!\\])\[([^\]]+)\]\(([^\s)]+)(?:\s+"[^"]*")?\)/,
+    // Without an end to the words, a text full of brackets would take minutes.
+    pattern: /(?<![!\\])\[([^\]]{1,1000})\]\(([^\s)]{1,10000})(?:\s+"[^"]*")?\)/,
     mark: ([, , address]) => {
       const href = safeLink(address)
       return href ? { type: 'link', attrs: { href } } : undefined
@@ -197,28 +206,39 @@ const signs: Sign[] = [
 ]
 
 function inLine(markdown: string, marks: RichMark[]): RichNode[] {
+  const nodes: RichNode[] = []
+  let rest = markdown
   // Code first: what stands in it means nothing.
-  const code = /(?<!\\)(`+)([^`]+)\1(?!`)/.exec(markdown)
-  if (code) {
-    return [
-      ...inLine(markdown.slice(0, code.index), marks),
-      { type: 'text', text: code[2]!.trim(), marks: [...marks, { type: 'code' }] },
-      ...inLine(markdown.slice(code.index + code[0].length), marks),
-    ]
+  for (let code = codeIn.exec(rest); code; code = codeIn.exec(rest)) {
+    nodes.push(...emphasized(rest.slice(0, code.index), marks))
+    nodes.push({ type: 'text', text: code[2]!.trim(), marks: [...marks, { type: 'code' }] })
+    rest = rest.slice(code.index + code[0].length)
   }
+  return [...nodes, ...emphasized(rest, marks)]
+}
+
+const codeIn = /(?<!\\)(`{1,9})([^`]+)\1(?!`)/
+
+function emphasized(markdown: string, marks: RichMark[]): RichNode[] {
+  const nodes: RichNode[] = []
+  let rest = markdown
+  for (let next = firstSign(rest); next; next = firstSign(rest)) {
+    const { found, sign } = next
+    const mark = sign.mark(found)
+    nodes.push(...plain(rest.slice(0, found.index), marks))
+    nodes.push(...emphasized(found[1]!, mark ? [...marks, mark] : marks))
+    rest = rest.slice(found.index + found[0].length)
+  }
+  return [...nodes, ...plain(rest, marks)]
+}
+
+function firstSign(markdown: string) {
   let first: { found: RegExpExecArray; sign: Sign } | undefined
   for (const sign of signs) {
     const found = sign.pattern.exec(markdown)
     if (found && (!first || found.index < first.found.index)) first = { found, sign }
   }
-  if (!first) return plain(markdown, marks)
-  const { found, sign } = first
-  const mark = sign.mark(found)
-  return [
-    ...plain(markdown.slice(0, found.index), marks),
-    ...inLine(found[1]!, mark ? [...marks, mark] : marks),
-    ...inLine(markdown.slice(found.index + found[0].length), marks),
-  ]
+  return first
 }
 
 function plain(markdown: string, marks: RichMark[]): RichNode[] {

@@ -25,8 +25,8 @@ export interface WorkbookColumn<Row> {
 
 export interface WorkbookSheet<Row> {
   name: string
-  /** Lines above the header: a title, the period, the company. */
-  above?: readonly string[]
+  /** Lines above the header: a title, the period, the company; a line of several cells as a list. */
+  above?: readonly (string | readonly string[])[]
   columns: readonly WorkbookColumn<Row>[]
   rows: readonly Row[]
   /** Where the header shall not look as it usually does. */
@@ -106,9 +106,13 @@ export async function writeWorkbook(sheets: readonly WorkbookSheet<unknown>[]): 
     sheets.map(({ columns, rows, above = [], headerLook }, i) => ({
       sheet: names[i],
       data: [
-        ...above.map((text, line) => [
-          { value: text, type: String, ...(line === 0 && { fontWeight: 'bold', fontSize: 14 }) },
-        ]),
+        ...above.map((texts, line) =>
+          [texts].flat().map((text, cell) => ({
+            value: text,
+            type: String,
+            ...(line + cell === 0 && { fontWeight: 'bold', fontSize: 14 }),
+          })),
+        ),
         columns.map((column) => ({
           ...header,
           value: column.header,

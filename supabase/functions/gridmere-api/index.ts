@@ -134,8 +134,10 @@ async function readTables(db: Client, key: SheetKey, tableId?: string): Promise<
   if (names.size === 0) return []
   let tabs = db
     .from('sheet_databases')
-    .select('sheet_id, database_id, tab_name, position')
+    .select('sheet_id, database_id, tab_name, position, databases!inner (pages!inner ())')
     .in('sheet_id', [...names.keys()])
+    // A table of the notes goes with its page when that becomes private.
+    .is('databases.pages.private_to', null)
     .order('position')
   if (tableId) tabs = tabs.eq('database_id', tableId)
   const found = dataOf(await tabs)

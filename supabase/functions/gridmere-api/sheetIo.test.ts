@@ -145,6 +145,20 @@ it('lets programs do with rows what their key allows, and nothing else', async (
   expect((await expired('GET', '/tables')).status).toBe(401)
 })
 
+it('closes a table of the notes to programs when its page becomes private', async () => {
+  const { sheetId } = await addTable('Plans')
+  const page = { workspace_id: workspaceId, title: 'Pay' }
+  const { data: held } = await ann.client.from('pages').insert(page).select('id').single()
+  const table = { page_id: held!.id, name: 'Pay' }
+  const { data: pay } = await ann.client.from('databases').insert(table).select('id').single()
+  const tab = { sheet_id: sheetId, database_id: pay!.id, tab_name: 'Pay', position: 1 }
+  expect((await ann.client.from('sheet_databases').insert(tab)).error).toBeNull()
+  const call = await addKey({ permissions: ['read'] })
+  expect((await call('GET', `/tables/${pay!.id}/rows`)).status).toBe(200)
+  await ann.client.from('pages').update({ space: 'private' }).eq('id', held!.id)
+  expect((await call('GET', `/tables/${pay!.id}/rows`)).status).toBe(404)
+})
+
 it('stores a large change at once, or leaves nothing of it', async () => {
   const { id, columns } = await addTable('Large')
   const db = ann.client

@@ -608,6 +608,18 @@ it('notices one changed byte in the store, and files that can’t be signed', as
       Buffer.from('\nendstream\nendobj\ntrailer\n<</Root 1 0 R/Size 5>>\n%%EOF'),
     ])
   const once = deflateSync(Buffer.alloc(250_000_000))
+  // Twelve branches, each of which has the next one ten times, lead to a million million pages, or fields.
+  const branches = (catalog: string) => {
+    const branch = (_: unknown, i: number) =>
+      `${i + 4} 0 obj<</Type/Pages/Count 1/T(a)/Kids[${`${i + 5} 0 R `.repeat(10)}]>>endobj`
+    const page = (id: number) => `${id} 0 obj<</Type/Page/MediaBox[0 0 9 9]>>endobj`
+    return [
+      `%PDF-1.4\n1 0 obj<</Type/Catalog${catalog}>>endobj`,
+      `2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj ${page(3)} ${page(16)}`,
+      ...Array.from({ length: 12 }, branch),
+      'trailer<</Size 17/Root 1 0 R>>\n%%EOF',
+    ].join('\n')
+  }
   for (const file of [
     bombOf('ObjStm', '/FlateDecode', once),
     // Under another spelling, and packed twice.
@@ -615,6 +627,8 @@ it('notices one changed byte in the store, and files that can’t be signed', as
     bombOf('ObjStm', '[/FlateDecode/FlateDecode]', deflateSync(once)),
     await locked.save(),
     await boundless.save(),
+    branches('/Pages 4 0 R'),
+    branches('/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>'),
     (await pdfFile()).subarray(0, 300),
     'Dear all',
   ]) {
@@ -669,4 +683,16 @@ it('is sent at its time, and reminds those who have not signed for as long as th
     `update public.inkseal_signers set reminder_count = 1 where document_id = $1`,
   )
   expect(mailsTo(olga.email)).toHaveLength(2)
+})
+
+it('takes no more text into a file than can be written while others wait', async () => {
+  const made = await agreement(['Olga'])
+  const [olga] = made.signers as [Made['signers'][0]]
+  const field = { document_id: made.id, signer_id: olga.id, field_type: 'textarea' }
+  const { error } = await ann.client
+    .from('inkseal_fields')
+    .insert({ ...field, default_value: 'word '.repeat(30_000), is_open: false })
+  expect(error).toBeNull()
+  await send(made)
+  expect(await sign(mailedToken(olga.email))).toMatchObject({ status: 422, code: 'too_long' })
 })

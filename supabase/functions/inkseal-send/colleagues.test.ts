@@ -100,7 +100,25 @@ it('leaves an agreement that goes out by itself as its sender planned it', async
     eve.client.from('inkseal_bulk_recipients').update({ document_id: id }).neq('document_id', id),
   ]
   for (const { error } of await Promise.all(attempts)) expect(error?.code).toBe('42501')
+  const files = eve.client.storage.from('inkseal-documents')
+  const path = file_url.split('/inkseal-documents/')[1]!
+  expect((await files.update(path, 'Another contract')).error).toBeTruthy()
+  expect((await files.move(path, `${path}.old`)).error).toBeTruthy()
   await ok(ann.client.from('inkseal_documents').update({ title: 'Lease of 2027' }).eq('id', id))
+
+  // Those of a bulk sending may wait for hours.
+  const document = { title: 'Lease', file_url }
+  const piet = { name: 'Piet', email: 'piet@example.com' }
+  const job = await ok(
+    ann.client.rpc('inkseal_start_bulk', {
+      p_job: { workspace_id: workspaceId },
+      p_recipients: [{ ...piet, document, signers: [{ ...piet, fields: [] }] }],
+    }),
+  )
+  const waiting = backend.service.from('inkseal_documents').select('id').eq('bulk_job_id', job)
+  const { id: next } = await ok(waiting.single())
+  const taken = eve.client.from('inkseal_signers').update({ email: eve.email })
+  expect((await taken.eq('document_id', next)).error?.code).toBe('42501')
 })
 
 it('lets nobody claim to sign in a colleague’s place, or take their words away', async () => {

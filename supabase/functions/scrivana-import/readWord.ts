@@ -1,7 +1,7 @@
 import { Buffer } from 'node:buffer'
 import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from 'fflate'
 import mammoth from 'mammoth'
-import { requireModestDocx } from '#lib/requireModestDocx.ts'
+import { DamagedDocument, requireModestDocx } from '#lib/requireModestDocx.ts'
 import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
 import { Refusal } from '../_shared/reply.ts'
 import { numberClauses } from './numberClauses.ts'
@@ -20,7 +20,7 @@ const mostText = 20 * mebibyte
 export async function readWord(bytes: Uint8Array): Promise<ReadFile> {
   const parts = unpack(bytes)
   const text = parts['word/document.xml'] && strFromU8(parts['word/document.xml'])
-  // The reader takes hours over a long text in which tags begin and never end.
+  // What looks at the text below goes from tag to tag.
   if (!text || /<\w[^<>]*</.test(text)) throw unreadable()
   const partText = (path: string) => parts[path] && strFromU8(parts[path])
   const numbered = numberClauses(
@@ -63,8 +63,8 @@ function unpack(bytes: Uint8Array): Unzipped {
   let size = 0
   try {
     requireModestDocx(bytes)
-  } catch {
-    throw tooLong()
+  } catch (error) {
+    throw error instanceof DamagedDocument ? unreadable() : tooLong()
   }
   try {
     return unzipSync(bytes, {

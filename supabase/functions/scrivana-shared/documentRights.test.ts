@@ -86,7 +86,14 @@ it('keeps a question to an approver open until whoever asked takes it back', asy
   const withdraw = (who: TestUser) =>
     ok(who.client.from('scrivana_approvals').delete().eq('id', id).select('id'))
   expect(await withdraw(ben)).toEqual([])
+  const own = { ...asked, approver_id: ben.id }
+  expect((await ben.client.from('scrivana_approvals').insert(own)).error?.code).toBe('42501')
   expect(await withdraw(ann)).toEqual([{ id }])
+  // Nor does anybody ask themselves, or someone who can't read it.
+  for (const { id: approver_id } of [ann, guest]) {
+    const { error } = await ann.client.from('scrivana_approvals').insert({ ...asked, approver_id })
+    expect(error?.code).toBe('42501')
+  }
 })
 
 it('lets nobody write its history, or versions that keep others from being taken', async () => {
@@ -149,6 +156,11 @@ it('closes a sent document, its pictures and its recipients to whom a company ho
   const link = { p_document_id: id, p_agreement_id: agreement.id }
   expect((await ann.client.rpc('link_scrivana_agreement', link)).error).toBeNull()
   expect(await tries()).toEqual([false, false, false])
+
+  // The next letter is written over a copy of the last one.
+  const copy = await ok(ann.client.rpc('copy_scrivana_document', { p_document_id: id }))
+  const read = (who: TestUser) => ok(documents(who).select('id').eq('id', copy))
+  expect([await read(ann), await read(held)]).toEqual([[{ id: copy }], []])
 })
 
 it('follows its own agreement, and no other', async () => {

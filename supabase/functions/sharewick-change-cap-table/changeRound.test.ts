@@ -167,8 +167,10 @@ it('closes although the last two conversions are approved at the same moment', a
   const approve = ({ id, closing_id: closingId }: (typeof waiting)[number]) =>
     change(people.ann, { type: 'conversion_decision', closingId, requestIds: [id], approve: true })
   const answers = await Promise.all(waiting.map(approve))
+  // Of two that met, the later one is asked for again; they may also have missed each other.
   const late = waiting.find((_, i) => answers[i].error === 'changed_meanwhile')
-  expect(await approve(late!)).toMatchObject(closed)
+  if (late) answers.push(await approve(late))
+  expect(answers).toContainEqual(expect.objectContaining(closed))
 })
 
 it('opens the round again when a conversion is declined, and keeps what was entered', async () => {

@@ -120,3 +120,11 @@ it('counts no signature under a text that was changed after it went out', async 
   })
   expect(error?.message).toMatch(/2 more signatures/)
 })
+
+it('sets no text in pages that would keep everybody waiting', async () => {
+  const text = { title: 'Endless', body_markdown: '[a]('.repeat(20_000) }
+  const signers = [{ name: 'Ada', email: 'ada@example.com', signed_at: null }]
+  const consent = { company_id: companyId, ...text, signers }
+  const { data } = await consents().insert(consent).select('id').single()
+  expect(await circulate(ann, data!.id)).toBe('too_long')
+})

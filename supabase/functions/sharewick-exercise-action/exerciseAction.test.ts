@@ -164,3 +164,21 @@ it('lets holders ask for themselves, and somebody else decide', async () => {
   expect(await decide(ann, request.id, 'approve')).toBe('forbidden')
   expect(await read('sharewick_option_grants', own.id)).toMatchObject({ shares_exercised: 0 })
 })
+
+it('leaves a request to somebody else than the colleague who recorded it', async () => {
+  const zoe = await backend.user('zoe')
+  const company = ann.client.from('sharewick_companies').select('workspace_id').eq('id', companyId)
+  const { workspace_id } = (await company.single().throwOnError()).data
+  const member = { workspace_id, user_id: zoe.id, role: 'editor' as const }
+  await backend.service.from('workspace_members').insert(member).throwOnError()
+  const grant = await grantTo('Bob')
+  const wish = { company_id: companyId, grant_id: grant.id, shares: 100 }
+  const { data } = await zoe.client
+    .from('sharewick_exercise_requests')
+    .insert(wish)
+    .select('id')
+    .single()
+    .throwOnError()
+  expect(await decide(zoe, data.id, 'approve')).toBe('forbidden')
+  expect(await decide(ann, data.id, 'approve')).toEqual({ ok: true })
+})

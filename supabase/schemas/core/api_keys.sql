@@ -30,3 +30,27 @@ begin
     'is_over', v_key.calls > v_key.calls_per_minute);
 end $$;
 select app.offer('public.use_api_key(text,text)', 'service_role');
+
+create or replace function app.key_tables() returns regclass[] language sql stable set search_path = '' as $$
+  select '{public.api_keys,public.gridmere_api_keys,public.dealwright_api_keys}'::regclass[]
+$$;
+
+-- Whoever made a key has seen it: it ends with their place among those who may make one, and the list shows that it
+-- has. The keys of forms stand open in websites, and are nobody's secret.
+create or replace function app.end_keys_of() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_table regclass;
+begin
+  foreach v_table in array app.key_tables() loop
+    execute format('update %s k set expires_at = least(expires_at, now())
+      where workspace_id = $1 and created_by = $2 and to_jsonb(k) -> ''permissions'' is distinct from ''["form"]''', v_table)
+    using old.workspace_id, old.user_id;
+  end loop;
+  return null;
+end $$;
+
+-- With an account that is deleted, nobody answers for its keys.
+create or replace function app.end_orphaned_key() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if to_jsonb(new) -> 'permissions' is distinct from '["form"]' then new.expires_at := least(new.expires_at, now()); end if;
+  return new;
+end $$;

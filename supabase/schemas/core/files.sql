@@ -38,15 +38,25 @@ language sql immutable set search_path = '' as $$
   from split_part(p_address, '/inkseal-documents/', 2) path
 $$;
 
--- The files that a document shows, as the editor stores them: by three attributes, or by an address alone.
+-- The files that a document shows, as the editor stores them: by three attributes, or by an address alone. Single values
+-- are taken, never whole attributes: those may lie in each other by the thousand, and each would be copied with all within.
 create or replace function app.files_in(p_document jsonb) returns setof text
 language sql immutable set search_path = '' as $$
   with files as (
-    select coalesce(
-      (attrs ->> 'data-s3-workspace') || '/' || (attrs ->> 'data-s3-app') || '/' || (attrs ->> 'data-s3-key'),
-      substring(coalesce(attrs ->> 'src', attrs ->> 'url') from '[0-9a-f-]{36}/(?:editor|jotwell)/[^?#]+')) as path
-    from jsonb_path_query(p_document, '$.**.attrs') attrs
-    where jsonb_typeof(attrs) = 'object'
+    select concat_ws('/', workspace #>> '{}', app #>> '{}', key #>> '{}') as path
+    from rows from (
+      jsonb_path_query(p_document, '$.**.attrs ? (@."data-s3-workspace".type() == "string"
+        && @."data-s3-app".type() == "string" && @."data-s3-key".type() == "string")."data-s3-workspace"'),
+      jsonb_path_query(p_document, '$.**.attrs ? (@."data-s3-workspace".type() == "string"
+        && @."data-s3-app".type() == "string" && @."data-s3-key".type() == "string")."data-s3-app"'),
+      jsonb_path_query(p_document, '$.**.attrs ? (@."data-s3-workspace".type() == "string"
+        && @."data-s3-app".type() == "string" && @."data-s3-key".type() == "string")."data-s3-key"')
+    ) stored (workspace, app, key)
+    union all
+    select substring(address #>> '{}' from '[0-9a-f-]{36}/(?:editor|jotwell)/[^?#]+') from (
+      select jsonb_path_query(p_document, '$.**.attrs.src ? (@.type() == "string")')
+      union all select jsonb_path_query(p_document, '$.**.attrs.url ? (@.type() == "string")')
+    ) addresses (address)
   )
   select distinct path from files where path ~ '^[^/]+/(editor/(images|videos|audio)|jotwell)/' and length(path) <= 1000
 $$;

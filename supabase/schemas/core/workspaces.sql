@@ -244,6 +244,16 @@ begin
 end $$;
 select app.offer('public.remove_from_workspace(uuid,uuid)', 'authenticated');
 
+-- Whoever loses a role can't come back to it by an invitation that they sent to another address of their own.
+create or replace function app.end_higher_invitations() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.workspace_invitations
+  where workspace_id = new.workspace_id and invited_by = new.user_id and accepted_at is null
+    and app.role_rank(role) > app.role_rank(new.role);
+  return null;
+end $$;
+
 -- Workspaces in which the caller sees only a part of some company, as an investor or employee does.
 create or replace function app.my_partly_seen_workspaces() returns uuid[]
 language sql stable security definer set search_path = '' as $$

@@ -43,6 +43,34 @@ declare
   v_was constant text := case when tg_op = 'UPDATE' then old.outcome else 'open' end;
   v_stage public.dealwright_stages;
 begin
+  if tg_op = 'INSERT' then
+    -- A file brings its own days; what somebody adds begins now.
+    if new.is_imported then
+      new.created_at := least(new.created_at, new.closed_at, now());
+    elsif auth.uid() is not null then
+      new.created_at := now();
+    end if;
+    new.stage_entered_at := least(greatest(coalesce(case when new.is_imported then new.stage_entered_at end, new.created_at), new.created_at), now());
+  elsif not app.dealwright_is_quiet() then
+    new.created_at := old.created_at;
+    new.stage_entered_at := old.stage_entered_at;
+    new.closed_stage_id := old.closed_stage_id;
+    if old.outcome = 'open' and new.outcome = 'open' and new.stage_id <> old.stage_id then new.stage_entered_at := now(); end if;
+  end if;
+  if v_was <> 'open' and new.outcome = 'open' then
+    -- Back to where it was closed, unless somebody chose another stage. The time between doesn't count.
+    if new.stage_id = old.stage_id and exists (
+      select from public.dealwright_stages where id = old.closed_stage_id and pipeline_id = new.pipeline_id)
+    then
+      new.stage_id := old.closed_stage_id;
+    end if;
+    new.stage_entered_at := case when new.stage_id = old.closed_stage_id
+      then least(old.stage_entered_at + greatest(now() - old.closed_at, '0'), now()) else now() end;
+    new.closed_stage_id := null;
+  elsif v_was = 'open' and new.outcome <> 'open' then
+    new.closed_stage_id := case when tg_op = 'UPDATE' then old.stage_id else coalesce(new.closed_stage_id, new.stage_id) end;
+  end if;
+
   if tg_op = 'INSERT' or new.stage_id <> old.stage_id or new.pipeline_id <> old.pipeline_id then
     select * into v_stage from public.dealwright_stages where id = new.stage_id and workspace_id = new.workspace_id;
     if v_stage.id is null then
@@ -73,7 +101,7 @@ begin
     new.closed_currency := null;
   elsif new.outcome <> v_was or new.currency <> old.currency or new.closed_at is distinct from old.closed_at then
     new.closed_currency := app.dealwright_currency(new.workspace_id);
-    new.closed_rate := app.dealwright_rate(new.workspace_id, new.currency, new.closed_currency, (new.closed_at at time zone 'UTC')::date);
+    new.closed_rate := app.dealwright_rate(new.workspace_id, new.currency, new.closed_currency, app.dealwright_day(new.workspace_id, new.closed_at));
   else
     new.closed_currency := old.closed_currency;
     new.closed_rate := old.closed_rate;

@@ -141,11 +141,7 @@ begin
     join public.dealwright_stages t on t.id::text = p_stages ->> s.id::text and t.pipeline_id = p_target_id
     where s.pipeline_id = p_source_id
   loop
-    update public.dealwright_deals set stage_id = v.target, pipeline_id = p_target_id where stage_id = v.source;
-    update public.dealwright_activities set stage_id = v.target where workspace_id = v_workspace_id and stage_id = v.source;
-    update public.dealwright_stage_triggers set stage_id = v.target where stage_id = v.source;
-    update public.dealwright_settings set value = replace(value::text, v.source::text, v.target::text)::jsonb
-    where workspace_id = v_workspace_id and strpos(value::text, v.source::text) > 0;
+    perform app.dealwright_replace_stage(v_workspace_id, v.source, v.target);
   end loop;
   if exists (select from public.dealwright_deals where pipeline_id = p_source_id and deleted_at is null) then
     raise exception 'A stage that holds deals has no place in the other pipeline yet. Choose one for each.' using errcode = 'PT422';
@@ -155,3 +151,19 @@ begin
   perform set_config('app.is_quiet', '', true);
 end $$;
 select app.offer('public.dealwright_merge_pipelines(uuid,uuid,jsonb)', 'authenticated');
+
+-- Closes forgotten deals. It is clean-up, not news: nobody is told and no rule acts.
+create or replace function public.dealwright_close_forgotten(p_workspace_id uuid, p_deal_ids uuid[], p_reason text) returns int
+language plpgsql security definer set search_path = '' as $$
+declare v_count int;
+begin
+  perform app.dealwright_require(p_workspace_id, 'editor');
+  perform set_config('app.is_quiet', 'on', true);
+  update public.dealwright_deals set outcome = 'lost', outcome_reason = nullif(trim(p_reason), ''), closed_at = now()
+  where workspace_id = p_workspace_id and id = any (p_deal_ids) and outcome = 'open' and deleted_at is null;
+  get diagnostics v_count = row_count;
+  update public.dealwright_runs set status = 'ended' where workspace_id = p_workspace_id and deal_id = any (p_deal_ids) and status = 'active';
+  perform set_config('app.is_quiet', '', true);
+  return v_count;
+end $$;
+select app.offer('public.dealwright_close_forgotten(uuid,uuid[],text)', 'authenticated');

@@ -73,6 +73,62 @@ begin
 end $$;
 select app.offer('public.dealwright_delete_pipeline(uuid)', 'authenticated');
 
+-- Puts one stage in the place of another, in everything that names it.
+create or replace function app.dealwright_replace_stage(p_workspace_id uuid, p_source_id uuid, p_target_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  update public.dealwright_deals set stage_id = p_target_id, pipeline_id = (select pipeline_id from public.dealwright_stages where id = p_target_id)
+  where stage_id = p_source_id;
+  update public.dealwright_deals set closed_stage_id = p_target_id where workspace_id = p_workspace_id and closed_stage_id = p_source_id;
+  update public.dealwright_activities set stage_id = p_target_id where workspace_id = p_workspace_id and stage_id = p_source_id;
+  update public.dealwright_stage_triggers set stage_id = p_target_id where stage_id = p_source_id;
+  update public.dealwright_outside_records set record_id = p_target_id where workspace_id = p_workspace_id and record_id = p_source_id;
+  update public.dealwright_settings set value = replace(value::text, p_source_id::text, p_target_id::text)::jsonb
+  where workspace_id = p_workspace_id and strpos(value::text, p_source_id::text) > 0;
+$$;
+
+-- Deletes a stage; its deals go on in another one of the pipeline.
+create or replace function public.dealwright_delete_stage(p_stage_id uuid, p_target_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_stage public.dealwright_stages;
+begin
+  select * into v_stage from public.dealwright_stages where id = p_stage_id for update;
+  perform app.dealwright_require(v_stage.workspace_id, 'admin');
+  if not exists (select from public.dealwright_stages where id = p_target_id and pipeline_id = v_stage.pipeline_id and id <> p_stage_id) then
+    raise exception 'Choose another stage of this pipeline for its deals.' using errcode = 'PT422';
+  end if;
+  perform set_config('app.is_quiet', 'on', true);
+  perform app.dealwright_replace_stage(v_stage.workspace_id, p_stage_id, p_target_id);
+  delete from public.dealwright_stages where id = p_stage_id;
+  perform set_config('app.is_quiet', '', true);
+end $$;
+select app.offer('public.dealwright_delete_stage(uuid,uuid)', 'authenticated');
+
+-- The stages of a pipeline in their new order.
+create or replace function public.dealwright_order_stages(p_pipeline_id uuid, p_stage_ids uuid[]) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.dealwright_require((select workspace_id from public.dealwright_pipelines where id = p_pipeline_id for update), 'admin');
+  -- One that a colleague added meanwhile comes last.
+  update public.dealwright_stages s set position = n.position
+  from (select id, row_number() over (order by array_position(p_stage_ids, id) nulls last, position, id) - 1 as position
+    from public.dealwright_stages where pipeline_id = p_pipeline_id) n
+  where s.id = n.id and s.position <> n.position;
+end $$;
+select app.offer('public.dealwright_order_stages(uuid,uuid[])', 'authenticated');
+
+-- ---------------------------------------------------------------- days
+
+create or replace function app.dealwright_zone(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select timezone from public.workspaces where id = p_workspace_id
+$$;
+
+-- The workspace's day of a moment.
+create or replace function app.dealwright_day(p_workspace_id uuid, p_at timestamptz default now()) returns date
+language sql stable security definer set search_path = '' as $$
+  select (p_at at time zone coalesce(app.dealwright_zone(p_workspace_id), 'UTC'))::date
+$$;
+
 -- ---------------------------------------------------------------- currencies
 
 create or replace function app.dealwright_currency(p_workspace_id uuid) returns text
@@ -95,20 +151,33 @@ language sql stable security definer set search_path = '' as $$
   ) end
 $$;
 
--- Today's rates of the currencies in which the workspace sells, into its own. Those without one are left out.
+-- In what the workspace sells, pays for its leads and sets its goals.
+create or replace function app.dealwright_currencies(p_workspace_id uuid) returns text[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(currency), '{}') from (
+    select currency from public.dealwright_deals where workspace_id = p_workspace_id
+    union select currency from public.dealwright_sources where workspace_id = p_workspace_id
+    union select goal ->> 'currency' from public.dealwright_settings, jsonb_array_elements(app.list(value)) goal
+    where workspace_id = p_workspace_id and key = 'goals') used
+  where currency ~ '^[A-Z]{3}$'
+$$;
+
+-- Today's rates of the workspace's currencies, into its own. Those without one are left out.
 create or replace function public.dealwright_rates(p_workspace_id uuid) returns table (currency text, rate numeric)
 language plpgsql security definer set search_path = '' as $$
-declare v_base constant text := app.dealwright_currency(p_workspace_id);
+declare
+  v_base constant text := app.dealwright_currency(p_workspace_id);
+  v_used text[];
 begin
   perform app.dealwright_require(p_workspace_id, 'viewer');
-  if exists (select from public.dealwright_deals d where d.workspace_id = p_workspace_id and d.currency <> v_base) then
-    perform public.schedule_work('dealwright-rates', jsonb_build_object('currency', v_base, 'used',
-      (select jsonb_agg(distinct d.currency) from public.dealwright_deals d where d.workspace_id = p_workspace_id)),
+  v_used := app.dealwright_currencies(p_workspace_id);
+  if v_used <> '{}' and not v_used <@ array[v_base] then
+    perform public.schedule_work('dealwright-rates', jsonb_build_object('currency', v_base, 'used', v_used),
       now(), p_workspace_id || ' ' || v_base || ' ' || (now() at time zone 'UTC')::date);
   end if;
-  return query select used.currency, app.dealwright_rate(p_workspace_id, used.currency, v_base, current_date)
-  from (select distinct d.currency from public.dealwright_deals d where d.workspace_id = p_workspace_id) used
-  where app.dealwright_rate(p_workspace_id, used.currency, v_base, current_date) is not null;
+  return query select known.code, known.value from (
+    select code, app.dealwright_rate(p_workspace_id, code, v_base, current_date) as value from unnest(v_used) code) known
+  where known.value is not null;
 end $$;
 select app.offer('public.dealwright_rates(uuid)', 'authenticated');
 
@@ -117,15 +186,20 @@ select app.offer('public.dealwright_rates(uuid)', 'authenticated');
 create or replace function app.dealwright_snapshot_of(p_pipeline_id uuid) returns void
 language sql security definer set search_path = '' as $$
   with deal as (
-    select d.stage_id, d.outcome, d.probability, d.value * coalesce(
+    select d.stage_id, d.outcome, d.probability, d.expected_close_date, d.value * coalesce(
       case when d.closed_currency = app.dealwright_currency(d.workspace_id) then d.closed_rate end, r.rate, 0) as value
     from public.dealwright_deals d
     left join lateral (select app.dealwright_rate(d.workspace_id, d.currency, app.dealwright_currency(d.workspace_id), current_date) as rate) r on true
     where d.pipeline_id = p_pipeline_id and d.deleted_at is null
   )
-  insert into public.dealwright_pipeline_snapshots (workspace_id, pipeline_id, stage_data, total_deals, total_value, weighted_value,
-    open_deals, won_deals, lost_deals, won_value, win_rate)
-  select p.workspace_id, p.id, (
+  insert into public.dealwright_pipeline_snapshots (workspace_id, pipeline_id, snapshot_date, currency, forecast, stage_data, total_deals,
+    total_value, weighted_value, open_deals, won_deals, lost_deals, won_value, win_rate)
+  select p.workspace_id, p.id, app.dealwright_day(p.workspace_id), app.dealwright_currency(p.workspace_id), (
+      select coalesce(jsonb_agg(jsonb_build_object('month', month, 'expected', expected) order by month), '[]') from (
+        select to_char(expected_close_date, 'YYYY-MM') as month, sum(value * probability / 100) as expected from deal
+        where expected_close_date >= date_trunc('month', app.dealwright_day(p.workspace_id)::timestamp)
+          and expected_close_date < date_trunc('month', app.dealwright_day(p.workspace_id)::timestamp) + interval '12 months'
+        group by 1) m), (
       select coalesce(jsonb_agg(jsonb_build_object('stageId', s.id, 'dealCount', f.count, 'value', f.value) order by s.position), '[]')
       from public.dealwright_stages s cross join lateral (
         select count(*) as count, coalesce(sum(value), 0) as value from deal where stage_id = s.id and outcome = 'open') f
@@ -138,7 +212,7 @@ language sql security definer set search_path = '' as $$
       count(*) filter (where outcome = 'lost') as lost, coalesce(sum(value) filter (where outcome = 'won'), 0) as won_value
     from deal) t
   where p.id = p_pipeline_id
-  on conflict (pipeline_id, snapshot_date) do update set stage_data = excluded.stage_data, total_deals = excluded.total_deals,
+  on conflict (pipeline_id, snapshot_date) do update set currency = excluded.currency, forecast = excluded.forecast, stage_data = excluded.stage_data, total_deals = excluded.total_deals,
     total_value = excluded.total_value, weighted_value = excluded.weighted_value, open_deals = excluded.open_deals,
     won_deals = excluded.won_deals, lost_deals = excluded.lost_deals, won_value = excluded.won_value, win_rate = excluded.win_rate
 $$;
@@ -151,10 +225,30 @@ begin
 end $$;
 select app.offer('public.dealwright_snapshot(uuid)', 'authenticated');
 
-create or replace function app.dealwright_plan_day(p_workspace_id uuid) returns void language sql set search_path = '' as $$
-  select public.schedule_work('dealwright-daily', jsonb_build_object('workspace_id', p_workspace_id),
-    date_trunc('day', now(), 'UTC') + interval '1 day 5 hours', p_workspace_id || ' ' || (now() at time zone 'UTC')::date)
-$$;
+-- What each past month was to bring, as it looked when the month began. Months that nobody looked at then are left out.
+create or replace function public.dealwright_forecasts(p_pipeline_id uuid) returns table (month text, expected numeric)
+language plpgsql security definer set search_path = '' as $$
+declare v_workspace_id constant uuid := (select p.workspace_id from public.dealwright_pipelines p where p.id = p_pipeline_id);
+begin
+  perform app.dealwright_require(v_workspace_id, 'viewer');
+  return query select distinct on (f.month) f.month,
+    f.expected * app.dealwright_rate(v_workspace_id, s.currency, app.dealwright_currency(v_workspace_id), s.snapshot_date)
+  from public.dealwright_pipeline_snapshots s cross join jsonb_to_recordset(s.forecast) f (month text, expected numeric)
+  where s.pipeline_id = p_pipeline_id and s.snapshot_date between (f.month || '-01')::date - 7 and (f.month || '-01')::date + 6
+    and s.snapshot_date > current_date - 400
+  order by f.month, abs(s.snapshot_date - (f.month || '-01')::date), s.snapshot_date;
+end $$;
+select app.offer('public.dealwright_forecasts(uuid)', 'authenticated');
+
+-- Early on the workspace's next day. The work knows up to which day people were reminded.
+create or replace function app.dealwright_plan_day(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_today constant date := app.dealwright_day(p_workspace_id);
+  v_due constant timestamptz := (v_today + 1 + time '05:00') at time zone coalesce(app.dealwright_zone(p_workspace_id), 'UTC');
+begin
+  perform public.schedule_work('dealwright-daily', jsonb_build_object('workspace_id', p_workspace_id, 'since', v_today), v_due,
+    p_workspace_id || ' ' || extract(epoch from v_due)::bigint);
+end $$;
 
 create or replace function app.dealwright_plan_days() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -164,24 +258,27 @@ begin
 end $$;
 
 -- Figures of the day, and what was deleted the day before goes for good. Answers with the people who want a digest.
-create or replace function public.dealwright_daily(p_workspace_id uuid) returns uuid[]
+create or replace function public.dealwright_daily(p_workspace_id uuid, p_since date default null) returns uuid[]
 language plpgsql security definer set search_path = '' as $$
 begin
   if not exists (select from public.workspaces where id = p_workspace_id) then return '{}'; end if;
+  perform app.dealwright_remind(p_workspace_id, coalesce(p_since, app.dealwright_day(p_workspace_id) - 1));
   perform app.dealwright_snapshot_of(id) from public.dealwright_pipelines where workspace_id = p_workspace_id;
   delete from public.dealwright_deals where workspace_id = p_workspace_id and deleted_at is not null
     and updated_at < now() - case when merged_into is null then interval '1 day' else interval '90 days' end;
   delete from public.dealwright_contacts where workspace_id = p_workspace_id and deleted_at is not null
     and updated_at < now() - case when merged_into is null then interval '1 day' else interval '90 days' end;
+  delete from public.dealwright_activities where workspace_id = p_workspace_id and deleted_at is not null and updated_at < now() - interval '1 day';
+  delete from public.dealwright_api_logs where workspace_id = p_workspace_id and created_at < now() - interval '90 days';
   delete from public.dealwright_notifications where workspace_id = p_workspace_id and created_at < now() - interval '90 days';
   perform app.dealwright_plan_day(p_workspace_id);
   return array(
     select p.user_id from public.dealwright_notification_prefs p
     join public.workspace_members m using (user_id, workspace_id)
     where p.workspace_id = p_workspace_id and p.email_digest
-      and (p.digest_frequency = 'daily' or extract(isodow from now() at time zone 'UTC') = 1));
+      and (p.digest_frequency = 'daily' or extract(isodow from app.dealwright_day(p_workspace_id)) = 1));
 end $$;
-select app.offer('public.dealwright_daily(uuid)', 'service_role');
+select app.offer('public.dealwright_daily(uuid,date)', 'service_role');
 
 -- What somebody's own deals ask for today.
 create or replace function public.dealwright_digest(p_workspace_id uuid, p_user_id uuid) returns jsonb
@@ -195,6 +292,6 @@ language sql stable security definer set search_path = '' as $$
       from (select * from own where expected_close_date <= current_date + 7 order by expected_close_date limit 20) d),
     'due', (select coalesce(jsonb_agg(jsonb_build_object('title', title, 'day', scheduled_at::date) order by scheduled_at), '[]')
       from (select a.* from public.dealwright_activities a join own on own.id = a.deal_id and own.workspace_id = a.workspace_id
-        where a.completed_at is null and a.scheduled_at < current_date + 1 and a.type <> 'stage_change' order by a.scheduled_at limit 20) a))
+        where a.completed_at is null and a.deleted_at is null and a.scheduled_at < current_date + 1 and a.type <> 'stage_change' order by a.scheduled_at limit 20) a))
 $$;
 select app.offer('public.dealwright_digest(uuid,uuid)', 'service_role');

@@ -18,17 +18,20 @@ language sql security definer set search_path = '' as $$
   select public.schedule_work('dealwright-run', jsonb_build_object('run_id', p_run_id, 'lane', p_deal_id), p_at, null)
 $$;
 
--- Whoever writes a rule, or changes it, answers for its mails. The page writes all rules at once.
-create or replace function app.dealwright_sign_rules() returns trigger language plpgsql set search_path = '' as $$
-declare v_former constant jsonb := case when tg_op = 'UPDATE' then app.list(old.value) else '[]' end;
-begin
+-- Whoever writes a rule, or changes it, answers for its mails.
+create or replace function app.dealwright_signed_rules(p_rules jsonb, p_former jsonb) returns jsonb language sql stable set search_path = '' as $$
   select coalesce(jsonb_agg(
     case when jsonb_typeof(rule) <> 'object' then rule
     else coalesce(
-      (select former from jsonb_array_elements(v_former) former
+      (select former from jsonb_array_elements(app.list(p_former)) former
         where jsonb_typeof(former) = 'object' and former - 'written_by' = rule - 'written_by' limit 1),
       rule || jsonb_build_object('written_by', auth.uid())) end order by n), '[]')
-  into new.value from jsonb_array_elements(app.list(new.value)) with ordinality r (rule, n);
+  from jsonb_array_elements(app.list(p_rules)) with ordinality r (rule, n)
+$$;
+
+create or replace function app.dealwright_sign_rules() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.value := app.dealwright_signed_rules(new.value, case when tg_op = 'UPDATE' then old.value end);
   return new;
 end $$;
 
@@ -45,10 +48,10 @@ $$;
 -- to and fro doesn't get them twice.
 create or replace function app.dealwright_start_triggers(p_deal public.dealwright_deals) returns void
 language sql security definer set search_path = '' as $$
-  select app.dealwright_start_run(p_deal, 'sequence', t.id::text, coalesce(t.sequence_config ->> 'name', 'Stage e-mails'),
-    t.sequence_config, t.created_by)
+  select app.dealwright_start_run(p_deal, case t.trigger_type when 'email_sequence' then 'sequence' else 'rule' end, t.id::text,
+    coalesce(t.sequence_config ->> 'name', 'Stage e-mails'), t.sequence_config, t.created_by)
   from public.dealwright_stage_triggers t
-  where t.stage_id = p_deal.stage_id and t.workspace_id = p_deal.workspace_id and t.is_active and t.trigger_type = 'email_sequence'
+  where t.stage_id = p_deal.stage_id and t.workspace_id = p_deal.workspace_id and t.is_active and t.trigger_type in ('email_sequence', 'action')
     and not exists (select from public.dealwright_runs where deal_id = p_deal.id and rule_id = t.id::text and status = 'active')
 $$;
 
@@ -150,3 +153,44 @@ begin
   end if;
 end $$;
 select app.offer('public.dealwright_settle_run(uuid,text,jsonb,jsonb)', 'service_role');
+
+-- Reminds owners of deals that went quiet, and of those that close soon or should have. Each day is looked at once, so
+-- nobody is told twice, nor of what was so before a reminder was switched on.
+create or replace function app.dealwright_remind(p_workspace_id uuid, p_since date) returns void
+language sql security definer set search_path = '' as $$
+  with today as (
+    select app.dealwright_day(p_workspace_id) as day
+  ), reminder as (
+    select r ->> 'type' as type, coalesce((r ->> 'inactivityDays')::int, 7) as quiet_days,
+      coalesce((r ->> 'closeDateDays')::int, 0) * case r ->> 'closeDateDirection' when 'after' then 1 else -1 end as shift,
+      coalesce(nullif(r ->> 'notificationMessage', ''), r ->> 'name') as message
+    from jsonb_array_elements(coalesce(
+      (select app.list(value) from public.dealwright_settings where workspace_id = p_workspace_id and key = 'smartReminders'),
+      app.setting_defaults() #> '{dealwright,smartReminders}')) r
+    where r -> 'enabled' = 'true'
+  ), deal as (
+    select d.*, app.dealwright_day(p_workspace_id, greatest(d.created_at, (
+      select max(coalesce(a.completed_at, a.scheduled_at)) from public.dealwright_activities a
+      where a.deal_id = d.id and a.workspace_id = d.workspace_id and a.type <> 'stage_change' and a.deleted_at is null))) as last_day
+    from public.dealwright_deals d
+    where d.workspace_id = p_workspace_id and d.outcome = 'open' and d.deleted_at is null and d.owner_id is not null
+  )
+  select app.dealwright_notify(deal.owner_id, p_workspace_id, 'reminder', reminder.message, deal.title, deal.id)
+  from deal cross join reminder cross join today
+  where case reminder.type when 'inactivity' then deal.last_day + reminder.quiet_days else deal.expected_close_date + reminder.shift end
+    between p_since + 1 and today.day
+$$;
+
+-- How often each rule has run. The page shows the newest runs themselves.
+create or replace function public.dealwright_rule_counts(p_workspace_id uuid) returns table (rule_id text, runs bigint)
+language sql stable set search_path = '' as $$
+  select r.rule_id, count(*) from public.dealwright_runs r where r.workspace_id = p_workspace_id and r.kind = 'rule' group by r.rule_id
+$$;
+select app.offer('public.dealwright_rule_counts(uuid)', 'authenticated');
+
+-- What a deal is worth in the currency that a rule compares it in; null where no rate is known.
+create or replace function public.dealwright_worth(p_deal_id uuid, p_currency text) returns numeric
+language sql stable security definer set search_path = '' as $$
+  select value * app.dealwright_rate(workspace_id, currency, p_currency, current_date) from public.dealwright_deals where id = p_deal_id
+$$;
+select app.offer('public.dealwright_worth(uuid,text)', 'service_role');

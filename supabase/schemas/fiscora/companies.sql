@@ -419,18 +419,18 @@ begin
 end $$;
 
 -- What an amount in another currency is worth where approvals are asked for. Whoever writes a paper types its rate, and may
--- type or change the company's too. So the dearest of the last month's rates counts, and the latest that nobody touched for a
--- day; while there is none, the amount counts for no less than as much of the company's currency.
+-- type or change the company's too. So the dearest of the last month's rates counts, and the latest of a service or of an
+-- administrator; while there is none, what the two currencies are roughly worth.
 create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
 language sql stable security definer set search_path = '' as $$
   select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
-    p_total / lately.untouched, case when lately.untouched is null and set_rate.rate is null then p_total end) end, app.booked_digits(c.base_currency))
+    p_total / lately.vouched, case when lately.vouched is null
+      then p_total * app.rough_rate(c.base_currency) / app.rough_rate(p_currency) end) end, app.booked_digits(c.base_currency))
   from public.ledgra_companies c
   cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
-  cross join lateral (select c.settings #> array['fx', 'manual_rates', p_currency] as rate) set_rate
   cross join lateral (
     select min(rate) filter (where rate_date > current_date - 31) as rate,
-      (array_agg(rate order by rate_date desc, rate) filter (where company_id is null or updated_at < now() - interval '1 day'))[1] as untouched
+      (array_agg(vouched_rate order by rate_date desc, vouched_rate) filter (where vouched_rate is not null))[1] as vouched
     from public.ledgra_fx_rates r
     where r.base_currency = c.base_currency and r.quote_currency = p_currency and (r.company_id is null or r.company_id = c.id)
   ) lately
@@ -484,15 +484,15 @@ language sql stable security definer set search_path = '' as $$
   group by e.id
 $$;
 
--- Whether anyone but the caller could agree in this company.
-create or replace function app.others_may_approve(p_company_id uuid, p_capability text) returns boolean
+-- Whether anyone but the caller could agree in this company, who isn't one of those it is about either.
+create or replace function app.others_may_approve(p_company_id uuid, p_capability text, variadic p_but uuid[] default '{}') returns boolean
 language sql stable security definer set search_path = '' as $$
   select exists (
     select from public.ledgra_companies c
     join public.workspace_members w on w.workspace_id = c.workspace_id and w.user_id <> auth.uid()
     left join public.ledgra_members m on m.company_id = c.id and m.user_id = w.user_id
     left join public.ledgra_roles r on r.id = m.role_id
-    where c.id = p_company_id
+    where c.id = p_company_id and w.user_id <> all (p_but)
       and (app.role_rank(w.role) >= 3 or app.finance_role_allows(m.role, r.permissions, p_capability)))
 $$;
 

@@ -352,7 +352,7 @@ select app.offer('public.ledgra_merge_contacts(uuid,uuid)', 'authenticated');
 -- Whoever sells deletes contacts, and where a supplier is paid would go along.
 create or replace function app.keep_paid_contact() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  if exists (select from public.ledgra_contact_bank_details where id = old.id) then perform app.require_finance(old.company_id, 'purchases.edit'); end if;
+  if exists (select from public.ledgra_contact_bank_details where id = old.id) then perform app.require_finance(old.company_id, 'purchases.post'); end if;
   return old;
 end $$;
 

@@ -1,3 +1,30 @@
+-- About how much of a currency a dollar buys. Nothing is booked by it: it tells a hundred from a hundred thousand where
+-- nobody but the bookkeeper says what a currency is worth.
+create or replace function app.rough_rate(p_currency text) returns numeric language sql immutable set search_path = '' as $$
+  select coalesce(('{
+    "AED": 3.7, "ARS": 1100, "AUD": 1.5, "BDT": 120, "BGN": 1.8, "BHD": 0.38, "BRL": 5.7, "CAD": 1.4, "CHF": 0.85, "CLP": 950,
+    "CNY": 7.2, "COP": 4200, "CZK": 23, "DKK": 6.8, "EGP": 50, "EUR": 0.9, "GBP": 0.77, "GHS": 15, "HKD": 7.8, "HUF": 370,
+    "IDR": 16000, "ILS": 3.6, "INR": 86, "ISK": 135, "JOD": 0.71, "JPY": 150, "KES": 130, "KRW": 1400, "KWD": 0.31, "KZT": 510,
+    "LKR": 300, "MAD": 9.7, "MXN": 20, "MYR": 4.4, "NGN": 1550, "NOK": 10.5, "NPR": 137, "NZD": 1.7, "OMR": 0.385, "PEN": 3.7,
+    "PHP": 57, "PKR": 280, "PLN": 3.9, "PYG": 7900, "QAR": 3.6, "RON": 4.5, "RSD": 105, "RUB": 90, "SAR": 3.75, "SEK": 10,
+    "SGD": 1.3, "THB": 34, "TND": 3.1, "TRY": 38, "TWD": 32, "TZS": 2600, "UAH": 41, "UGX": 3700, "UYU": 42, "VND": 25500,
+    "XAF": 600, "XOF": 600, "ZAR": 18.5
+  }'::jsonb ->> p_currency)::numeric, 1)
+$$;
+
+-- The rate that approvals go by: a service's, or one that an administrator typed. It stays when somebody else changes the rate.
+create or replace function app.vouch_for_rate() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if auth.uid() is null or new.company_id = any (app.my_finance_companies('admin')) then
+    new.vouched_rate := new.rate;
+  elsif tg_op = 'UPDATE' and (new.base_currency, new.quote_currency) = (old.base_currency, old.quote_currency) then
+    new.vouched_rate := old.vouched_rate;
+  else
+    new.vouched_rate := null;
+  end if;
+  return new;
+end $$;
+
 -- Keeps a day's rates of a service. Asked again on the same day, the later ones hold.
 create or replace function public.ledgra_store_fx_rates(p_base_currency text, p_source text, p_rates jsonb) returns integer
 language plpgsql security definer set search_path = '' as $$

@@ -26,6 +26,19 @@ begin
   return null;
 end $$;
 
+-- Whoever looks after people enters where they are paid. Another account takes the right to pay.
+create or replace function app.guard_pay_account() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_old constant text := nullif(concat_ws('|', nullif(trim(old.bank_iban), ''), nullif(trim(old.bank_account_number), '')), '');
+begin
+  if v_old is not null and not old.company_id = any (app.my_finance_companies('payroll.post')) and (tg_op = 'DELETE'
+    or (new.bank_iban, new.bank_account_number, new.bank_routing_number) is distinct from (old.bank_iban, old.bank_account_number, old.bank_routing_number))
+  then
+    raise exception 'Only those who pay change where % is paid.', old.name using errcode = '42501';
+  end if;
+  return coalesce(new, old);
+end $$;
+
 -- The row rules are asked after this one. Whoever they refuse must not learn from it who is on leave.
 create or replace function app.guard_unpaid_leave() returns trigger language plpgsql security definer set search_path = '' as $$
 begin

@@ -33,16 +33,17 @@ $$;
 
 -- Refuses whoever may not decide here. Nobody agrees to what they asked for themselves, unless the company
 -- has nobody else who could: a founder on their own is paid back too, and the log says how.
-create or replace function app.require_decider(p_company_id uuid, p_capability text, p_type text, p_id uuid, p_by uuid) returns void
+create or replace function app.require_decider(p_company_id uuid, p_capability text, p_type text, p_id uuid, variadic p_by uuid[]) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   perform app.require_finance(p_company_id, p_capability);
-  if p_by is distinct from auth.uid() then return; end if;
-  if app.others_may_approve(p_company_id, p_capability) then
+  if not coalesce(auth.uid() = any (p_by), false) then return; end if;
+  if app.others_may_approve(p_company_id, p_capability, variadic array_remove(p_by, null)) then
     raise exception 'Nobody approves their own %. Someone else who may approve has to decide.',
-      case p_type when 'expense' then 'expenses' else 'reimbursement runs' end using errcode = '42501';
+      case p_type when 'expense' then 'expenses' when 'pay_run' then 'pay runs' else 'reimbursement runs' end using errcode = '42501';
   end if;
-  perform app.log_finance(p_company_id, p_type, p_id::text, 'approved by the only approver');
+  perform app.log_finance(p_company_id, p_type, p_id::text, 'approved by the only approver',
+    p_area => case p_type when 'pay_run' then 'payroll' else 'accounting' end);
 end $$;
 
 -- What an expense comes to for the rules of approval: at the company's own rate where it has one, so that a

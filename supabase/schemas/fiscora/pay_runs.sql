@@ -54,10 +54,12 @@ begin
   end if;
 end $$;
 
+-- Sums up a draft that the caller has written, and notes that they did: they don't approve it.
 create or replace function app.sum_pay_run(p_id uuid) returns public.ledgra_pay_runs
 language sql security definer set search_path = '' as $$
   update public.ledgra_pay_runs r set employee_count = s.count, gross_total = s.gross, net_total = s.net,
-    withheld_total = s.gross - s.net, employer_total = s.employer
+    withheld_total = s.gross - s.net, employer_total = s.employer,
+    written_by = case when auth.uid() = any (r.written_by) then r.written_by else r.written_by || auth.uid() end
   from (
     select count(*) as count, coalesce(sum(gross_pay), 0) as gross, coalesce(sum(net_pay), 0) as net,
       coalesce(sum(pf_employer + esi_employer + gosi_employer), 0) as employer
@@ -218,6 +220,7 @@ begin
     end if;
 
   elsif p_status = 'approved' then
+    perform app.require_decider(v.company_id, 'payroll.approve', 'pay_run', p_id, variadic v.written_by);
     if v.employee_count = 0 then raise exception 'Nobody is in this pay run.' using errcode = '23514'; end if;
     select employee_name into v_negative from public.ledgra_pay_run_lines where pay_run_id = p_id and net_pay < 0 order by position limit 1;
     if v_negative is not null then

@@ -1,8 +1,9 @@
+-- Whether a file was sent to be signed, or goes out by itself: then it is what its sender put there.
 create or replace function app.is_sent(p_file text) returns boolean
 language sql stable security definer set search_path = '' as $$
   select exists (select from public.inkseal_file_digests where path = p_file) or exists (
-    select from public.inkseal_documents
-    where workspace_id::text = split_part(p_file, '/', 1) and status <> 'draft' and p_file in (
+    select from public.inkseal_documents d
+    where workspace_id::text = split_part(p_file, '/', 1) and app.is_on_its_way(d) and p_file in (
       split_part(split_part(file_url, '/inkseal-documents/', 2), '?', 1),
       split_part(split_part(signed_file_url, '/inkseal-documents/', 2), '?', 1)))
 $$;

@@ -121,10 +121,10 @@ begin
 end $$;
 select app.offer('public.inkseal_require_own(uuid)', 'authenticated');
 
--- Whether it is out, or goes out by itself: from then on it is as its sender left it.
+-- Whether it is out, or goes out by itself, at its time or in its turn among hundreds: from then on it is as its sender left it.
 create or replace function app.is_on_its_way(p_document public.inkseal_documents) returns boolean
 language sql immutable set search_path = '' as $$
-  select p_document.status <> 'draft' or p_document.scheduled_send_at is not null
+  select p_document.status <> 'draft' or num_nonnulls(p_document.scheduled_send_at, p_document.bulk_job_id) > 0
 $$;
 
 -- Signers, fields, watermarks and reminders of a sent agreement, however they are changed.

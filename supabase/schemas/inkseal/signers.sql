@@ -622,6 +622,12 @@ begin
         jsonb_build_object('field_label', coalesce(nullif(v_field.label, ''), v_field.field_type)));
     end if;
   end loop;
+  -- Everybody else waits while these are written into the file.
+  if 100000 < (select sum(length(value)) from public.inkseal_fields
+    where document_id = v_document.id and field_type not in ('signature', 'initials'))
+  then
+    raise exception 'The fields of this agreement hold more text than can be written into it.' using errcode = 'PT422', detail = 'too_long';
+  end if;
 
   if p_entry ? 'seconds' then
     insert into public.inkseal_signer_events (document_id, signer_id, event_type, ip_address, metadata)

@@ -6,7 +6,8 @@ begin
   return null;
 end $$;
 
--- A new draft from a template, with the people of the agreement for whom the workflow runs.
+-- A new draft from a template, with the people of the agreement for whom the workflow runs. It is of whoever answers
+-- for the workflow: in the name of that agreement's owner, their own workflows would send what a colleague wrote.
 create or replace function public.inkseal_draft_from_template(p_run_id uuid, p_template_id uuid) returns text
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -36,8 +37,7 @@ begin
     'file_url', v_template.file_url, 'file_name', v_template.file_name, 'file_size', v_template.file_size,
     'page_count', v_template.page_count, 'signing_order', v_source.signing_order),
     coalesce(v_signers, '[]'), jsonb_build_object('workflow_run', v_run.id)) ->> 'id';
-  update public.inkseal_documents set owner_id = coalesce(v_source.owner_id, v_source.created_by),
-    created_by = coalesce(v_source.owner_id, v_source.created_by) where id = v_id;
+  update public.inkseal_documents set owner_id = v_run.answered_by, created_by = v_run.answered_by where id = v_id;
   insert into public.inkseal_workflow_agreements (document_id, workflow_id)
   select v_id, v_run.workflow_id union
   select v_id, workflow_id from public.inkseal_workflow_agreements where document_id = v_source.id;

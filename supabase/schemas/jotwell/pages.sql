@@ -250,11 +250,12 @@ select app.offer('public.open_row_page(uuid,text)', 'authenticated');
 create or replace function public.search_pages(p_workspace_id uuid, p_words text[])
 returns table (id uuid, title text, icon text, excerpt text)
 language sql stable set search_path = '' as $$
-  select p.id, p.title, p.icon, app.excerpt(p.search_text, p_words)
-  from public.pages p
+  select p.id, p.title, p.icon, app.excerpt(p.search_text, words)
+  -- Of a whole passage that somebody pasted, the first words find it, and nobody else waits for the rest.
+  from public.pages p, (select p_words[:20] offset 0) sought (words)
   where p.workspace_id = p_workspace_id and p.deleted_at is null and p.title <> '__gridmere_databases__'
-    and app.has_words(concat_ws(' ', p.title, p.search_text), p_words)
-  order by app.has_words(p.title, p_words) desc, p.updated_at desc, p.id limit 20
+    and app.has_words(concat_ws(' ', p.title, p.search_text), words)
+  order by app.has_words(p.title, words) desc, p.updated_at desc, p.id limit 20
 $$;
 select app.offer('public.search_pages(uuid,text[])', 'authenticated');
 

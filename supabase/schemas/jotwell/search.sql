@@ -7,16 +7,21 @@ language sql immutable set search_path = '' as $$
     'aaaaaaaaacccddeeeeeeeegiiiiiiilnnnoooooooorssssttuuuuuuuuyyzzz') end
 $$;
 
--- Where a word stands in a list of texts, which has its quotation marks escaped; 0 where it doesn't.
+-- A word as it stands in a list of texts, which has its quotation marks escaped.
+create or replace function app.sought_form(p_word text) returns text language sql immutable set search_path = '' as $$
+  select app.search_form(substr(written, 2, length(written) - 2)) from cast(to_json(p_word) as text) written
+$$;
+
+-- Where a word stands in a list of texts; 0 where it doesn't.
 create or replace function app.place_of(p_word text, p_texts text) returns integer
 language sql immutable set search_path = '' as $$
-  select position(app.search_form(substr(written, 2, length(written) - 2)) in app.search_form(p_texts))
-  from cast(to_json(p_word) as text) written
+  select position(app.sought_form(p_word) in app.search_form(p_texts))
 $$;
 
 create or replace function app.has_words(p_texts text, p_words text[]) returns boolean
 language sql immutable set search_path = '' as $$
-  select coalesce(bool_and(app.place_of(word, p_texts) > 0), false) from unnest(p_words) word
+  select coalesce(bool_and(position(app.sought_form(word) in t.texts) > 0), false)
+  from (select app.search_form(p_texts) as texts offset 0) t cross join unnest(p_words) word
 $$;
 
 -- What a text says around the words, or else around one of them, with its pieces joined again.

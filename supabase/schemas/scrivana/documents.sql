@@ -198,6 +198,14 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.files_of_document(uuid)', 'service_role');
 
+-- The copy of a letter that was sent says what the letter says, so it is closed to the same people.
+create or replace function app.close_copy(p_copy_id uuid, p_document_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  update public.scrivana_documents c set was_sent = true from public.scrivana_documents d
+  where c.id = p_copy_id and d.id = p_document_id and d.was_sent
+$$;
+grant execute on function app.close_copy(uuid, uuid) to authenticated;
+
 -- Copies a document with its text, setup and recipients, who stand in the same order. The signing fields of the
 -- copy are those of its own recipients.
 create or replace function public.copy_scrivana_document(p_document_id uuid) returns uuid
@@ -217,6 +225,7 @@ begin
   if v_copy is null then
     raise exception 'This document no longer exists.' using errcode = '42501';
   end if;
+  perform app.close_copy(v_copy, p_document_id);
   select jsonb_agg(to_jsonb(r) || jsonb_build_object('id', gen_random_uuid(), 'copied_id', id) order by created_at, id)
   into v_recipients from public.scrivana_recipients r where document_id = p_document_id;
   if v_recipients is not null then perform public.add_scrivana_recipients(v_copy, v_recipients); end if;
@@ -231,19 +240,34 @@ select app.offer('public.copy_scrivana_document(uuid)', 'authenticated');
 create or replace function public.search_documents(p_workspace_id uuid, p_words text[])
 returns table (id uuid, title text, excerpt text)
 language sql stable set search_path = '' as $$
-  select d.id, d.title, app.excerpt(d.search_text, p_words)
-  from public.scrivana_documents d
+  select d.id, d.title, app.excerpt(d.search_text, words)
+  from public.scrivana_documents d, (select p_words[:20] offset 0) sought (words)
   where d.workspace_id = p_workspace_id
-    and app.has_words(concat_ws(' ', d.title, d.search_text), p_words)
-  order by app.has_words(d.title, p_words) desc, d.updated_at desc, d.id limit 20
+    and app.has_words(concat_ws(' ', d.title, d.search_text), words)
+  order by app.has_words(d.title, words) desc, d.updated_at desc, d.id limit 20
 $$;
 select app.offer('public.search_documents(uuid,text[])', 'authenticated');
 
 -- The documents whose texts hold all words.
 create or replace function public.documents_with(p_workspace_id uuid, p_words text[]) returns setof uuid
 language sql stable set search_path = '' as $$
-  select id from public.scrivana_documents
-  where workspace_id = p_workspace_id and app.has_words(search_text, p_words)
+  select id from public.scrivana_documents, (select p_words[:20] offset 0) sought (words)
+  where workspace_id = p_workspace_id and app.has_words(search_text, words)
   order by updated_at desc, id
 $$;
 select app.offer('public.documents_with(uuid,text[])', 'authenticated');
+
+-- What is locked stands still, and what was sent out is its sender's, or an admin's, to delete.
+create or replace function app.keep_written_document() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if old.is_locked then
+    raise exception '“%” is locked. Unlock it to delete it.', coalesce(nullif(old.title, ''), 'Untitled Document')
+      using errcode = 'PT409', detail = 'locked';
+  elsif old.was_sent and not old.workspace_id = any (app.my_workspaces('admin')) and not exists (
+    select from public.inkseal_documents a where a.id = old.agreement_id and app.is_own_agreement(a))
+  then
+    raise exception '“%” was sent to be signed. Only its sender or an admin can delete it.', coalesce(nullif(old.title, ''), 'Untitled Document')
+      using errcode = '42501';
+  end if;
+  return old;
+end $$;

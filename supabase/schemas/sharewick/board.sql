@@ -104,6 +104,11 @@ begin
       raise exception 'The directors were asked already. Only workspace admins can do with fewer signatures.' using errcode = '42501';
     end if;
   end if;
+  if new.status = 'approved' and (tg_op = 'INSERT' or old.status <> 'approved') and v_signed = 0 and v_missing <= 0
+    and auth.uid() is not null and not v_is_admin and not app.is_new_company(new.company_id)
+  then
+    raise exception 'Nobody has signed this. Only workspace admins can approve it by hand.' using errcode = '42501';
+  end if;
   if new.status = 'circulated' and new.required_signers > 0 and v_missing <= 0 then
     new.status := 'approved';
     new.approved_at := now();

@@ -1,3 +1,12 @@
+-- Whoever recorded a holder's wish, which the holder never typed themselves, leaves the decision to somebody else.
+create or replace function app.guard_exercise() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if old.created_by = auth.uid() and not old.company_id = any (app.my_managed_companies()) then
+    raise exception 'You recorded this request yourself: someone else has to approve it.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 create or replace function app.sign_decision() returns trigger language plpgsql set search_path = '' as $$
 begin
   if new.status <> 'pending' and new.decided_at is null then

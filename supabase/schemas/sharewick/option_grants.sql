@@ -1,3 +1,27 @@
+create or replace function app.is_my_grant(p_grant public.sharewick_option_grants) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select coalesce(lower(trim(p_grant.recipient_email)) = app.my_email(), false) or exists (
+    select from public.sharewick_shareholders where id = p_grant.shareholder_id and lower(trim(email)) = app.my_email())
+$$;
+
+-- Nobody writes what they are granted themselves, and nobody takes an offer for the person it was made to. Admins
+-- record what was agreed on paper. The first records of a company have a history.
+create or replace function app.guard_grant() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if coalesce(new.company_id, old.company_id) = any (app.my_managed_companies())
+    or app.is_new_company(coalesce(new.company_id, old.company_id))
+  then return coalesce(new, old); end if;
+  if tg_op <> 'INSERT' and app.is_my_grant(old) or tg_op <> 'DELETE' and app.is_my_grant(new) then
+    raise exception 'Nobody writes their own grants. Ask a workspace admin.' using errcode = '42501';
+  elsif tg_op <> 'DELETE' and new.status is distinct from old.status and (new.status = 'accepted'
+    or old.status = 'offered' and new.status in ('vesting', 'fully_vested', 'exercised'))
+  then
+    raise exception '% accepts this grant on the page of the offer. Only workspace admins can record it by hand.',
+      new.recipient_name using errcode = '42501';
+  end if;
+  return coalesce(new, old);
+end $$;
+
 -- Whoever takes an offer to one of the running states has accepted it.
 create or replace function app.note_acceptance() returns trigger language plpgsql set search_path = '' as $$
 begin

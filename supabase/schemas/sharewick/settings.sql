@@ -12,7 +12,13 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.sharewick_read_settings(uuid[])', 'authenticated');
 
--- Who may see what is for admins to decide.
+-- Who signs grants for the company, as settings say it.
+create or replace function app.company_signer(p_settings jsonb) returns text language sql immutable set search_path = '' as $$
+  select concat_ws(' | ', coalesce(s ->> 'board_signer_name', ''), lower(coalesce(s ->> 'board_signer_email', '')), coalesce(s ->> 'require_signature', 'true'))
+  from (select p_settings -> 'grant_signing' as s) signing
+$$;
+
+-- Who may see what, and who signs, is for admins to decide.
 create or replace function public.sharewick_merge_settings(p_company_id uuid, p_patch jsonb) returns public.sharewick_settings
 language plpgsql security definer set search_path = '' as $$
 declare v_row public.sharewick_settings;
@@ -22,6 +28,10 @@ begin
   end if;
   if p_patch ? 'access' and not p_company_id = any (app.my_managed_companies()) then
     raise exception 'Only workspace admins decide who sees what.' using errcode = '42501';
+  elsif p_patch ? 'grant_signing' and not p_company_id = any (app.my_managed_companies()) and not app.is_new_company(p_company_id)
+    and app.company_signer(p_patch) <> app.company_signer((select settings from public.sharewick_settings where company_id = p_company_id))
+  then
+    raise exception 'Only workspace admins decide who signs for the company.' using errcode = '42501';
   end if;
   insert into public.sharewick_settings as s (company_id, settings) values (p_company_id, p_patch)
   on conflict (company_id) do update set settings = app.merge_settings(s.settings, excluded.settings)

@@ -100,8 +100,36 @@ begin
   return old;
 end $$;
 
+-- Nobody gives themselves shares, whichever way they are recorded. The address says whose they are.
+create or replace function app.guard_own_shares() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_me constant text := app.my_email();
+  v_was_mine constant boolean := tg_op = 'UPDATE' and lower(trim(old.email)) is not distinct from v_me;
+  v_is_mine constant boolean := lower(trim(new.email)) is not distinct from v_me;
+begin
+  if v_me is not null and (v_was_mine or v_is_mine)
+    and (new.shares > case tg_op when 'UPDATE' then old.shares else 0 end or tg_op = 'UPDATE' and v_was_mine <> v_is_mine and new.shares > 0)
+    and not new.company_id = any (app.my_managed_companies()) and not app.is_new_company(new.company_id)
+  then
+    raise exception 'Nobody records shares of their own. Ask a workspace admin.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
+-- The same for what becomes shares later. The column with the holder's address is named by the trigger.
+create or replace function app.guard_own_paper() returns trigger language plpgsql set search_path = '' as $$
+declare v_company constant uuid := coalesce(new.company_id, old.company_id);
+begin
+  if app.my_email() in (lower(trim(to_jsonb(old) ->> tg_argv[0])), lower(trim(to_jsonb(new) ->> tg_argv[0])))
+    and not v_company = any (app.my_managed_companies()) and not app.is_new_company(v_company)
+  then
+    raise exception 'Nobody records investments of their own. Ask a workspace admin.' using errcode = '42501';
+  end if;
+  return coalesce(new, old);
+end $$;
+
 -- The holders of a company as the caller may see them. Investors see everybody, and holders themselves, but
--- what the company has noted about people is for those who work on its records.
+-- what the company has noted about people is for those who work on its records, and so is where to write to them.
 create or replace function public.sharewick_holders(p_company_id uuid) returns setof public.sharewick_shareholders
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -117,6 +145,7 @@ begin
       or lower(email) = app.my_email() and p_company_id = any (app.my_member_companies()))
   loop
     v_holder.notes := null;
+    if lower(v_holder.email) is distinct from app.my_email() then v_holder.email := null; end if;
     return next v_holder;
   end loop;
 end $$;

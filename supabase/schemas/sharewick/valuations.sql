@@ -1,3 +1,16 @@
+-- What people were granted at stays on record as it was.
+create or replace function app.keep_used_valuation() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if (tg_op = 'DELETE' or (new.company_id, new.fmv_per_share, new.valuation_date) is distinct from (old.company_id, old.fmv_per_share, old.valuation_date))
+    and not old.company_id = any (app.my_managed_companies()) and exists (
+      select from public.sharewick_option_grants where company_id = old.company_id and grant_date >= old.valuation_date
+        and coalesce(nullif(grant_date_fmv, 0), current_fmv) = old.fmv_per_share)
+  then
+    raise exception 'Grants rest on this valuation. Only workspace admins can change or delete it.' using errcode = '42501';
+  end if;
+  return coalesce(new, old);
+end $$;
+
 -- The daily look ends when nothing is left that could run out, so a new date begins it again.
 create or replace function app.watch_valuation() returns trigger
 language plpgsql security definer set search_path = '' as $$

@@ -46,18 +46,17 @@ select app.offer('public.wardel_people(text,text,int,int)', 'authenticated');
 -- What the page of an administrator shows first: sums over all workspaces, and nothing that stands in them.
 create or replace function public.wardel_figures(p_zone text) returns jsonb language plpgsql stable security definer set search_path = '' as $$
 declare
-  v_bookings bigint := 0;
   v_today constant date := (now() at time zone p_zone)::date;
 begin
   perform app.require_super_admin();
-  if to_regclass('public.bookings') is not null then execute 'select count(*) from public.bookings' into v_bookings; end if;
   return jsonb_build_object(
     'totalUsers', (select count(*) from public.profiles),
     'totalPages', (select count(*) from public.pages where deleted_at is null),
     'totalWorkspaces', (select count(*) from public.workspaces),
     'totalDocuments', (select count(*) from public.scrivana_documents),
     'totalSheets', (select count(*) from public.databases),
-    'totalBookings', v_bookings,
+    -- Until there is a calendar.
+    'totalBookings', 0,
     'signUps', (
       select jsonb_agg(jsonb_build_object('day', d::date, 'count', coalesce(p.count, 0)) order by d)
       from generate_series(v_today - 6, v_today, interval '1 day') d

@@ -23,6 +23,7 @@ import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
+import { ActivityStrip } from './ActivityStrip.tsx'
 import { CompanyCards } from './CompanyCards.tsx'
 import { CompanyFigures } from './CompanyFigures.tsx'
 import { CompanyPane } from './CompanyPane.tsx'
@@ -207,6 +208,7 @@ export default function CompanyList() {
           </div>
         </div>
         <CompanyFigures companies={companies} />
+        <ActivityStrip activities={activities} />
         {isGrid && isReady && shown.length > 0 ? (
           <CompanyCards companies={shown} onOpen={toggle} />
         ) : (

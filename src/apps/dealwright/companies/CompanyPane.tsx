@@ -1,7 +1,9 @@
 import { SidePane } from '#core/frame/SidePane.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
+import { Sparkline } from '#core/ui/Sparkline.tsx'
 import type { CompanyRollup } from '#lib/deals/companies.ts'
+import { countByWeek } from '#lib/deals/weeks.ts'
 import { counted } from '#lib/text.ts'
 import { ActivityRows } from '../parts/ActivityRows.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
@@ -66,7 +68,10 @@ export function CompanyPane({ company, onClose }: CompanyPaneProps) {
         <Textarea value={notes} onChange={({ target }) => setNotes(target.value)} />
       </Field>
       <section>
-        <h3 className="mb-1 font-medium">Activities</h3>
+        <h3 className="mb-1 flex items-center justify-between font-medium">
+          Activities
+          <Sparkline data={countByWeek(activities, Date.now())} />
+        </h3>
         <ActivityRows
           onOpen={onClose}
           activities={activities

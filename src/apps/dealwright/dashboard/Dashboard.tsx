@@ -40,6 +40,7 @@ const morningOf = rememberLast(
     activities: readonly Activity[],
     rotDays: number,
     amountOf: AmountOf,
+    zone: string,
   ) => {
     const byId = new Map(deals.map((deal) => [deal.id, deal]))
     const relevant = activities.filter(
@@ -47,7 +48,10 @@ const morningOf = rememberLast(
     )
     const stale = findStaleDeals(deals, relevant, rotDays).slice(0, 5)
     return {
-      ...computePipelineMetrics(deals, stages, relevant, rotDays, amountOf),
+      ...computePipelineMetrics(deals, stages, relevant, rotDays, amountOf, {
+        now: new Date(),
+        zone,
+      }),
       quiet: stale.flatMap(({ id }) => byId.get(id) ?? []),
     }
   },
@@ -59,12 +63,20 @@ export default function Dashboard() {
 
 /** What a salesperson wants to know in the morning: what closes, what is due, and what has gone quiet. */
 function LoadedDashboard() {
-  const { pipelineDeals, stages, activities, settings, amountOf, canEdit } = useCrm()
+  const { pipelineDeals, stages, activities, settings, amountOf, zone, canEdit } = useCrm()
   const { ask } = useDesk()
   const { open } = useFrame()
   const money = useMoney()
   const today = localToday()
-  const data = morningOf(today, pipelineDeals, stages, activities, settings.dealRotDays, amountOf)
+  const data = morningOf(
+    today,
+    pipelineDeals,
+    stages,
+    activities,
+    settings.dealRotDays,
+    amountOf,
+    zone,
+  )
 
   // What is still to be done comes first.
   const isOpen = ({ completedAt }: Activity) => !completedAt

@@ -4,7 +4,7 @@ import { supabase } from '#core/data/client.ts'
 import { BackendError } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { Card } from '#core/ui/Card.tsx'
-import { computeGoalProgress, type Goal, goalStart } from '#lib/deals/metrics.ts'
+import { computeGoalProgress, type Goal, goalPeriod } from '#lib/deals/metrics.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 
@@ -51,14 +51,18 @@ export function GoalList() {
 }
 
 function GoalRow({ goal }: { goal: Goal }) {
-  const { workspaceId, deals, activities, amountOf } = useCrm()
+  const { workspaceId, deals, activities, amountOf, settings, zone } = useCrm()
+  const clock = { now: new Date(), zone }
   const money = useMoney()
   const isMail = goal.type === 'emails_sent'
-  const since = goalStart(goal).toISOString()
+  const since = new Date(goalPeriod(goal, clock).from).toISOString()
   const mails = useQuery(mailsSince(isMail ? workspaceId : undefined, since)).data
-  const value = computeGoalProgress(goal, deals, activities, mails, amountOf)
-  const write = (figure: number) =>
-    goal.type === 'revenue' ? money(figure) : figure.toLocaleString()
+  const value = computeGoalProgress(goal, deals, activities, mails, amountOf, clock)
+  const isMoney = goal.type === 'revenue'
+  const { currency = settings.currency } = goal
+  // In the currency of the sums; without a rate, nobody can say how far it is.
+  const target = isMoney ? amountOf({ value: goal.target, currency }) : goal.target
+  const write = (figure: number) => (isMoney ? money(Math.round(figure)) : figure.toLocaleString())
   return (
     <div className="flex flex-col gap-1">
       <p className="flex justify-between gap-2">
@@ -66,13 +70,15 @@ function GoalRow({ goal }: { goal: Goal }) {
           {labels[goal.type]}, {goal.period === 'quarterly' ? 'this quarter' : 'this month'}
         </span>
         <span className="tabular-nums">
-          {write(value)} of {write(goal.target)}
+          {write(value)} of {isMoney ? money(goal.target, currency) : write(goal.target)}
         </span>
       </p>
       <div className="h-1.5 overflow-hidden rounded-full bg-accent">
         <div
           className="h-full bg-primary"
-          style={{ width: `${Math.min(100, (value / (goal.target || 1)) * 100)}%` }}
+          style={{
+            width: `${Math.min(100, (value / (target || Number.POSITIVE_INFINITY)) * 100)}%`,
+          }}
         />
       </div>
     </div>

@@ -15,6 +15,7 @@ import { useCrm } from '../records/crm.ts'
 import { DealFacts } from './DealFacts.tsx'
 import { DealInsights } from './DealInsights.tsx'
 import { DealMail } from './DealMail.tsx'
+import { DealPlaybook } from './DealPlaybook.tsx'
 import { DealStageProgress } from './DealStageProgress.tsx'
 import { DealStory } from './DealStory.tsx'
 import { DealTalk } from './DealTalk.tsx'
@@ -137,6 +138,7 @@ function OpenDeal({ deal }: { deal: Deal }) {
         </p>
         {deal.outcomeReason && <p className="text-muted-foreground">{deal.outcomeReason}</p>}
         <DealStageProgress deal={deal} stages={stages} />
+        {isOpen && <DealPlaybook stageId={deal.stageId} />}
       </div>
       <Tabs
         label="About the deal"

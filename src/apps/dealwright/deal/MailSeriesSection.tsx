@@ -15,9 +15,9 @@ import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { Activity, Deal, Stage } from '#lib/deals/deal.ts'
+import type { MailSeries } from '#lib/deals/dealSettings.ts'
 import { counted } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
-import type { MailSeries } from '../records/settings.ts'
 import { dealSummary } from './dealSummary.ts'
 
 interface MailSeriesSectionProps {

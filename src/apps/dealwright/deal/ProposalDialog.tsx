@@ -22,6 +22,7 @@ import { counted } from '#lib/text.ts'
 import { ProposalView } from '../proposal/ProposalView.tsx'
 import { useCrm } from '../records/crm.ts'
 import { attachments } from './attachments.ts'
+import { ShareViews } from './ShareViews.tsx'
 
 const shares = defineRecords({
   table: 'dealwright_deal_shares',
@@ -52,6 +53,7 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
     requireApproval: true,
   })
   const [chosen, setChosen] = useState<string[]>([])
+  const [viewed, setViewed] = useState<string>()
   const tick = (key: keyof typeof ticked, label: string) => (
     <Checkbox
       label={label}
@@ -128,10 +130,18 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
                 <div className="min-w-0 flex-1">
                   <p className="truncate">{share.title}</p>
                   <p className="text-muted-foreground text-xs">
-                    {counted(share.view_count, 'view')}
+                    <button
+                      type="button"
+                      aria-expanded={viewed === share.id}
+                      className="underline underline-offset-2"
+                      onClick={() => setViewed(viewed === share.id ? undefined : share.id)}
+                    >
+                      {counted(share.view_count, 'view')}
+                    </button>
                     {share.expires_at && ` · until ${writtenDay(share.expires_at)}`}
                     {share.rejected_reason && ` · “${share.rejected_reason}”`}
                   </p>
+                  {viewed === share.id && <ShareViews shareId={share.id} />}
                 </div>
                 {share.approved_at && <Badge tone="success">Accepted by {share.approved_by}</Badge>}
                 {share.rejected_at && <Badge tone="destructive">Declined</Badge>}

@@ -29,7 +29,7 @@ import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { capitalize, counted, matchesSearch } from '#lib/text.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
-import { ImportDealsDialog } from '../import/ImportDealsDialog.tsx'
+import { ImportDialog } from '../import/ImportDialog.tsx'
 import { useDesk } from '../parts/desk.ts'
 import { Labels } from '../parts/Labels.tsx'
 import { MissingRates } from '../parts/MissingRates.tsx'
@@ -38,7 +38,7 @@ import { StageMark } from '../parts/StageMark.tsx'
 import { useCrm } from '../records/crm.ts'
 import { BulkChangeDialog } from './BulkChangeDialog.tsx'
 import { editCells } from './editCells.tsx'
-import { SavedViews } from './SavedViews.tsx'
+import { type Grouping, groupings, SavedViews } from './SavedViews.tsx'
 
 const outcomes = [
   { value: 'open' as const, label: 'Open' },
@@ -50,15 +50,6 @@ const outcomes = [
 const usualSort = { column: 'value', direction: 'desc' } as const
 
 const outcomeTones = { open: 'neutral', won: 'success', lost: 'destructive' } as const
-
-const groupings = [
-  { value: 'none', label: 'No grouping' },
-  { value: 'company', label: 'Company' },
-  { value: 'stage', label: 'Stage' },
-  { value: 'priority', label: 'Priority' },
-  { value: 'status', label: 'Status' },
-] as const
-type Grouping = (typeof groupings)[number]['value']
 
 const rowId = ({ id }: Deal) => id
 
@@ -265,10 +256,11 @@ export default function DealTable() {
           />
           <SavedViews
             key={pipeline?.id}
-            current={{ search, outcome }}
+            current={{ search, outcome, grouping }}
             onApply={(view) => {
               setSearch(view.search)
               setOutcome(view.outcome)
+              setGrouping(view.grouping)
             }}
           />
           {canEdit && (
@@ -388,7 +380,7 @@ export default function DealTable() {
       {dialog === 'duplicates' && (
         <DuplicateDialog kind="deals" onClose={() => setDialog(undefined)} />
       )}
-      {dialog === 'import' && <ImportDealsDialog onClose={() => setDialog(undefined)} />}
+      {dialog === 'import' && <ImportDialog entity="deals" onClose={() => setDialog(undefined)} />}
       {Array.isArray(dialog) && (
         <ExportDialog deals={dialog} first="deals" onClose={() => setDialog(undefined)} />
       )}

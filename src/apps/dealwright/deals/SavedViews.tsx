@@ -1,4 +1,4 @@
-import { Bookmark, BookmarkPlus, Trash2 } from 'lucide-react'
+import { Bookmark, BookmarkPlus, Pencil, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -10,9 +10,19 @@ import type { Outcome } from '#lib/deals/deal.ts'
 import { isObject, readList, readOneOf, readText } from '#lib/read.ts'
 import { useCrm } from '../records/crm.ts'
 
+export const groupings = [
+  { value: 'none', label: 'No grouping' },
+  { value: 'company', label: 'Company' },
+  { value: 'stage', label: 'Stage' },
+  { value: 'priority', label: 'Priority' },
+  { value: 'status', label: 'Status' },
+] as const
+export type Grouping = (typeof groupings)[number]['value']
+
 export interface DealView {
   search: string
   outcome: Outcome | 'all'
+  grouping: Grouping
 }
 
 interface SavedDealView extends DealView {
@@ -23,11 +33,16 @@ interface SavedDealView extends DealView {
 const readViews = (stored: unknown): SavedDealView[] =>
   readList(stored)
     .filter(isObject)
-    .map(({ id, name, search, outcome }) => ({
+    .map(({ id, name, search, outcome, grouping }) => ({
       id: readText(id, ''),
       name: readText(name, 'Untitled view'),
       search: readText(search, ''),
       outcome: readOneOf(outcome, ['open', 'won', 'lost', 'all'], 'open'),
+      grouping: readOneOf(
+        grouping,
+        groupings.map(({ value }) => value),
+        'none',
+      ),
     }))
 
 interface SavedViewsProps {
@@ -39,11 +54,17 @@ interface SavedViewsProps {
 export function SavedViews({ current, onApply }: SavedViewsProps) {
   const { pipeline, userId } = useCrm()
   const [views, setViews] = useStoredValue(`dealwright-views-${userId}-${pipeline?.id}`, readViews)
-  const [isNaming, setNaming] = useState(false)
+  const [naming, setNaming] = useState<'new' | 'active'>()
   const [name, setName] = useState('')
   const isCurrent = (view: DealView) =>
-    view.search === current.search && view.outcome === current.outcome
+    view.search === current.search &&
+    view.outcome === current.outcome &&
+    view.grouping === current.grouping
   const active = views.find(isCurrent)
+  const startNaming = (which: 'new' | 'active') => {
+    setName(which === 'active' ? (active?.name ?? '') : '')
+    setNaming(which)
+  }
   return (
     <>
       <DropdownMenu
@@ -60,29 +81,38 @@ export function SavedViews({ current, onApply }: SavedViewsProps) {
           </MenuItem>
         ))}
         {views.length > 0 && <MenuSeparator />}
-        <MenuItem icon={BookmarkPlus} disabled={Boolean(active)} onClick={() => setNaming(true)}>
+        <MenuItem icon={BookmarkPlus} disabled={Boolean(active)} onClick={() => startNaming('new')}>
           Save this view
         </MenuItem>
         {active && (
-          <MenuItem
-            icon={Trash2}
-            destructive
-            onClick={() => setViews(views.filter((view) => view !== active))}
-          >
-            Delete “{active.name}”
-          </MenuItem>
+          <>
+            <MenuItem icon={Pencil} onClick={() => startNaming('active')}>
+              Rename “{active.name}”
+            </MenuItem>
+            <MenuItem
+              icon={Trash2}
+              destructive
+              onClick={() => setViews(views.filter((view) => view !== active))}
+            >
+              Delete “{active.name}”
+            </MenuItem>
+          </>
         )}
       </DropdownMenu>
-      {isNaming && (
+      {naming && (
         <FormDialog
           size="sm"
-          title="Save this view"
+          title={naming === 'new' ? 'Save this view' : 'Rename this view'}
           submitLabel="Save"
-          onClose={() => setNaming(false)}
+          onClose={() => setNaming(undefined)}
           onSubmit={() => {
-            const saved = { id: crypto.randomUUID(), name: name.trim() || 'Untitled view' }
-            setViews([...views, { ...current, ...saved }])
-            setName('')
+            const chosen = name.trim()
+            if (naming === 'new') {
+              const saved = { id: crypto.randomUUID(), name: chosen || 'Untitled view' }
+              setViews([...views, { ...current, ...saved }])
+            } else if (chosen) {
+              setViews(views.map((view) => (view === active ? { ...view, name: chosen } : view)))
+            }
             return {}
           }}
         >

@@ -1,23 +1,10 @@
-import { Check, Merge } from 'lucide-react'
 import { useState } from 'react'
-import { Badge } from '#core/ui/Badge.tsx'
-import { Button } from '#core/ui/Button.tsx'
-import { Card } from '#core/ui/Card.tsx'
-import { cn } from '#core/ui/cn.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { Progress } from '#core/ui/Progress.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import type { Deal } from '#lib/deals/deal.ts'
-import type { DuplicateGroup } from '#lib/deals/duplicates.ts'
-import { capitalize, counted } from '#lib/text.ts'
-import { useMoney } from '../parts/money.ts'
-import { useCrm } from '../records/crm.ts'
-import { columnsOf } from '../records/rows.ts'
-import { FieldChoice } from './FieldChoice.tsx'
-import { type MergedGroup, type MergedKind, merge, mergeAll } from './merge.ts'
+import { capitalize } from '#lib/text.ts'
+import { DuplicateGroups } from './DuplicateGroups.tsx'
+import type { MergedKind } from './merge.ts'
 import { useDuplicates } from './useDuplicates.ts'
 
 interface DuplicateDialogProps {
@@ -25,96 +12,11 @@ interface DuplicateDialogProps {
   onClose: () => void
 }
 
-/** A record of any kind, as a group shows it. */
-interface Member {
-  key: string
-  title: string
-  detail: string
-}
-
-type Shown = Pick<
-  DuplicateGroup<unknown>,
-  'id' | 'primaryId' | 'matchReason' | 'confidence' | 'score'
-> & {
-  members: Member[]
-}
-
-/** What the user decided about a group. */
-interface Choice {
-  primary: string
-  /** Of deals: values of the others that the one that stays takes over. */
-  fields: Partial<Deal>
-}
-
-const tones = { high: 'success', medium: 'warning', low: 'neutral' } as const
-const mostShown = 100
-
 /** Records that may be the same: one stays and takes along everything that hangs on the others. */
 export function DuplicateDialog({ kind: first, onClose }: DuplicateDialogProps) {
-  const { workspaceId } = useCrm()
-  const money = useMoney()
   const { found, error } = useDuplicates()
   const [kind, setKind] = useState(first)
-  const [level, setLevel] = useState<'all' | DuplicateGroup<unknown>['confidence']>('all')
-  const [dismissed, setDismissed] = useState<ReadonlySet<string>>(new Set())
-  const [choices, setChoices] = useState<ReadonlyMap<string, Choice>>(new Map())
-  const [progress, setProgress] = useState<{ done: number; of: number }>()
-
-  const groups = (): Shown[] => {
-    if (!found) return []
-    if (kind === 'contacts') {
-      return found.contacts.map(({ items, ...group }) => ({
-        ...group,
-        members: items.map(({ id, name, email, company }) => ({
-          key: id,
-          title: name || email,
-          detail: [email, company].filter(Boolean).join(' · '),
-        })),
-      }))
-    }
-    if (kind === 'deals') {
-      return found.deals.map(({ items, ...group }) => ({
-        ...group,
-        members: items.map(({ id, title, companyName, value }) => ({
-          key: id,
-          title,
-          detail: [companyName, money(value)].filter(Boolean).join(' · '),
-        })),
-      }))
-    }
-    return found.companies.map(({ items, ...group }) => ({
-      ...group,
-      members: items.map(({ name, dealCount, contactCount }) => ({
-        key: name,
-        title: name,
-        detail: `${counted(dealCount, 'deal')}, ${counted(contactCount, 'contact')}`,
-      })),
-    }))
-  }
-  const shown = groups().filter(
-    ({ id, confidence }) => !dismissed.has(id) && (level === 'all' || confidence === level),
-  )
-  const sure = shown.filter(({ confidence }) => confidence === 'high')
-  const choiceOf = ({ id, primaryId }: Shown) =>
-    choices.get(id) ?? { primary: primaryId, fields: {} }
-  const mergingOf = (group: Shown): MergedGroup => {
-    const { primary, fields } = choiceOf(group)
-    const others = group.members.map(({ key }) => key).filter((key) => key !== primary)
-    return { workspaceId: workspaceId ?? '', kind, primary, others, fields: columnsOf(fields) }
-  }
-  const mergeSure = async () => {
-    const isAgreed = await confirm({
-      title: `Merge ${counted(sure.length, 'group')}?`,
-      description: 'In each, the record marked “Stays” takes over what hangs on the others.',
-      confirmLabel: 'Merge',
-    })
-    if (!isAgreed) return
-    const of = sure.length
-    setProgress({ done: 0, of })
-    await mergeAll(sure.map(mergingOf), (done) => setProgress({ done, of })).catch(() => {})
-    setProgress(undefined)
-  }
-
+  const [level, setLevel] = useState<'all' | 'high' | 'medium' | 'low'>('all')
   return (
     <Dialog open isLive size="lg" title="Duplicates" onOpenChange={onClose}>
       <DialogBody className="flex flex-col gap-3">
@@ -137,138 +39,13 @@ export function DuplicateDialog({ kind: first, onClose }: DuplicateDialogProps) 
               label: capitalize(value),
             }))}
           />
-          {sure.length > 1 && !progress && (
-            <Button
-              variant="outline"
-              size="sm"
-              className="ml-auto"
-              onClick={() => void mergeSure()}
-            >
-              <Merge aria-hidden />
-              Merge all {sure.length.toLocaleString('en')} of high confidence
-            </Button>
-          )}
         </div>
-        {progress && (
-          <Progress
-            label="Merging"
-            value={progress.done}
-            max={progress.of}
-            valueText={`${progress.done} of ${progress.of}`}
-          />
-        )}
         <QueryView query={{ data: found, error, refetch: onClose }}>
-          {() =>
-            shown.length === 0 ? (
-              <EmptyState
-                icon={Check}
-                title={`No duplicate ${kind} found`}
-                description={`All your ${kind} appear to be unique`}
-              />
-            ) : (
-              <>
-                {shown.slice(0, mostShown).map((group) => (
-                  <GroupCard
-                    key={group.id}
-                    group={group}
-                    onDismiss={() => setDismissed(new Set([...dismissed, group.id]))}
-                    choice={choiceOf(group)}
-                    onChoice={(choice) => setChoices(new Map(choices).set(group.id, choice))}
-                    isWaiting={progress !== undefined}
-                    onMerge={() => merge(mergingOf(group))}
-                    hasChoice={kind === 'deals'}
-                  />
-                ))}
-                {shown.length > mostShown && (
-                  <p className="text-center text-muted-foreground">
-                    {shown.length - mostShown} more follow once these are done.
-                  </p>
-                )}
-              </>
-            )
-          }
+          {(duplicates) => (
+            <DuplicateGroups key={kind} kind={kind} found={duplicates} level={level} />
+          )}
         </QueryView>
       </DialogBody>
     </Dialog>
-  )
-}
-
-interface GroupCardProps {
-  group: Shown
-  onDismiss: () => void
-  choice: Choice
-  onChoice: (choice: Choice) => void
-  /** While many are being merged. */
-  isWaiting: boolean
-  onMerge: () => Promise<unknown>
-  /** Whether values of the others can be chosen for the one that stays. */
-  hasChoice: boolean
-}
-
-function GroupCard({
-  group,
-  onDismiss,
-  choice,
-  onChoice,
-  isWaiting,
-  onMerge,
-  hasChoice,
-}: GroupCardProps) {
-  const { members, confidence, score, matchReason } = group
-  const { primary: chosen, fields } = choice
-  const [isMerging, setMerging] = useState(false)
-  const run = async () => {
-    setMerging(true)
-    await onMerge().catch(() => {})
-    setMerging(false)
-  }
-  return (
-    <Card className="flex flex-col gap-2 p-3">
-      <div className="flex flex-wrap items-center gap-2">
-        <Badge tone={tones[confidence]}>
-          {capitalize(confidence)} · {score}%
-        </Badge>
-        <span className="min-w-0 flex-1 truncate text-muted-foreground" title={matchReason}>
-          {matchReason}
-        </span>
-        <Button variant="ghost" size="sm" onClick={onDismiss}>
-          Dismiss
-        </Button>
-        <Button variant="outline" size="sm" busy={isMerging} disabled={isWaiting} onClick={run}>
-          <Merge aria-hidden />
-          Merge
-        </Button>
-      </div>
-      <div role="radiogroup" aria-label="The one that stays" className="grid gap-1 sm:grid-cols-2">
-        {members.map(({ key, title, detail }) => (
-          // biome-ignore lint/a11y/useSemanticElements: a record with two lines is no plain radio button.
-          <button
-            key={key}
-            type="button"
-            role="radio"
-            aria-checked={key === chosen}
-            onClick={() => onChoice({ ...choice, primary: key })}
-            className={cn(
-              'flex min-w-0 flex-col rounded-md border px-2.5 py-1.5 text-left hover:bg-accent',
-              key === chosen && 'border-primary bg-primary-tint',
-            )}
-          >
-            <span className="flex items-center gap-2 font-medium">
-              <span className="truncate">{title}</span>
-              {key === chosen && <Badge tone="primary">Stays</Badge>}
-            </span>
-            <span className="truncate text-muted-foreground text-xs">{detail}</span>
-          </button>
-        ))}
-      </div>
-      {hasChoice && (
-        <FieldChoice
-          ids={members.map(({ key }) => key)}
-          primary={chosen}
-          fields={fields}
-          onChange={(next) => onChoice({ ...choice, fields: next })}
-        />
-      )}
-    </Card>
   )
 }

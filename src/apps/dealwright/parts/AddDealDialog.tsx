@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useColleagues } from '#core/talk/useColleagues.ts'
+import { Button } from '#core/ui/Button.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
@@ -9,8 +10,9 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Slider } from '#core/ui/Slider.tsx'
-import type { Day } from '#lib/day.ts'
+import { addDays, type Day, localToday } from '#lib/day.ts'
 import { type Priority, priorities } from '#lib/deals/deal.ts'
+import type { DealTemplate } from '#lib/deals/dealSettings.ts'
 import { findContactForDeal } from '#lib/deals/names.ts'
 import { capitalize } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
@@ -46,6 +48,19 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
     sourceId: '',
   })
   const [value, setValue] = useState('')
+  const take = (template: DealTemplate) => {
+    const { title, currency, probability, priority, closesInDays, notes, labels } = template
+    set({
+      title: draft.title || title,
+      currency,
+      probability,
+      priority: priorities.find((each) => each === priority) ?? 'medium',
+      expectedCloseDate: addDays(localToday(), closesInDays),
+      notes,
+      labels,
+    })
+    if (!value && template.value) setValue(String(template.value))
+  }
   const set = (change: Partial<typeof draft>) => setDraft((before) => ({ ...before, ...change }))
   const match = findContactForDeal(contacts, draft)
 
@@ -74,6 +89,16 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
         return {}
       }}
     >
+      {settings.customTemplates.length > 0 && (
+        <div className="col-span-2 flex flex-wrap items-center gap-1.5">
+          <span className="text-muted-foreground">Begin with</span>
+          {settings.customTemplates.map((template) => (
+            <Button key={template.id} variant="outline" size="sm" onClick={() => take(template)}>
+              {template.name}
+            </Button>
+          ))}
+        </div>
+      )}
       <Field label="Title" name="title" className="col-span-2">
         <Input value={draft.title} onChange={({ target }) => set({ title: target.value })} />
       </Field>

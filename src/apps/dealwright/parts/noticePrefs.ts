@@ -11,6 +11,8 @@ export const noticeKinds = [
   { key: 'mention', label: 'Somebody names me' },
   { key: 'reply', label: 'A customer answers' },
   { key: 'proposal', label: 'A proposal is answered' },
+  { key: 'reminder', label: 'A deal of mine has gone quiet, or closes soon' },
+  { key: 'import', label: 'An import is done' },
   { key: 'rule', label: 'What rules tell' },
   { key: 'failed', label: 'Something could not be sent' },
 ]

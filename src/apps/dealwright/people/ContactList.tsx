@@ -20,7 +20,7 @@ import { rememberLast } from '#lib/rememberLast.ts'
 import { counted, matchesSearch } from '#lib/text.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
-import { ImportContactsDialog } from '../import/ImportContactsDialog.tsx'
+import { ImportDialog } from '../import/ImportDialog.tsx'
 import { useDesk } from '../parts/desk.ts'
 import { useCrm } from '../records/crm.ts'
 import { ContactCards } from './ContactCards.tsx'
@@ -166,7 +166,9 @@ export default function ContactList() {
       {dialog === 'duplicates' && (
         <DuplicateDialog kind="contacts" onClose={() => setDialog(undefined)} />
       )}
-      {dialog === 'import' && <ImportContactsDialog onClose={() => setDialog(undefined)} />}
+      {dialog === 'import' && (
+        <ImportDialog entity="contacts" onClose={() => setDialog(undefined)} />
+      )}
       {Array.isArray(dialog) && (
         <ExportDialog first="contacts" contacts={dialog} onClose={() => setDialog(undefined)} />
       )}

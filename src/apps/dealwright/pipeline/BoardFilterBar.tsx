@@ -8,9 +8,15 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { type Day, dayOf } from '#lib/day.ts'
 import { type BoardFilters, dealLabels, noFilters } from '#lib/deals/board.ts'
 import { priorities } from '#lib/deals/deal.ts'
 import { capitalize } from '#lib/text.ts'
+
+/** Deals were added at a moment; people choose days of their own. */
+const momentOf = (day: Day | null, time: string) =>
+  day ? new Date(`${day}T${time}`).toISOString() : ''
+const dayIn = (moment: string) => (moment ? dayOf(new Date(moment)) : null)
 
 interface BoardFilterBarProps {
   filters: BoardFilters
@@ -85,51 +91,65 @@ export function BoardFilterBar({ filters, onChange }: BoardFilterBarProps) {
       </DropdownMenu>
       <Popover
         title="Value and dates"
-        className="grid w-80 grid-cols-2 gap-3"
+        className="w-88"
         trigger={
           <Button variant="outline" size="sm">
             Value and dates
           </Button>
         }
       >
-        <Field label="Value from">
-          <NumericInput
-            value={numberText(filters.valueMin)}
-            onChange={(text) => set({ valueMin: readNumber(text) })}
-          />
-        </Field>
-        <Field label="Value to">
-          <NumericInput
-            value={numberText(filters.valueMax)}
-            onChange={(text) => set({ valueMax: readNumber(text) })}
-          />
-        </Field>
-        <Field label="Probability from">
-          <NumericInput
-            suffix="%"
-            value={String(filters.probabilityMin)}
-            onChange={(text) => set({ probabilityMin: readNumber(text) ?? 0 })}
-          />
-        </Field>
-        <Field label="Probability to">
-          <NumericInput
-            suffix="%"
-            value={String(filters.probabilityMax)}
-            onChange={(text) => set({ probabilityMax: readNumber(text) ?? 100 })}
-          />
-        </Field>
-        <Field label="Closes from">
-          <DatePicker
-            value={filters.closeDateAfter || null}
-            onValueChange={(day) => set({ closeDateAfter: day ?? '' })}
-          />
-        </Field>
-        <Field label="Closes to">
-          <DatePicker
-            value={filters.closeDateBefore || null}
-            onValueChange={(day) => set({ closeDateBefore: day ?? '' })}
-          />
-        </Field>
+        <div className="grid grid-cols-2 gap-3">
+          <Field label="Value from">
+            <NumericInput
+              value={numberText(filters.valueMin)}
+              onChange={(text) => set({ valueMin: readNumber(text) })}
+            />
+          </Field>
+          <Field label="Value to">
+            <NumericInput
+              value={numberText(filters.valueMax)}
+              onChange={(text) => set({ valueMax: readNumber(text) })}
+            />
+          </Field>
+          <Field label="Probability from">
+            <NumericInput
+              suffix="%"
+              value={String(filters.probabilityMin)}
+              onChange={(text) => set({ probabilityMin: readNumber(text) ?? 0 })}
+            />
+          </Field>
+          <Field label="Probability to">
+            <NumericInput
+              suffix="%"
+              value={String(filters.probabilityMax)}
+              onChange={(text) => set({ probabilityMax: readNumber(text) ?? 100 })}
+            />
+          </Field>
+          <Field label="Created from">
+            <DatePicker
+              value={dayIn(filters.createdAfter)}
+              onValueChange={(day) => set({ createdAfter: momentOf(day, '00:00') })}
+            />
+          </Field>
+          <Field label="Created to">
+            <DatePicker
+              value={dayIn(filters.createdBefore)}
+              onValueChange={(day) => set({ createdBefore: momentOf(day, '23:59:59.999') })}
+            />
+          </Field>
+          <Field label="Closes from">
+            <DatePicker
+              value={filters.closeDateAfter || null}
+              onValueChange={(day) => set({ closeDateAfter: day ?? '' })}
+            />
+          </Field>
+          <Field label="Closes to">
+            <DatePicker
+              value={filters.closeDateBefore || null}
+              onValueChange={(day) => set({ closeDateBefore: day ?? '' })}
+            />
+          </Field>
+        </div>
       </Popover>
       {isNarrowed && (
         <Button variant="ghost" size="sm" onClick={() => onChange(noFilters)}>

@@ -6,10 +6,11 @@ import { useKeptList } from '#core/live/useKeptList.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import type { Workspace } from '#core/workspaces/workspaces.ts'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { usualSettings } from '#lib/deals/dealSettings.ts'
 import { CrmContext } from './crm.ts'
 import { beginPipelines, pipelines, stages } from './pipelines.ts'
 import { activityRows, contactRows, dealRows, toStage } from './rows.ts'
-import { ratesOf, settingsOf, usualSettings } from './settings.ts'
+import { ratesOf, settingsOf } from './settings.ts'
 import { useCrmOf } from './useCrmOf.ts'
 
 interface LiveCrmProps {
@@ -70,6 +71,8 @@ export function LiveCrm({ workspace, userId, children }: LiveCrmProps) {
     activities,
     settings: settings.data ?? usualSettings,
     rates: rates.data ?? noRates,
+    // A copy on this device may be older than the setting.
+    zone: workspace.timezone ?? 'UTC',
   })
   const missing = crm.missingRates.join()
   const { refetch } = rates

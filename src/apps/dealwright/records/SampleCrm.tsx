@@ -7,6 +7,7 @@ import {
   stepsOf,
 } from '#core/live/keptChange.ts'
 import type { KeptListKind } from '#core/live/listKind.ts'
+import { usualSettings } from '#lib/deals/dealSettings.ts'
 import { type ChangingRows, CrmContext } from './crm.ts'
 import { activityRows, contactRows, dealRows } from './rows.ts'
 import {
@@ -16,7 +17,6 @@ import {
   samplePipeline,
   sampleStages,
 } from './samples.ts'
-import { usualSettings } from './settings.ts'
 import { useCrmOf } from './useCrmOf.ts'
 
 /** Rows that live as long as the page, changed like those of a kept list. */
@@ -65,6 +65,7 @@ export function SampleCrm({ children }: { children: ReactNode }) {
     activities: useSampleRows(activityRows, sampleActivities),
     settings: usualSettings,
     rates: noRates,
+    zone: Intl.DateTimeFormat().resolvedOptions().timeZone,
   })
   return <CrmContext value={crm}>{children}</CrmContext>
 }

@@ -4,8 +4,8 @@ import type { KeptState } from '#core/live/keptList.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
 import type { Activity, AmountOf, Contact, Deal, Stage } from '#lib/deals/deal.ts'
+import type { CrmSettings } from '#lib/deals/dealSettings.ts'
 import type { DealActions } from './dealActions.ts'
-import type { CrmSettings } from './settings.ts'
 
 export interface Pipeline {
   id: string
@@ -20,7 +20,11 @@ export interface ChangingRows<Row extends KeptRow> {
     along?: undefined,
     /** What stood there when somebody began to type, where others have written since. */
     seen?: ReadonlyMap<string, Fields>,
-  ) => { undo: () => unknown }
+  ) => {
+    undo: () => unknown
+    /** Settles once it is stored; samples never are. */
+    stored?: Promise<void>
+  }
 }
 
 /** What waits of a list, and the questions about it. */
@@ -62,6 +66,8 @@ export interface Crm extends DealActions {
   amountOf: AmountOf
   /** Currencies that no rate is known for: their deals are missing in the sums. */
   missingRates: readonly string[]
+  /** Whose days and months count in figures. */
+  zone: string
   /** Not there for samples, which nobody else sees. */
   sync?: readonly SyncedList[]
 }

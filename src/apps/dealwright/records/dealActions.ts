@@ -4,6 +4,7 @@ import type { Activity, Contact, Deal, Outcome, Stage } from '#lib/deals/deal.ts
 import { findContactAfterEdit, linkDealContact } from '#lib/deals/names.ts'
 import { counted } from '#lib/text.ts'
 import type { ChangingRows } from './crm.ts'
+import { importedIds } from './importedIds.ts'
 import {
   type ActivityRow,
   type ContactRow,
@@ -27,6 +28,15 @@ interface Sources {
 export type NewDeal = Pick<Deal, 'title' | 'stageId'> & Partial<Deal>
 export type DealActions = ReturnType<typeof dealActions>
 
+type Progress = (done: number) => void
+const atOnce = 1000
+
+/** A row of a file, and the text by which it is known when it comes again. */
+export interface Imported<Values> {
+  key: string
+  values: Values
+}
+
 /** Everything that people do to customers and deals. It shows at once and is stored when that is possible. */
 export function dealActions(sources: Sources) {
   const { workspaceId, userId, currency, deals, contacts, activities, stages, visibleContacts } =
@@ -41,6 +51,26 @@ export function dealActions(sources: Sources) {
     deals.change({ changed: changed as Map<string, Record<string, unknown>> })
 
   /** New rows, with what they leave open filled in. */
+  /** Stores the rows of a file, so many at once. Those that are here already are left alone. */
+  async function bringIn<Values, Row extends ContactRow | DealRow | ActivityRow>(
+    list: ChangingRows<Row>,
+    wanted: readonly Imported<Values>[],
+    build: (values: readonly Values[]) => Row[],
+    onProgress: Progress = () => {},
+  ) {
+    const keys = wanted.map(({ key }) => key)
+    const ids = importedIds(workspaceId, keys, list.rows)
+    const fresh = wanted.flatMap(({ values }, i) => (ids[i] ? { id: ids[i], values } : []))
+    for (let start = 0; start < fresh.length; start += atOnce) {
+      onProgress(start)
+      const part = fresh.slice(start, start + atOnce)
+      const rows = build(part.map(({ values }) => values))
+      await list.change({ added: rows.map((row, i) => ({ ...row, id: part[i]!.id })) }).stored
+    }
+    onProgress(fresh.length)
+    return { added: fresh.length, known: wanted.length - fresh.length }
+  }
+
   const newDeals = (wanted: readonly NewDeal[], isImported = false) => {
     let place = deals.rows.at(-1)?.position ?? 0
     return wanted.map((deal): DealRow => {
@@ -67,6 +97,8 @@ export function dealActions(sources: Sources) {
         closed_at: null,
         closed_rate: null,
         closed_currency: null,
+        closed_stage_id: null,
+        stage_entered_at: null,
         source_id: null,
         deleted_at: null,
         merged_into: null,
@@ -83,6 +115,44 @@ export function dealActions(sources: Sources) {
     })
   }
 
+  const newContacts = (wanted: readonly Partial<Contact>[]) =>
+    wanted.map(
+      (contact) =>
+        ({
+          ...stamps(),
+          id: crypto.randomUUID(),
+          name: '',
+          email: '',
+          phone: '',
+          company: '',
+          company_id: null,
+          avatar_url: null,
+          tags: [],
+          deleted_at: null,
+          merged_into: null,
+          ...columnsOf(contact),
+        }) as ContactRow,
+    )
+
+  const newActivities = (wanted: readonly Partial<Activity>[]) =>
+    wanted.map(
+      (activity) =>
+        ({
+          ...stamps(),
+          id: crypto.randomUUID(),
+          deal_id: null,
+          type: 'task',
+          title: 'Untitled',
+          description: '',
+          scheduled_at: storedMoment(),
+          completed_at: null,
+          stage_id: null,
+          created_by: userId || null,
+          deleted_at: null,
+          ...columnsOf(activity),
+        }) as ActivityRow,
+    )
+
   const hide = (rows: Pick<typeof deals, 'change'>, ids: readonly string[]) => {
     const deleted_at = storedMoment()
     return rows.change({ changed: new Map(ids.map((id) => [id, { deleted_at }])) })
@@ -96,7 +166,8 @@ export function dealActions(sources: Sources) {
     },
 
     /** Old customers get no mail because of a file: nothing follows from these. */
-    importDeals: (wanted: readonly NewDeal[]) => deals.change({ added: newDeals(wanted, true) }),
+    importDeals: (wanted: readonly Imported<NewDeal>[], onProgress?: Progress) =>
+      bringIn(deals, wanted, (values) => newDeals(values, true), onProgress),
 
     /** `seen`: what stood there when its author began to type, where a colleague has written since. */
     updateDeal(id: string, changed: Partial<Deal>, seen?: Partial<Deal>) {
@@ -154,7 +225,15 @@ export function dealActions(sources: Sources) {
             id,
             outcome === 'open'
               ? // As likely as a new deal: what it was before is forgotten, and 100 % would fill the forecast.
-                { outcome, outcome_reason: null, closed_at: null, probability: 50 }
+                {
+                  outcome,
+                  outcome_reason: null,
+                  closed_at: null,
+                  probability: 50,
+                  ...(stages.some(({ id: each }) => each === row.closed_stage_id) && {
+                    stage_id: row.closed_stage_id,
+                  }),
+                }
               : {
                   outcome,
                   outcome_reason: reason || null,
@@ -170,8 +249,16 @@ export function dealActions(sources: Sources) {
     },
 
     duplicateDeal(deal: Deal): string {
-      const { id: _, createdAt, closedAt, closedRate, closedCurrency, position, ...copied } = deal
-      const isOpen = { outcome: 'open' as const, outcomeReason: undefined }
+      const { id: _, createdAt, position, ...copied } = deal
+      const isOpen = {
+        outcome: 'open' as const,
+        outcomeReason: undefined,
+        closedAt: undefined,
+        closedRate: undefined,
+        closedCurrency: undefined,
+        closedStageId: undefined,
+        stageEnteredAt: undefined,
+      }
       const added = newDeals([
         { ...copied, ...isOpen, title: `${deal.title} (copy)`, ownerId: userId },
       ])
@@ -187,26 +274,13 @@ export function dealActions(sources: Sources) {
     },
 
     addContacts(wanted: readonly Partial<Contact>[]) {
-      const added = wanted.map(
-        (contact) =>
-          ({
-            ...stamps(),
-            id: crypto.randomUUID(),
-            name: '',
-            email: '',
-            phone: '',
-            company: '',
-            company_id: null,
-            avatar_url: null,
-            tags: [],
-            deleted_at: null,
-            merged_into: null,
-            ...columnsOf(contact),
-          }) as ContactRow,
-      )
+      const added = newContacts(wanted)
       contacts.change({ added })
       return added.map(({ id }) => id)
     },
+
+    importContacts: (wanted: readonly Imported<Partial<Contact>>[], onProgress?: Progress) =>
+      bringIn(contacts, wanted, newContacts, onProgress),
 
     updateContact: (id: string, changed: Partial<Contact>, seen?: Partial<Contact>) =>
       contacts.change(
@@ -224,25 +298,11 @@ export function dealActions(sources: Sources) {
       )
     },
 
-    addActivities(wanted: readonly Partial<Activity>[]) {
-      const added = wanted.map(
-        (activity) =>
-          ({
-            ...stamps(),
-            id: crypto.randomUUID(),
-            deal_id: null,
-            type: 'task',
-            title: 'Untitled',
-            description: '',
-            scheduled_at: storedMoment(),
-            completed_at: null,
-            stage_id: null,
-            created_by: userId || null,
-            ...columnsOf(activity),
-          }) as ActivityRow,
-      )
-      return activities.change({ added })
-    },
+    addActivities: (wanted: readonly Partial<Activity>[]) =>
+      activities.change({ added: newActivities(wanted) }),
+
+    importActivities: (wanted: readonly Imported<Partial<Activity>>[], onProgress?: Progress) =>
+      bringIn(activities, wanted, newActivities, onProgress),
 
     updateActivity: (id: string, changed: Partial<Activity>) =>
       activities.change({ changed: new Map([[id, columnsOf(changed)]]) }),

@@ -106,6 +106,8 @@ export const toDeal = reading(
     closedAt: row.closed_at ?? undefined,
     closedRate: row.closed_rate === null ? undefined : Number(row.closed_rate),
     closedCurrency: row.closed_currency ?? undefined,
+    stageEnteredAt: row.stage_entered_at ?? undefined,
+    closedStageId: row.closed_stage_id ?? undefined,
     position: row.position,
     sourceId: row.source_id ?? undefined,
     labels: row.labels,

@@ -1,55 +1,9 @@
 import { type Json, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
-import type { EmailTemplate } from '#lib/deals/mergeFields.ts'
-import type { Goal } from '#lib/deals/metrics.ts'
-
-export interface MailSeries {
-  id: string
-  name: string
-  steps: { subject: string; body: string; delayDays: number }[]
-}
-
-export interface CrmSettings {
-  dealRotDays: number
-  currency: string
-  winReasons: string[]
-  lossReasons: string[]
-  goals: Goal[]
-  emailTemplates: EmailTemplate[]
-  automations: unknown[]
-  followUpSequences: MailSeries[]
-  customTemplates: unknown[]
-  playbooks: unknown[]
-}
-
-export const usualSettings: CrmSettings = {
-  dealRotDays: 14,
-  currency: 'USD',
-  winReasons: [
-    'Best value proposition',
-    'Strong relationship',
-    'Superior product fit',
-    'Competitive pricing',
-    'Fast implementation',
-  ],
-  lossReasons: [
-    'Price too high',
-    'Went with competitor',
-    'Budget cut / no budget',
-    'Timing not right',
-    'Requirements changed',
-    'No decision made',
-    'Champion left company',
-  ],
-  goals: [],
-  emailTemplates: [],
-  automations: [],
-  followUpSequences: [],
-  customTemplates: [],
-  playbooks: [],
-}
+import { type CrmSettings, usualSettings } from '#lib/deals/dealSettings.ts'
 
 /** The settings that are known here, over the usual ones; a value of another kind is left out. */
 export function readSettings(rows: readonly { key: string; value: unknown }[]): CrmSettings {
@@ -79,7 +33,57 @@ export const settingsOf = (workspaceId: string) =>
       ),
   })
 
-export const saveSetting = <Key extends keyof CrmSettings>(
+type EntryOf<List> = List extends readonly (infer Item)[] ? Item : never
+export type ListKey = {
+  [Key in keyof CrmSettings]: CrmSettings[Key] extends readonly unknown[] ? Key : never
+}[keyof CrmSettings]
+export type Entry<Key extends ListKey> = EntryOf<CrmSettings[Key]>
+
+/** What becomes of one entry: a new one has no former, a removed one no next. */
+export interface EntryChange<Key extends ListKey> {
+  former?: Entry<Key>
+  next?: Entry<Key>
+  /** Where it stands, which tells equal texts apart. */
+  place?: number
+}
+
+/** Changes one entry of a list and leaves alone what colleagues do to the others. */
+export const changeEntry = <Key extends ListKey>(
+  workspaceId: string,
+  key: Key,
+  { former, next, place }: EntryChange<Key>,
+  success?: string,
+) =>
+  write({
+    run: () =>
+      callDatabase('dealwright_change_entry', {
+        p_workspace_id: workspaceId,
+        p_key: key,
+        ...(former !== undefined && { p_former: former as Json }),
+        ...(next !== undefined && { p_entry: next as Json }),
+        ...(place !== undefined && { p_place: place }),
+      }),
+    changes: ['dealwright_settings'],
+    success,
+    failure: 'Couldn’t save settings',
+    expect: {
+      key: settingsOf(workspaceId).queryKey,
+      update: (cached) => {
+        const settings = (cached as CrmSettings | undefined) ?? usualSettings
+        const list = settings[key] as readonly unknown[]
+        const at = place ?? list.indexOf(former)
+        const changed =
+          former === undefined
+            ? [...list, next]
+            : next === undefined
+              ? list.filter((_, i) => i !== at)
+              : list.map((entry, i) => (i === at ? next : entry))
+        return { ...settings, [key]: changed }
+      },
+    },
+  })
+
+export const saveSetting = <Key extends Exclude<keyof CrmSettings, ListKey>>(
   workspaceId: string,
   key: Key,
   value: CrmSettings[Key],
@@ -96,6 +100,7 @@ export const saveSetting = <Key extends keyof CrmSettings>(
       )
     },
     changes: ['dealwright_settings'],
+    failure: 'Couldn’t save settings — your change was reverted',
     expect: {
       key: settingsOf(workspaceId).queryKey,
       update: (cached) => ({ ...(cached as CrmSettings), [key]: value }),

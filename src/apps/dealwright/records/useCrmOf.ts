@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import type { AmountOf, Stage } from '#lib/deals/deal.ts'
+import type { CrmSettings } from '#lib/deals/dealSettings.ts'
 import { readText } from '#lib/read.ts'
 import type { ChangingRows, Crm, Pipeline } from './crm.ts'
 import { dealActions } from './dealActions.ts'
@@ -13,7 +14,6 @@ import {
   toContact,
   toDeal,
 } from './rows.ts'
-import type { CrmSettings } from './settings.ts'
 
 interface CrmSource {
   workspaceId: string | undefined
@@ -28,6 +28,7 @@ interface CrmSource {
   contacts: ChangingRows<ContactRow>
   activities: ChangingRows<ActivityRow>
   settings: CrmSettings
+  zone: string
   rates: Readonly<Record<string, number>>
 }
 
@@ -60,10 +61,9 @@ export function useCrmOf(source: CrmSource): Crm {
   const activities = useMemo(() => {
     // A deleted deal takes its activities along for as long as it is hidden.
     const hidden = new Set(dealRows.rows.filter((row) => !isThere(row)).map(({ id }) => id))
-    const shown = hidden.size
-      ? activityRows.rows.filter((row) => !hidden.has(row.deal_id ?? ''))
-      : activityRows.rows
-    return shown.map(toActivity)
+    return activityRows.rows
+      .filter((row) => isThere(row) && !(hidden.size && hidden.has(row.deal_id ?? '')))
+      .map(toActivity)
   }, [activityRows.rows, dealRows.rows])
 
   /** A link to a deal that was merged leads to the one that stayed. */
@@ -116,5 +116,6 @@ export function useCrmOf(source: CrmSource): Crm {
     settings,
     amountOf,
     missingRates,
+    zone: source.zone,
   }
 }

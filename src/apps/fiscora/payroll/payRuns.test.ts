@@ -382,3 +382,25 @@ it('keeps what HR pays from editors, also in a company that they set up themselv
     .eq('company_id', c.companyId)
   expect(await logged()).toBe(0)
 })
+
+it('lets nobody approve the pay that they wrote, while somebody else may', async () => {
+  const permissions = { payroll: ['view', 'edit', 'approve', 'post'] }
+  const role_id = await c.add('ledgra_roles', { name: 'Payroll', permissions })
+  await c.add('ledgra_members', { email: clerk.email, role_id })
+  const { id } = await run('US', '2031-01', { z: facts(4000) })
+  // Who changed one line of a colleague's pay run wrote it too.
+  const [line] = await c.sql('select id from ledgra_pay_run_lines where pay_run_id = $1', [id])
+  const raise = { p_line: { ...line, benefits: 500 } }
+  await clerk.client.rpc('ledgra_save_pay_run_line', raise).throwOnError()
+  const chief = await c.backend.user('chief')
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role)
+     select workspace_id, $2, 'admin' from ledgra_companies where id = $1`,
+    [c.companyId, chief.id],
+  )
+  const approve = async ({ client }: TestUser) =>
+    (await client.rpc('ledgra_move_pay_run', { p_id: id, p_status: 'approved' })).error?.message
+  expect(await approve(clerk)).toMatch('Nobody approves their own pay runs')
+  expect(await approve(c.owner)).toMatch('Nobody approves their own pay runs')
+  expect(await approve(chief)).toBeUndefined()
+})

@@ -84,18 +84,29 @@ it('lets nobody approve what they wrote, or pass a rule with a rate of their own
     p_company_id: c.companyId,
     p_patch: { fx: { manual_rates: { EUR: 0.9 } } },
   })
+  // Their own rates come before one that the company has set.
+  const rates = mallory!.client.from('ledgra_fx_rates')
+  const euro = { base_currency: 'USD', quote_currency: 'EUR', rate: 100_000, rate_date: today }
+  await rates.insert({ company_id: c.companyId, ...euro }).throwOnError()
   const cheap = { currency: 'EUR', exchange_rate: 1000 }
   await expect(bill([line(5000)], 'awaiting_payment', cheap, mallory)).rejects.toThrow(
     'Submit this bill for approval first.',
   )
-  // Nor with one that they typed for the whole company.
-  await c.add('ledgra_fx_rates', {
-    ...{ base_currency: 'USD', quote_currency: 'CHF', rate: 100_000, rate_date: today },
-  })
+  // Nor with one that they typed for the whole company, however long ago.
+  const typed = { company_id: c.companyId, base_currency: 'USD', rate: 100_000, rate_date: today }
+  await mallory!.client
+    .from('ledgra_fx_rates')
+    .insert({ ...typed, quote_currency: 'CHF' })
+    .throwOnError()
+  await c.sql(`update ledgra_fx_rates set created_at = created_at - interval '90 days'`)
   const odd = { currency: 'CHF', exchange_rate: 100_000 }
   await expect(bill([line(5000)], 'awaiting_payment', odd, mallory)).rejects.toThrow(
     'Submit this bill for approval first.',
   )
+  // While nobody else says what a currency is worth, it is judged by its usual size: 1,000 yen are no hundred dollars.
+  const yen = { currency: 'JPY', exchange_rate: 150 }
+  const fare = await bill([line(1000)], 'awaiting_payment', yen, mallory)
+  expect(fare.status).toBe('awaiting_payment')
   // Nor by changing one that the company has had for days.
   await c.sql(
     `insert into ledgra_fx_rates (company_id, rate_date, base_currency, quote_currency, rate, created_at, updated_at)
@@ -154,6 +165,10 @@ it('keeps bank details, recurring bills and commissions with those whose work th
     )
   expect(await outcomes(sells)).toEqual([false, false, true, false])
   expect(await outcomes(buys)).toEqual([true, true, false, false])
+  // Where a supplier is paid already, only those who may pay say otherwise, also by way of a new one.
+  expect((await bank(buys)).error?.code).toBe('42501')
+  const details = buys.client.from('ledgra_contact_bank_details')
+  expect((await details.delete().eq('id', vendor).select()).data).toEqual([])
 
   const paid = await c.add('ledgra_contacts', { name: 'Paid', contact_type: 'vendor' })
   await c.add('ledgra_contact_bank_details', { id: paid, bank_iban: 'X2' })
@@ -187,6 +202,15 @@ it('gives whoever hands in expenses names to choose among, and no balances', asy
     expect(names.data).not.toEqual([])
     expect(JSON.stringify(names.data)).not.toMatch(/iban|balance/)
   }
+  // Nor do they use up numbers, or write into the log.
+  const company = { p_company_id: c.companyId }
+  const invoices = { ...company, p_sequence_type: 'invoice', p_fallback_prefix: 'INV' }
+  const note = { ...company, p_entity_id: 'any', p_action: 'archive_alert.force_heal' }
+  const used = [
+    await drives.client.rpc('ledgra_allocate_next_number', invoices),
+    await drives.client.rpc('ledgra_log_alert', note),
+  ]
+  expect(used.map(({ error }) => error?.code)).toEqual(['42501', '42501'])
 })
 
 it('changes what is owed by invoices, bills and their payments alone', async () => {

@@ -38,7 +38,7 @@ export function markdownToBlocks(
   }
   let [codes, images] = [0, 0]
   const withoutCode = body.replace(
-    /(`{3,})(\w*)\n([\s\S]*?)\1/g,
+    /(`{3,20})(\w*)\n([\s\S]*?)\1/g,
     (_, _fence: string, language: string, code: string) =>
       keep('CODE', codes++, {
         type: 'code',
@@ -46,8 +46,10 @@ export function markdownToBlocks(
       }),
   )
   const withoutTables = takeTables(withoutCode, (at, table) => keep('TABLE', at, table))
-  const text = withoutTables.replace(/!\[([^\]]*)\]\(([^)]+)\)/g, (_, alt: string, url: string) =>
-    keep('IMAGE', images++, { type: 'image', content: { url, alt, caption: alt } }),
+  const text = withoutTables.replace(
+    /!\[([^\]]{0,1000})\]\(([^)]+)\)/g,
+    (_, alt: string, url: string) =>
+      keep('IMAGE', images++, { type: 'image', content: { url, alt, caption: alt } }),
   )
 
   let title = facts.get('title') ?? ''
@@ -234,7 +236,7 @@ function formatInline(text: string): string {
       .replace(/(?<!\d)\*(?=\S)(.+?)(?<=\S)\*/g, '<em>$1</em>')
       .replace(/_(.+?)_/g, '<em>$1</em>')
       .replace(/~~(.+?)~~/g, '<s>$1</s>')
-      .replace(/\[([^\]\n]+)\]\((.+?)\)/g, '<a href="$2">$1</a>')
+      .replace(/\[([^\]\n]{1,1000})\]\((.{1,10000}?)\)/g, '<a href="$2">$1</a>')
       .split('\u0000')
       .map((part, at) => (at % 2 === 1 ? plain[Number(part)] : part))
       .join('')

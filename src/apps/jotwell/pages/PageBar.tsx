@@ -1,6 +1,5 @@
 import type { Editor } from '@tiptap/core'
 import {
-  CloudAlert,
   Ellipsis,
   FileDown,
   FileUp,
@@ -16,6 +15,7 @@ import { messageOf } from '#core/data/errors.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import * as actions from '#core/richText/actions.ts'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
+import { UnsavedNote } from '#core/richText/keeping/UnsavedNote.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -154,20 +154,10 @@ export function PageBar({
 type SaveStatusProps = Pick<PageBarProps, 'keeper' | 'metaSaveStatus' | 'onSave'>
 
 function SaveStatus({ keeper, metaSaveStatus, onSave }: SaveStatusProps) {
-  const { status, reason } = useSyncExternalStore(keeper.subscribe, keeper.state)
+  const { status } = useSyncExternalStore(keeper.subscribe, keeper.state)
   const isFailed = status === 'failed' || metaSaveStatus === 'error'
   if (isFailed) {
-    return (
-      <Button
-        variant="ghost"
-        size="sm"
-        title={reason}
-        onClick={onSave}
-        className="text-destructive"
-      >
-        <CloudAlert aria-hidden /> Not saved. Try again
-      </Button>
-    )
+    return <UnsavedNote keeper={keeper} label="Not saved. Try again" onSave={onSave} />
   }
   const isStored = status === 'saved' && ['idle', 'saved'].includes(metaSaveStatus)
   return (

@@ -67,7 +67,7 @@ const markLinks = (text: string, find: (address: string) => { id: string } | und
       i % 2 === 1
         ? part
         : part.replace(
-            /(?<!!)\[(?!!\[)([^\]\n]+)\]\(<?((?:[^()\n>]|\([^()\n]*\))+?)>?(?:\s+"[^"\n]*")?\)/g,
+            /(?<!!)\[(?!!\[)([^\]\n]{1,1000})\]\(<?((?:[^()\n>]|\([^()\n]*\))+?)>?(?:\s+"[^"\n]*")?\)/g,
             (all, words, to) => {
               const page = find(to)
               if (page) return `[${words}](${standIn}${page.id})`

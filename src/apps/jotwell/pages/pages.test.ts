@@ -118,6 +118,9 @@ it('finds pages by their words, and private ones for their writer alone', async 
   ])
   const [found] = (await search(ann, 'zurich')) ?? []
   expect(found?.excerpt).toBe('Zürich in spring')
+  // A pasted passage is found by how it begins, and keeps nobody waiting.
+  const passage = [...Array(20).fill('spring'), ...Array(3000).fill('elsewhere')]
+  expect((await search(ann, ...passage))?.map(({ id }) => id)).toEqual([trip])
   // What every stored document is made of is no word of it.
   expect(await search(ben, 'paragraph')).toEqual([])
 })

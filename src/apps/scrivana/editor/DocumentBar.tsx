@@ -1,8 +1,8 @@
-import { ChevronLeft, CloudAlert } from 'lucide-react'
+import { ChevronLeft } from 'lucide-react'
 import { type ReactNode, useSyncExternalStore } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
-import { Button } from '#core/ui/Button.tsx'
+import { UnsavedNote } from '#core/richText/keeping/UnsavedNote.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import type { useTitle } from './useTitle.ts'
 
@@ -48,19 +48,9 @@ function SaveStatus({
   keeper,
   onSave,
 }: Pick<DocumentBarProps, 'title' | 'keeper' | 'onSave'>) {
-  const { status, reason } = useSyncExternalStore(keeper.subscribe, keeper.state)
+  const { status } = useSyncExternalStore(keeper.subscribe, keeper.state)
   if (status === 'failed' || title.status === 'failed') {
-    return (
-      <Button
-        variant="ghost"
-        size="sm"
-        title={reason}
-        onClick={onSave}
-        className="text-destructive"
-      >
-        <CloudAlert aria-hidden /> Failed to save. Try again
-      </Button>
-    )
+    return <UnsavedNote keeper={keeper} label="Failed to save. Try again" onSave={onSave} />
   }
   return (
     <span role="status" className="shrink-0 text-muted-foreground text-xs">

@@ -252,3 +252,23 @@ it('takes no text for a locked document, also from someone who has it open', asy
   await lock(false)
   expect(await save()).toBeUndefined()
 })
+
+it('deletes no locked document, and none that a colleague sent', async () => {
+  const editor = await backend.user('editor')
+  const member = { workspace_id: workspaceId, user_id: editor.id, role: 'editor' as const }
+  await ok(backend.service.from('workspace_members').insert(member).select('id'))
+  const locked = await addDocument({ is_locked: true })
+  const sent = await addDocument()
+  const p_document = { workspace_id: workspaceId, title: 'Deed' }
+  const agreement = await ok(
+    ann.client.rpc('inkseal_add_envelope', { p_document, p_signers: [{ name: 'Pia' }] }),
+  )
+  const p_agreement_id = (agreement as { id: string }).id
+  const linked = { p_document_id: sent, p_agreement_id }
+  expect((await ann.client.rpc('link_scrivana_agreement', linked)).error).toBeNull()
+  const remove = async (who: TestUser, id: string) =>
+    (await who.client.from('scrivana_documents').delete().eq('id', id)).error?.message
+  expect(await remove(ann, locked)).toMatch('is locked')
+  expect(await remove(editor, sent)).toMatch('Only its sender or an admin')
+  expect(await remove(ann, sent)).toBeUndefined()
+})

@@ -101,7 +101,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
       id,
       label: 'Mark as accepted',
       icon: Check,
-      available: canEdit && offers.length > 0,
+      available: isAdmin && offers.length > 0,
       run: () => acceptGrants(offers.map((grant) => grant.id)),
     }
   }

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { Editor } from '@tiptap/core'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { BackendError } from '#core/data/errors.ts'
 import type { RichDocument, RichNode } from '#lib/richText/document.ts'
 import { extensionsOf } from '../extensions.ts'
 import { moveBlockDown, moveBlockUp } from '../handle/blockActions.ts'
@@ -104,6 +105,27 @@ it('keeps a text that can’t be saved and tries again, also after its page was 
   next.follow(editor)
   await vi.advanceTimersByTimeAsync(10)
   expect(text()).toBe('One two')
+})
+
+it('drops what its writer may not store any more, and shows what the others read', async () => {
+  const { store, stored, text } = openStore('The plan')
+  const colleague = await openWindow(store)
+  const save = vi.fn(async () => {
+    throw new BackendError('refused', 'You can’t change this page.')
+  })
+  const { keeper, editor, type } = await openWindow({ ...store, save })
+  type(9, ' is mine')
+  await vi.advanceTimersByTimeAsync(600)
+  expect(keeper.state()).toMatchObject({ status: 'failed', isRefused: true })
+  colleague.type(9, ' holds')
+  await vi.advanceTimersByTimeAsync(600)
+  await keeper.discard()
+  expect([editor.getText(), text()]).toEqual(['The plan holds', 'The plan holds'])
+  expect(keeper.draft()).toBeUndefined()
+  save.mockClear()
+  await keeper.catchUp(stored().revision)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(save).not.toHaveBeenCalled()
 })
 
 it('has at once what several windows left unsaved, and stores it when it can', async () => {

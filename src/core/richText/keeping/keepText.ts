@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node, Schema } from '@tiptap/pm/model'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
-import { messageOf } from '#core/data/errors.ts'
+import { toBackendError } from '#core/data/errors.ts'
 import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
 import { fitsSchema } from '../fitsSchema.ts'
 import { applyChanges, changesBetween } from './changes.ts'
@@ -56,8 +56,9 @@ export interface Draft extends StoredText {
 }
 
 export type SaveState =
-  | { status: 'saved' | 'waiting' | 'saving'; reason?: undefined }
-  | { status: 'failed'; reason: string }
+  | { status: 'saved' | 'waiting' | 'saving'; reason?: undefined; isRefused?: undefined }
+  /** Refused is what its writer may not store: they lost the right, or the text was locked. */
+  | { status: 'failed'; reason: string; isRefused: boolean }
 
 const pause = 500
 /** Someone who writes without a pause is saved all the same. */
@@ -202,7 +203,9 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
         failures = 0
       } catch (error) {
         isChanged = true
-        tell({ status: 'failed', reason: messageOf(error) })
+        const { message: reason, kind, code } = toBackendError(error)
+        const isRefused = kind === 'refused' || code === 'PT409'
+        tell({ status: 'failed', reason, isRefused })
         wait(retries[Math.min(failures++, retries.length - 1)]!)
         return
       }
@@ -301,16 +304,35 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
       return true
     },
 
-    /** Told that the backend holds a newer revision. */
-    async catchUp(newest: number): Promise<void> {
+    catchUp,
+
+    /** Gives up what was typed and isn't stored, and shows what everybody else reads. */
+    async discard(): Promise<void> {
+      clearTimeout(timer)
       await running
-      // With something typed, the save that is due finds out by itself.
-      if (newest <= revision || isChanged) return
-      const stored = await store.read(revision)
-      if (stored.revision <= revision || running) return
-      take(stored)
-      if (isChanged) void flush()
+      isChanged = false
+      if (editor) {
+        const { state: shown, view } = editor
+        const back = applyChanges(shown.tr, changesBetween(shown.doc, read(base)))
+        view.dispatch(leaveTyped(back, []).setMeta('addToHistory', false))
+      } else {
+        left = base
+        leftSteps = []
+      }
+      tell({ status: 'saved' })
+      await catchUp(Number.POSITIVE_INFINITY)
     },
+  }
+
+  /** Told that the backend holds a newer revision. */
+  async function catchUp(newest: number): Promise<void> {
+    await running
+    // With something typed, the save that is due finds out by itself.
+    if (newest <= revision || isChanged) return
+    const stored = await store.read(revision)
+    if (stored.revision <= revision || running) return
+    take(stored)
+    if (isChanged) void flush()
   }
 }
 

@@ -23,7 +23,7 @@ export const changeRole = ({ memberId, newRole }: RoleChange) =>
       )
       if (!rows?.length) throw new BackendError('refused', 'Only an admin can change the team.')
     },
-    changes: ['workspace_members'],
+    changes: ['workspace_members', 'workspace_invitations'],
     success: 'Role changed',
   })
 

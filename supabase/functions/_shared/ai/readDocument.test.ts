@@ -55,4 +55,17 @@ it('reads what only its changes are locked for, and nothing that unpacks to hund
     })
     expect(workTime() - began).toBeLessThan(5000)
   }
+
+  // Branches that each have the next one ten times lead to a million million pages.
+  const branch = (_: unknown, i: number) =>
+    `${i + 2} 0 obj<</Type/Pages/Count 1/Kids[${`${i + 3} 0 R `.repeat(10)}]>>endobj`
+  const tree = [
+    '%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj',
+    ...Array.from({ length: 12 }, branch),
+    '14 0 obj<</Type/Page/MediaBox[0 0 9 9]>>endobj',
+    'trailer<</Size 15/Root 1 0 R>>\n%%EOF',
+  ]
+  await expect(read(Buffer.from(tree.join('\n')))).rejects.toMatchObject({
+    code: 'unreadable_file',
+  })
 })

@@ -60,14 +60,20 @@ const tokensOf = ({ content, ...message }: Message): number => {
   return content.reduce((sum, part) => sum + (part.type === 'text' ? tokensIn(part.text) : 1500), 0)
 }
 
-/** What a service says it has used, or what we count where it says nothing. */
+const isAmount = (value: unknown) => Number.isFinite(value) && Number(value) >= 0
+
+/**
+ * What a service says it has used, or what we count where it says nothing, or what can't be: less than nothing would
+ * free the budget.
+ */
 export function usageOf(stated: unknown, counted: Usage): Usage {
   if (!isObject(stated)) return counted
   const { prompt_tokens, completion_tokens, cost } = stated
   return {
-    input_tokens: Number(prompt_tokens) || counted.input_tokens,
-    output_tokens: Number(completion_tokens) || counted.output_tokens,
-    ...(typeof cost === 'number' && { cost }),
+    input_tokens: (isAmount(prompt_tokens) && Number(prompt_tokens)) || counted.input_tokens,
+    output_tokens:
+      (isAmount(completion_tokens) && Number(completion_tokens)) || counted.output_tokens,
+    ...(isAmount(cost) && { cost: Number(cost) }),
   }
 }
 

@@ -7,6 +7,7 @@ import {
 } from '../../../../tests/ground/backend.ts'
 import type { FunctionHost } from '../host.ts'
 import { askModel } from './askModel.ts'
+import { usageOf } from './service.ts'
 import { type AnswerPart, streamModel } from './streamModel.ts'
 
 let backend: TestBackend
@@ -96,6 +97,12 @@ it('holds back what calls may cost, counts what they did cost, and stops at the 
   expect(others.data).toEqual([])
 })
 
+it('believes no service that says it used less than nothing', () => {
+  const counted = { input_tokens: 10, output_tokens: 20 }
+  const stated = { prompt_tokens: -5, completion_tokens: -1e9, cost: -100 }
+  expect(usageOf(stated, counted)).toEqual(counted)
+})
+
 /** A service that writes these pieces, and then no more until it is left. */
 const writes =
   (pieces: readonly object[], isWhole: boolean) =>
@@ -138,6 +145,10 @@ it('counts a streamed answer by what was written, also when it is stopped or bre
     { type: 'text', text: 'Yes' },
     { type: 'usage', inputTokens: 9, outputTokens: 7, costUsd: (9 + 7 * 25) / 1_000_000 },
   ])
+
+  const call = { index: 4_294_967_294, id: 'a', function: { name: 'add', arguments: '{"n":1}' } }
+  const called = { choices: [{ delta: { tool_calls: [call] }, finish_reason: 'tool_calls' }] }
+  expect((await read(writes([called], true)))[1]).toMatchObject({ toolUseId: 'a', input: { n: 1 } })
 
   // Forty letters are ten tokens.
   const long = word('abcdefghij'.repeat(4))

@@ -56,7 +56,8 @@ export async function streamModel(
     let isAnswered = false
     let ending = ''
     let isSettled = false
-    const calls: { id: string; name: string; input: string }[] = []
+    /** By the places that the service gives them, whatever those are. */
+    const calls = new Map<number, { id: string; name: string; input: string }>()
     const usage = () => usageOf(stated, { input_tokens: sent, output_tokens: tokensIn(written) })
     try {
       for await (const chunk of eventsIn(response)) {
@@ -72,7 +73,8 @@ export async function streamModel(
         for (const entry of readList(delta.tool_calls)) {
           const { index, id, function: called } = readObject(entry)
           const { name, arguments: input } = readObject(called)
-          const known = calls[Number(index) || 0]
+          const place = Number(index) || 0
+          const known = calls.get(place)
           const piece = readText(input, '')
           written += piece
           if (known) known.input += piece
@@ -82,7 +84,7 @@ export async function streamModel(
               name: readText(name, ''),
               input: piece,
             }
-            calls[Number(index) || 0] = begun
+            calls.set(place, begun)
             yield { type: 'tool_call', toolUseId: begun.id, name: begun.name }
           }
         }
@@ -91,8 +93,8 @@ export async function streamModel(
       }
       if (!ending) throw new Refusal(502, 'server_error', 'The AI broke off its answer.')
       // Some think until no room is left for an answer.
-      if (!isAnswered && calls.length === 0) throw ending === 'length' ? cutOff() : unusable()
-      for (const { id, name, input } of calls.filter(Boolean)) {
+      if (!isAnswered && calls.size === 0) throw ending === 'length' ? cutOff() : unusable()
+      for (const { id, name, input } of calls.values()) {
         yield { type: 'tool_call', toolUseId: id, name, input: parsed(input) }
       }
       isSettled = true

@@ -14,7 +14,12 @@ export const withoutPictures = (bytes: Uint8Array): Promise<Uint8Array> =>
     for (const [ref, object] of pdf.context.enumerateIndirectObjects()) {
       if (object instanceof PDFRawStream && !isText(object)) pdf.context.delete(ref)
     }
-    return pdf.save({ useObjectStreams: false, updateFieldAppearances: false })
+    // Whether there is a page to begin with isn't asked: a kilobyte may name millions of them.
+    return pdf.save({
+      useObjectStreams: false,
+      updateFieldAppearances: false,
+      addDefaultPage: false,
+    })
   })
 
 function isText(stream: PDFRawStream): boolean {

@@ -26,8 +26,11 @@ export async function runDealRule(payload: unknown, host: FunctionHost): Promise
         return [run.woken ? {} : { until: new Date(Date.now() + task.milliseconds) }]
       }
       if ('conditions' in task) {
-        const holds = task.conditions.every((each) => meetsCondition(run.fields, each))
-        return [{ way: holds ? 'yes' : 'no' }]
+        for (const each of task.conditions) {
+          const fields = await fieldsFor(host, run, each.currency)
+          if (!meetsCondition(fields, each)) return [{ way: 'no' }]
+        }
+        return [{ way: 'yes' }]
       }
       return [{}]
     },
@@ -50,6 +53,16 @@ export async function runDealRule(payload: unknown, host: FunctionHost): Promise
     },
   }
   await runSteps(flow, Number.POSITIVE_INFINITY)
+}
+
+/** The deal as a condition sees it, with its value in the condition's own currency. */
+async function fieldsFor(host: FunctionHost, { fields, dealId }: Run, currency?: string) {
+  if (!currency || currency === fields.currency) return fields
+  const worth = dataOf(
+    await asService(host).rpc('dealwright_worth', { p_deal_id: dealId, p_currency: currency }),
+  )
+  if (worth === null) throw new Error(`No exchange rate is known for ${currency}.`)
+  return { ...fields, value: worth }
 }
 
 /** What a step writes, for the database to do together with the deal's next place. */
@@ -93,6 +106,7 @@ async function readRun(host: FunctionHost, id: string) {
     tries: run.tries,
     woken: run.woken === 'time' ? ('time' as const) : undefined,
     authorId: run.author_id,
+    dealId: deal.id,
     stages: stages ?? [],
     fields: {
       title: deal.title,

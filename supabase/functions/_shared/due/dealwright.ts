@@ -5,17 +5,28 @@ import { runDealRule } from '../deals/runDealRule.ts'
 import { fetchRatesOf } from '../finance/exchangeRates.ts'
 import type { FunctionHost } from '../host.ts'
 import { letter } from '../mail/letter.ts'
+import { runPlannedSync } from '../outlook/autoSync.ts'
+import { importPipedrive } from '../pipedrive/importPipedrive.ts'
 import type { DueHandlers } from './handlers.ts'
 
 export const dealwrightHandlers: DueHandlers = {
   'dealwright-run': runDealRule,
+  'dealwright-pipedrive': importPipedrive,
+  'dealwright-outlook': runPlannedSync,
   'dealwright-rates': async (payload, host) => {
     const { currency, used } = readObject(payload)
     await fetchRatesOf(host, readText(currency, ''), readList(used).map(String))
   },
   'dealwright-daily': async (payload, host) => {
-    const p_workspace_id = readText(readObject(payload).workspace_id, '')
-    const people = dataOf(await asService(host).rpc('dealwright_daily', { p_workspace_id }))
+    const { workspace_id, since } = readObject(payload)
+    const p_workspace_id = readText(workspace_id, '')
+    const day = readText(since, '')
+    const people = dataOf(
+      await asService(host).rpc('dealwright_daily', {
+        p_workspace_id,
+        ...(day && { p_since: day }),
+      }),
+    )
     for (const userId of people) {
       // One mailbox that refuses must not keep the others from their mail.
       await mailDigest(host, p_workspace_id, userId).catch((error) =>

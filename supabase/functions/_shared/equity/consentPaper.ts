@@ -1,6 +1,7 @@
 import { writePdf } from '#lib/papers/writePdf.ts'
 import { fromMarkdown } from '#lib/richText/fromMarkdown.ts'
 import { toBlocks } from '#lib/richText/toPaper.ts'
+import { requireModestText } from '../papers/requireModestText.ts'
 import { Refusal } from '../reply.ts'
 
 interface ConsentText {
@@ -20,6 +21,7 @@ export async function consentPaper(
   directors: readonly { name: string }[],
 ) {
   const { title, description, body_markdown: text, effective_date: day } = consent
+  requireModestText(`${title}${description ?? ''}${text ?? ''}`, 50_000)
   const pdf = await writePdf({
     title,
     author: companyName,

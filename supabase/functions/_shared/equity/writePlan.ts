@@ -1,5 +1,6 @@
 import type { Json } from '#lib/database.generated.ts'
 import { asService } from '../clients.ts'
+import { databaseRefusal } from '../databaseRefusal.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import type { Caller } from '../rights/caller.ts'
@@ -20,5 +21,5 @@ export async function writePlan(
   if (error?.code === '23514') {
     throw new Refusal(422, 'not_possible', 'These numbers are larger than can be recorded.')
   }
-  if (error) throw error
+  if (error) throw databaseRefusal(error)
 }

@@ -6,6 +6,7 @@ import { askModel } from '../ai/askModel.ts'
 import type { Payer } from '../ai/spend.ts'
 import type { FunctionHost } from '../host.ts'
 import { outgoingFetch } from '../outgoing/outgoingFetch.ts'
+import { withoutElements } from '../withoutElements.ts'
 
 export interface Question {
   provider: EnrichmentProvider
@@ -42,9 +43,8 @@ const verdict = (isValid: boolean, { type }: DatabaseProperty) =>
   type === 'checkbox' ? String(isValid) : isValid ? 'Valid' : 'Invalid'
 
 const readable = (html: string) =>
-  html
-    .replace(/<(script|style|svg|noscript)\b.*?<\/\1>/gis, ' ')
-    .replace(/<[^>]+>/g, ' ')
+  withoutElements(html, 'script', 'style', 'svg', 'noscript')
+    .replace(/<[^<>]+>/g, ' ')
     .replace(/\s+/g, ' ')
     .slice(0, 20_000)
 

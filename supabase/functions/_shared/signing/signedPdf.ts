@@ -1,4 +1,12 @@
-import { PDFDocument, PDFDropdown, type PDFField, PDFName, PDFTextField } from '@cantoo/pdf-lib'
+import {
+  PDFArray,
+  PDFDict,
+  PDFDocument,
+  PDFDropdown,
+  type PDFField,
+  PDFName,
+  PDFTextField,
+} from '@cantoo/pdf-lib'
 import { isFilled } from '#lib/signing/fieldTypes.ts'
 import { storedSheet } from '#lib/signing/places.ts'
 import { drawFields, type FilledField } from './drawFields.ts'
@@ -11,6 +19,23 @@ export class UnusablePdf extends Error {}
 
 /** The objects of some ten thousand pages. */
 const mostUnpacked = 64 * 1024 * 1024
+
+const mostBranches = 20_000
+
+/** Whether a file names more pages or form fields than anybody signs: of branches in branches, a kilobyte makes millions. */
+function hasTooMuch({ catalog }: PDFDocument): boolean {
+  const form = catalog.lookup(PDFName.of('AcroForm'))
+  const waiting = [catalog.lookup(PDFName.of('Pages'))]
+  if (form instanceof PDFDict) waiting.push(form.lookup(PDFName.of('Fields')))
+  for (let met = 0; waiting.length > 0; met++) {
+    const node = waiting.pop()
+    const kids = node instanceof PDFDict ? node.lookup(PDFName.of('Kids')) : node
+    if (!(kids instanceof PDFArray)) continue
+    if (met + waiting.length + kids.size() > mostBranches) return true
+    for (let i = 0; i < kids.size(); i++) waiting.push(kids.lookup(i))
+  }
+  return false
+}
 
 /** Opens a PDF, or says in words for people why it can't be signed. */
 export async function openPdf(bytes: Uint8Array): Promise<PDFDocument> {
@@ -29,6 +54,7 @@ export async function openPdf(bytes: Uint8Array): Promise<PDFDocument> {
     throw unusable(isLocked ? 'is locked with a password. Save it without one first' : 'is damaged')
   }
   if (pdf.isEncrypted) throw unusable('is locked with a password. Save it without one first')
+  if (hasTooMuch(pdf)) throw unusable('has too many pages or form fields')
   try {
     const pages = pdf.getPages().map(seenPage)
     if (pages.length > 0 && pages.every(({ width, height }) => width > 0 && height > 0)) return pdf

@@ -12,6 +12,7 @@ import {
   Users,
 } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import type { Sort } from '#core/ui/DataHead.tsx'
@@ -83,7 +84,11 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
     [run, known],
   )
   const canEdit = useMay('payroll.edit')
-  const canApprove = useMay('payroll.approve')
+  // Whoever wrote a pay run doesn't approve it, unless an administrator is alone in the company.
+  const isAdmin = useMay('admin')
+  const { user } = useAuth()
+  const mayApprove = useMay('payroll.approve')
+  const canApprove = mayApprove && (isAdmin || !run.written_by.includes(user?.id ?? ''))
   const canPay = useMay('payroll.post')
   const [search, setSearch] = useState('')
   const [dialog, setDialog] = useState<'approve' | 'pay' | 'file' | 'payslips'>()
@@ -133,7 +138,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         run: () => workOutAgain(run, known!),
       },
     !isDraft &&
-      canApprove &&
+      mayApprove &&
       (status !== 'paid' || canPay) && {
         id: 'pay-run.back',
         label: 'Take back',
@@ -170,7 +175,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         },
       },
     !isDraft &&
-      canEdit && {
+      canPay && {
         id: 'pay-run.file',
         label: 'Bank file',
         icon: FileDown,
@@ -313,6 +318,11 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           {notes.map((note) => (
             <p key={note}>{note}</p>
           ))}
+        </Notice>
+      )}
+      {isDraft && mayApprove && !canApprove && (
+        <Notice className="shrink-0">
+          You worked on this pay run, so somebody else approves it.
         </Notice>
       )}
       {dialog === 'payslips' && <PayslipProgress run={run} onDone={() => setDialog(undefined)} />}

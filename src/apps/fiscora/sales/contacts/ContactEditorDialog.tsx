@@ -70,6 +70,7 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
   const formats = useFinanceFormats()
   const maySeeBank = useMay('purchases.view')
   const mayBuy = useMay('purchases.edit')
+  const mayPay = useMay('purchases.post')
   const [id] = useState(() => contact?.id ?? crypto.randomUUID())
   const added = useRef<FinanceContact>(undefined)
   const { data: details } = useQuery(bankDetailsOf(maySeeBank ? contact?.id : undefined))
@@ -346,12 +347,21 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
         </>
       ) : (
         maySeeBank &&
-        bankDetailFields.map(([key, label]) => (
-          <Field key={key} label={label} optional>
+        bankDetailFields.map(([key, label], i) => (
+          <Field
+            key={key}
+            label={label}
+            optional
+            help={
+              i === 0 && details && mayBuy && !mayPay
+                ? 'Only those who may pay change this.'
+                : undefined
+            }
+          >
             <Input
               value={bank[key] ?? details?.[key] ?? ''}
               autoComplete="off"
-              disabled={!mayBuy}
+              disabled={details ? !mayPay : !mayBuy}
               onValueChange={(next) => setBank((now) => ({ ...now, [key]: next }))}
             />
           </Field>

@@ -160,10 +160,12 @@ function ApprovalList({ approvals }: { approvals: readonly Approval[] }) {
 
 function Request({ waiting }: { waiting: readonly string[] }) {
   const { document, flush } = useOpenDocument()
+  const { user } = useAuth()
   const colleagues = useColleagues()
   const [approverId, setApproverId] = useState<string | null>(null)
   const [message, setMessage] = useState('')
   const options = colleagues
+    .filter(({ userId, role }) => userId !== user?.id && role !== 'guest')
     .filter(({ userId }) => !waiting.includes(userId))
     .map(({ userId, name, email, avatarUrl }) => ({
       value: userId,

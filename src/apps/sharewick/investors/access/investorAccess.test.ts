@@ -57,7 +57,12 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 
 const addHolders = async (...companies: string[]) => {
-  const holders = companies.map((company_id) => ({ company_id, name: 'Founder', shares: 100 }))
+  const holders = companies.map((company_id) => ({
+    company_id,
+    name: 'Founder',
+    email: 'founder@example.com',
+    shares: 100,
+  }))
   const { error } = await ann.client.from('sharewick_shareholders').insert(holders)
   expect(error).toBeNull()
 }
@@ -102,6 +107,8 @@ it('lets an invited investor into one company, until the access is taken back', 
   })
   expect(await join(ivy)).toBe(1)
   expect(await seenBy(ivy)).toEqual([companyId])
+  const addresses = ivy.client.rpc('sharewick_holders', { p_company_id: companyId }).select('email')
+  expect((await addresses).data).toEqual([{ email: null }])
   expect((await ivy.client.from('sharewick_companies').select('name')).data).toEqual([
     { name: 'Northwind' },
   ])

@@ -8,6 +8,7 @@ import { readObject, readText } from '#lib/read.ts'
 import { dataOf } from '../../dataOf.ts'
 import { Refusal } from '../../reply.ts'
 import type { Caller } from '../../rights/caller.ts'
+import { requireModestText } from '../requireModestText.ts'
 import { type AgreedGrant, agreementValues } from './agreementValues.ts'
 import { standardAgreement } from './standardAgreement.ts'
 
@@ -42,6 +43,7 @@ export async function writeGrantAgreement({ db }: Caller, grantId: string) {
     currency: normalizeCurrencyCode(settings.currency) ?? 'USD',
   })
   const template = readText(readObject(settings.grant_template).html, '')
+  requireModestText(template, 200_000)
   // A field without a value is left blank to be filled in by hand.
   const blocks = readHtml(template.trim() || standardAgreement(grant), (text) =>
     text.replace(

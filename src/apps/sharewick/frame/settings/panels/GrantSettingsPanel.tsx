@@ -6,6 +6,8 @@ import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { reaches } from '#core/workspaces/workspaces.ts'
 import { isEmail } from '#lib/email.ts'
 import { equityDefaults } from '#lib/equity/equityDefaults.ts'
 import { type JsonObject, readBoolean, readObject, readText } from '#lib/read.ts'
@@ -54,6 +56,7 @@ const daysIn = (text: string) =>
 export default function GrantSettingsPanel() {
   const { companyId } = useSettingsHost()
   const { canEdit } = useEquity()
+  const isAdmin = reaches(useWorkspace().currentWorkspace?.role, 'admin')
   const { meta, updateMeta } = useEquitySettings(companyId)
   const { values, changed, edit, discard } = useEdits('templates', readGrantSettings(meta))
   const isChanged = changed.length > 0
@@ -77,6 +80,7 @@ export default function GrantSettingsPanel() {
   }
 
   const row = { layout: 'row', disabled: !canEdit } as const
+  const ofAdmins = { layout: 'row', disabled: !isAdmin } as const
   return (
     <Form aria-label="Grant agreements" onSubmit={save}>
       <div>
@@ -91,21 +95,21 @@ export default function GrantSettingsPanel() {
         />
       </div>
       <SettingList title="Signing for the company">
-        <Field {...row} label="Name" name="boardName">
+        <Field {...ofAdmins} label="Name" name="boardName">
           <Input
             className="w-64"
             value={values.boardName}
             onValueChange={(boardName) => edit({ boardName })}
           />
         </Field>
-        <Field {...row} label="E-mail" name="boardEmail">
+        <Field {...ofAdmins} label="E-mail" name="boardEmail">
           <Input
             className="w-64"
             value={values.boardEmail}
             onValueChange={(boardEmail) => edit({ boardEmail })}
           />
         </Field>
-        <Field {...row} label="A grant needs this signature">
+        <Field {...ofAdmins} label="A grant needs this signature">
           <Switch
             checked={values.requireSig}
             onCheckedChange={(requireSig) => edit({ requireSig })}

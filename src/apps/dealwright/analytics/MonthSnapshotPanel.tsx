@@ -1,0 +1,176 @@
+import {
+  ChevronLeft,
+  ChevronRight,
+  CircleAlert,
+  CircleCheck,
+  type LucideIcon,
+  Minus,
+  Plus,
+  TrendingDown,
+  TrendingUp,
+  Trophy,
+} from 'lucide-react'
+import { memo, type ReactNode, useMemo, useState } from 'react'
+import { cn } from '#core/ui/cn.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { type Activity, type Deal, percentOf } from '#lib/deals/deal.ts'
+import { type Clock, computeMonthSnapshot, monthText } from '#lib/deals/figures.ts'
+import { capitalize } from '#lib/text.ts'
+import { monthsAround } from '#lib/zone.ts'
+import { useShortMoney } from '../parts/money.ts'
+import { Panel } from './Panel.tsx'
+
+interface MonthSnapshotPanelProps {
+  deals: readonly Deal[]
+  activities: readonly Activity[]
+  clock: Clock
+}
+
+/** One month beside the one before it. */
+export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
+  deals,
+  activities,
+  clock,
+}: MonthSnapshotPanelProps) {
+  const [back, setBack] = useState(0)
+  const money = useShortMoney()
+  const { month, before, name } = useMemo(() => {
+    const [former, chosen] = monthsAround(clock.zone, clock.now, back + 1)
+    const held = new Set(deals.map(({ id }) => id))
+    const own = activities.filter(({ dealId }) => held.has(dealId))
+    // A past month is looked at as of its last moment.
+    const at = (to: number) => new Date(Math.min(clock.now.getTime(), to - 1))
+    return {
+      month: computeMonthSnapshot(deals, own, at(chosen!.to), clock.zone),
+      before: computeMonthSnapshot(deals, own, at(former!.to), clock.zone),
+      name: monthText(chosen!.key),
+    }
+  }, [deals, activities, clock, back])
+  return (
+    <Panel
+      title={name}
+      actions={
+        <>
+          <IconButton
+            icon={ChevronLeft}
+            size="icon-sm"
+            label="Month before"
+            disabled={back >= 23}
+            onClick={() => setBack(back + 1)}
+          />
+          <IconButton
+            icon={ChevronRight}
+            size="icon-sm"
+            label="Month after"
+            disabled={back === 0}
+            onClick={() => setBack(back - 1)}
+          />
+        </>
+      }
+    >
+      <div className="grid grid-cols-2 gap-4 lg:grid-cols-4">
+        <SnapshotStatTile
+          icon={Trophy}
+          label="Won"
+          value={money(month.monthWonRevenue)}
+          colors="bg-success-tint text-success"
+          subtext={
+            <>
+              {month.monthWonCount} deals{' '}
+              <DeltaIndicator value={month.monthWonCount - before.monthWonCount} />
+            </>
+          }
+        />
+        <SnapshotStatTile
+          icon={Plus}
+          label="New deals"
+          value={month.monthCreatedCount.toLocaleString()}
+          colors="bg-primary-tint text-primary"
+          subtext={<DeltaIndicator value={month.monthCreatedCount - before.monthCreatedCount} />}
+        />
+        <SnapshotStatTile
+          icon={CircleAlert}
+          label="Deals at risk"
+          value={month.atRiskCount.toLocaleString()}
+          colors="bg-warning-tint text-warning"
+          subtext={
+            <>
+              {money(month.atRiskValue)}{' '}
+              <DeltaIndicator value={month.atRiskCount - before.atRiskCount} invert />
+            </>
+          }
+        />
+        <SnapshotStatTile
+          icon={CircleCheck}
+          label="Activities done"
+          value={`${percentOf(month.completedActivities, month.totalActivities)}%`}
+          colors="bg-accent text-foreground"
+          subtext={`${month.completedActivities.toLocaleString()} of ${month.totalActivities.toLocaleString()}, all time`}
+        />
+      </div>
+      <div className="grid grid-cols-2 gap-x-8 border-t pt-2 lg:grid-cols-4">
+        {Object.entries(month.byPriority).map(([priority, count]) => (
+          <SnapshotRow
+            key={priority}
+            label={`${capitalize(priority)} priority, open`}
+            value={count}
+          />
+        ))}
+      </div>
+    </Panel>
+  )
+})
+
+interface SnapshotStatTileProps {
+  icon: LucideIcon
+  label: string
+  value: ReactNode
+  /** Its text colour and its tint. */
+  colors: string
+  subtext?: ReactNode
+}
+
+const SnapshotStatTile = ({ icon: Icon, label, value, colors, subtext }: SnapshotStatTileProps) => (
+  <div className="flex min-w-0 items-start gap-3">
+    <span className={cn('flex size-8 shrink-0 items-center justify-center rounded-md', colors)}>
+      <Icon aria-hidden className="size-4" />
+    </span>
+    <div className="min-w-0">
+      <p className="truncate font-semibold text-lg tabular-nums leading-6">{value}</p>
+      <p className="truncate">{label}</p>
+      {subtext && <p className="text-muted-foreground text-xs">{subtext}</p>}
+    </div>
+  </div>
+)
+
+const SnapshotRow = ({ label, value }: { label: string; value: ReactNode }) => (
+  <p className="flex justify-between gap-2 py-1 text-xs">
+    <span className="truncate text-muted-foreground">{label}</span>
+    <span className="tabular-nums">{value}</span>
+  </p>
+)
+
+interface DeltaIndicatorProps {
+  value: number
+  suffix?: string
+  /** Less is better. */
+  invert?: boolean
+}
+
+/** A change against the month before, good or bad. */
+export function DeltaIndicator({ value, suffix = '', invert }: DeltaIndicatorProps) {
+  const isGood = invert ? value < 0 : value > 0
+  const Icon = value === 0 ? Minus : isGood ? TrendingUp : TrendingDown
+  const ink = value === 0 ? 'text-muted-foreground' : isGood ? 'text-success' : 'text-destructive'
+  return (
+    <span
+      title="Against the month before"
+      className={cn('inline-flex items-center gap-0.5 tabular-nums', ink)}
+    >
+      <Icon aria-hidden className="size-3" />
+      {value > 0 && '+'}
+      {value}
+      {suffix}
+    </span>
+  )
+}

@@ -1,0 +1,87 @@
+import { memo, useMemo } from 'react'
+import type { Deal } from '#lib/deals/deal.ts'
+import { type AnalyticsSummary, computeMonthlySeries } from '#lib/deals/figures.ts'
+import {
+  averageDaysInStages,
+  computeAging,
+  computeConversionFunnel,
+  computeSixMonthTrend,
+  computeStageSeries,
+} from '#lib/deals/stageFigures.ts'
+import type { Counted } from './figuresOf.ts'
+import { MonthlySeriesTable } from './MonthlySeriesTable.tsx'
+import { MonthSnapshotPanel } from './MonthSnapshotPanel.tsx'
+import {
+  OverviewKpiCards,
+  SalesVelocityCard,
+  TopDealsCard,
+  WonLostDealLists,
+} from './OverviewCards.tsx'
+import {
+  AnalyticsFunnelCard,
+  AvgDaysInStageCard,
+  ConversionWaterfallCard,
+  DealAgingCard,
+  MonthlyTrendsCard,
+  StageBarCharts,
+} from './StageCharts.tsx'
+
+interface OverviewProps extends Counted {
+  /** Also those that were over before the period. */
+  all: readonly Deal[]
+  summary: AnalyticsSummary
+}
+
+/** The figures of a Monday morning, the most asked ones first. Drawn again only for other deals: charts take long. */
+export const Overview = memo(function Overview({
+  deals,
+  all,
+  stages,
+  activities,
+  clock,
+  summary,
+}: OverviewProps) {
+  const figures = useMemo(() => {
+    const now = clock.now.getTime()
+    const reached = computeConversionFunnel(deals, stages)
+    const series = computeStageSeries(deals, stages)
+    return {
+      series,
+      funnel: series.map(({ name, color }, at) => ({
+        name,
+        value: series.slice(at).reduce((sum, { count }) => sum + count, 0),
+        color,
+      })),
+      aging: computeAging(deals, now),
+      waterfall: reached.map(({ name, count, fill }) => ({
+        name,
+        reached: count,
+        rate: reached[0]?.count ? Math.floor((count / reached[0].count) * 100 + 0.5) : 0,
+        color: fill,
+      })),
+      days: averageDaysInStages(deals, stages, now),
+    }
+  }, [deals, stages, clock])
+  const months = useMemo(
+    () => ({ trend: computeSixMonthTrend(all, clock), series: computeMonthlySeries(all, clock) }),
+    [all, clock],
+  )
+  return (
+    <div className="flex flex-col gap-4">
+      <OverviewKpiCards summary={summary} />
+      <MonthSnapshotPanel deals={all} activities={activities} clock={clock} />
+      <StageBarCharts series={figures.series} />
+      <div className="grid gap-4 lg:grid-cols-2">
+        <MonthlyTrendsCard series={months.trend} />
+        <DealAgingCard series={figures.aging} />
+        <AnalyticsFunnelCard series={figures.funnel} />
+        <ConversionWaterfallCard series={figures.waterfall} />
+        <AvgDaysInStageCard series={figures.days} />
+        <TopDealsCard deals={deals} stages={stages} />
+      </div>
+      <SalesVelocityCard summary={summary} />
+      <WonLostDealLists deals={deals} summary={summary} />
+      <MonthlySeriesTable series={months.series} />
+    </div>
+  )
+})

@@ -1,0 +1,115 @@
+import { findCurrency } from '#lib/currency.ts'
+import { isEmail } from '#lib/email.ts'
+import type { TableField } from '#lib/tables/fields.ts'
+
+export const importEntities = ['contacts', 'deals', 'activities'] as const
+export type ImportEntity = (typeof importEntities)[number]
+
+const notNegative = (value: number) => (value < 0 ? 'A value can’t be below zero.' : undefined)
+// Taken for the workspace's own, 100,000 kr would become $100,000.
+const isCurrency = (code: string) =>
+  findCurrency(code.trim()) ? undefined : 'No currency code, like USD'
+const isAddress = (email: string) =>
+  isEmail(email.trim()) ? undefined : 'This is no e-mail address'
+const company = ['Account', 'Organisation', 'Organization', 'Organization name', 'Company name']
+
+export const contactFields = [
+  { key: 'name', label: 'Name', headers: ['Full name', 'Contact', 'Contact name', 'Person'] },
+  { key: 'firstName', label: 'First name', headers: ['Given name'] },
+  { key: 'lastName', label: 'Last name', headers: ['Surname', 'Family name'] },
+  {
+    key: 'email',
+    label: 'Email',
+    headers: ['E-mail', 'Email address', 'Mail', 'E-mail address'],
+    check: isAddress,
+  },
+  { key: 'phone', label: 'Phone', headers: ['Mobile', 'Telephone', 'Tel', 'Phone number'] },
+  { key: 'company', label: 'Company', headers: company },
+  { key: 'tags', label: 'Tags', help: 'Parted by commas.' },
+] as const satisfies TableField[]
+
+export const dealFields = [
+  {
+    key: 'title',
+    label: 'Title',
+    required: true,
+    headers: ['Deal', 'Deal name', 'Deal title', 'Name', 'Opportunity', 'Opportunity name'],
+  },
+  {
+    key: 'value',
+    label: 'Value',
+    kind: 'number',
+    headers: ['Amount', 'Deal value'],
+    check: notNegative,
+  },
+  { key: 'currency', label: 'Currency', headers: ['Deal currency'], check: isCurrency },
+  { key: 'stage', label: 'Stage', headers: ['Deal stage'] },
+  {
+    key: 'owner',
+    label: 'Owner',
+    headers: ['Deal owner', 'Responsible', 'Sales rep', 'Assigned to', 'Opportunity owner'],
+    help: 'The e-mail address or name of a colleague. Without it, nobody’s figures hold the deal.',
+  },
+  { key: 'companyName', label: 'Company', headers: company },
+  { key: 'contactName', label: 'Contact name', headers: ['Contact', 'Contact person', 'Person'] },
+  { key: 'contactEmail', label: 'Contact email', headers: ['Email', 'E-mail', 'Mail'] },
+  { key: 'priority', label: 'Priority', help: 'Low, medium, high or urgent.' },
+  { key: 'probability', label: 'Probability', kind: 'number', headers: ['Probability (%)'] },
+  { key: 'outcome', label: 'Outcome', headers: ['Status'], help: 'Open, won or lost.' },
+  {
+    key: 'outcomeReason',
+    label: 'Reason',
+    headers: ['Lost reason', 'Closed lost reason', 'Outcome reason'],
+  },
+  { key: 'source', label: 'Source', headers: ['Lead source', 'Original source'] },
+  {
+    key: 'expectedCloseDate',
+    label: 'Expected close',
+    kind: 'day',
+    headers: ['Close date', 'Expected close date'],
+  },
+  { key: 'created', label: 'Created', kind: 'day', headers: ['Deal created', 'Create date'] },
+  {
+    key: 'closed',
+    label: 'Closed',
+    kind: 'day',
+    headers: ['Won time', 'Lost time', 'Closed at', 'Deal closed on'],
+  },
+  { key: 'notes', label: 'Notes', headers: ['Description'] },
+] as const satisfies TableField[]
+
+export const activityFields = [
+  { key: 'title', label: 'Title', required: true, headers: ['Subject', 'Activity'] },
+  {
+    key: 'type',
+    label: 'Type',
+    headers: ['Activity type'],
+    help: 'Call, email, meeting, task or note.',
+  },
+  { key: 'deal', label: 'Deal', headers: ['Deal title', 'Deal name', 'Opportunity'] },
+  { key: 'description', label: 'Description', headers: ['Notes', 'Body', 'Note'] },
+  {
+    key: 'scheduledAt',
+    label: 'Scheduled',
+    kind: 'day',
+    headers: ['Date', 'Due', 'Due date', 'Scheduled at'],
+  },
+  {
+    key: 'completed',
+    label: 'Completed',
+    kind: 'day',
+    headers: ['Done', 'Completed at', 'Marked as done time'],
+    help: 'Without it, calls, mails, meetings and notes of the past count as done.',
+  },
+] as const satisfies TableField[]
+
+export const fieldsOf: Record<ImportEntity, readonly TableField[]> = {
+  contacts: contactFields,
+  deals: dealFields,
+  activities: activityFields,
+}
+export const nounOf: Record<ImportEntity, string> = {
+  contacts: 'contact',
+  deals: 'deal',
+  activities: 'activity',
+}

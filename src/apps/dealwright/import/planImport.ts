@@ -1,0 +1,238 @@
+import { findCurrency } from '#lib/currency.ts'
+import { type Day, localToday } from '#lib/day.ts'
+import {
+  type Activity,
+  type ActivityType,
+  type Contact,
+  type Deal,
+  loggedTypes,
+  type Outcome,
+  priorities,
+  type Stage,
+} from '#lib/deals/deal.ts'
+import { cleanCompanyName } from '#lib/deals/names.ts'
+import { normalizeEmail } from '#lib/email.ts'
+import type { TableField } from '#lib/tables/fields.ts'
+import type { TableRecord } from '#lib/tables/records.ts'
+import { counted, nameKey } from '#lib/text.ts'
+import { startOfDayIn } from '#lib/zone.ts'
+import type { Imported, NewDeal } from '../records/dealActions.ts'
+import type { activityFields, contactFields, dealFields, ImportEntity } from './importFields.ts'
+
+interface Named {
+  id: string
+  name: string
+}
+
+/** What the rows of a file may speak of. */
+export interface Known {
+  contacts: readonly Contact[]
+  deals: readonly Deal[]
+  stages: readonly Stage[]
+  sources: readonly Named[]
+  people: readonly { userId: string; name: string; email: string }[]
+  currency: string
+  zone: string
+  /** A stage of the pipeline for each name in the file that isn't one, or "skip". */
+  stageOf: Readonly<Record<string, string>>
+}
+
+export interface ImportPlan<Values> {
+  rows: Imported<Values>[]
+  /** What becomes of the others, and what was guessed. */
+  notes: string[]
+  /** Stages that the file names and the pipeline doesn't have. */
+  unknownStages?: string[]
+}
+
+type Record_<Fields extends readonly TableField[]> = TableRecord<Fields[number]>
+
+/** What the row says, whatever else stands in the file. */
+const keyOf = (entity: ImportEntity, values: object) => `${entity} ${JSON.stringify(values)}`
+
+const noons = new Map<string, string>()
+
+/** Remembered, since the rows of a file share their days, and time zones are slow to ask. */
+function noonIn(zone: string, day: Day): string {
+  const key = `${day} ${zone}`
+  let noon = noons.get(key)
+  if (!noon) {
+    noon = new Date(startOfDayIn(zone, day) + 12 * 3_600_000).toISOString()
+    noons.set(key, noon)
+  }
+  return noon
+}
+
+const note = (count: number, noun: string, text: string) =>
+  count > 0 ? [`${counted(count, noun)} ${text}`] : []
+
+export function planContacts(
+  records: readonly Record_<typeof contactFields>[],
+  { contacts }: Known,
+): ImportPlan<Partial<Contact>> {
+  const taken = new Set(contacts.map(({ email }) => normalizeEmail(email)).filter(Boolean))
+  let [nameless, known] = [0, 0]
+  const rows = records.flatMap(({ values }) => {
+    const { firstName = '', lastName = '', tags = '' } = values
+    const email = (values.email ?? '').trim()
+    const name = (values.name || `${firstName} ${lastName}`).trim()
+    const address = normalizeEmail(email)
+    if (!name && !email) {
+      nameless += 1
+      return []
+    }
+    // Of two rows with one address, the first counts.
+    if (address && taken.has(address)) {
+      known += 1
+      return []
+    }
+    if (address) taken.add(address)
+    return {
+      key: keyOf('contacts', values),
+      values: {
+        name: name || email,
+        email,
+        phone: values.phone ?? '',
+        company: cleanCompanyName(values.company ?? ''),
+        tags: tags.split(',').flatMap((tag) => tag.trim() || []),
+      },
+    }
+  })
+  return {
+    rows,
+    notes: [
+      ...note(known, 'row', 'with a known address will be skipped.'),
+      ...note(nameless, 'row', 'without a name or an address will be skipped.'),
+    ],
+  }
+}
+
+const outcomeOf = (text = ''): Outcome =>
+  /won/i.test(text) ? 'won' : /lost/i.test(text) ? 'lost' : 'open'
+
+const byName = <T extends { name: string }>(items: readonly T[]) =>
+  new Map(items.map((item) => [nameKey(item.name), item]))
+
+export function planDeals(
+  records: readonly Record_<typeof dealFields>[],
+  known: Known,
+): ImportPlan<NewDeal> {
+  const { stages, currency, zone, stageOf } = known
+  const [stageNames, sourceNames, people] = [
+    byName(stages),
+    byName(known.sources),
+    byName(known.people),
+  ]
+  for (const person of known.people) people.set(nameKey(person.email), person)
+  const unknownStages = new Map<string, string>()
+  const counts = { skipped: 0, owner: 0, source: 0, outcome: 0 }
+  const today = localToday()
+
+  const rows = records.flatMap(({ values }) => {
+    const wanted = (values.stage ?? '').trim()
+    let stage = stageNames.get(nameKey(wanted)) ?? stages[0]
+    if (wanted && !stageNames.has(nameKey(wanted))) {
+      unknownStages.set(nameKey(wanted), wanted)
+      const chosen = stageOf[nameKey(wanted)]
+      if (chosen === 'skip') {
+        counts.skipped += 1
+        return []
+      }
+      stage = stages.find(({ id }) => id === chosen) ?? stage
+    }
+    const owner = people.get(nameKey(values.owner ?? ''))
+    if (values.owner && !owner) counts.owner += 1
+    const source = sourceNames.get(nameKey(values.source ?? ''))
+    if (values.source && !source) counts.source += 1
+    if (values.outcome && !/open|won|lost/i.test(values.outcome)) counts.outcome += 1
+
+    const outcome = outcomeOf(values.outcome)
+    const closes = values.expectedCloseDate ?? ''
+    // What was won last year isn't this month's: a closed deal was closed on its closing day.
+    const closed = values.closed ?? (closes && closes < today ? closes : undefined)
+    const priority = priorities.find((each) => each === nameKey(values.priority ?? ''))
+    const deal: NewDeal = {
+      title: values.title,
+      value: values.value ?? 0,
+      currency: findCurrency((values.currency ?? '').trim())?.code ?? currency,
+      stageId: stage?.id ?? '',
+      companyName: values.companyName ?? '',
+      contactName: values.contactName ?? '',
+      contactEmail: (values.contactEmail ?? '').trim(),
+      expectedCloseDate: closes,
+      notes: values.notes ?? '',
+      outcome,
+      ...(priority && { priority }),
+      ...(source && { sourceId: source.id }),
+      // Without such a column, they are those of whoever brings them.
+      ...(values.owner && { ownerId: owner?.userId ?? '' }),
+      ...(values.created && { createdAt: noonIn(zone, values.created) }),
+      ...(typeof values.probability === 'number' && {
+        probability: Math.round(Math.min(100, Math.max(0, values.probability))),
+      }),
+      ...(outcome !== 'open' && {
+        probability: outcome === 'won' ? 100 : 0,
+        outcomeReason: values.outcomeReason || undefined,
+        closedAt: closed && closed <= today ? noonIn(zone, closed) : undefined,
+        closedStageId: stage?.id,
+      }),
+    }
+    return { key: keyOf('deals', values), values: deal }
+  })
+  return {
+    rows,
+    unknownStages: [...unknownStages.values()],
+    notes: [
+      ...note(counts.skipped, 'deal', 'will be left out by their stage.'),
+      ...note(counts.owner, 'deal', 'with an owner who isn’t a member here will belong to nobody.'),
+      ...note(counts.source, 'deal', 'with a source that isn’t in the settings will have none.'),
+      ...note(counts.outcome, 'deal', 'with an outcome other than open, won or lost will be open.'),
+    ],
+  }
+}
+
+export function planActivities(
+  records: readonly Record_<typeof activityFields>[],
+  { deals, zone }: Known,
+): ImportPlan<Partial<Activity>> {
+  const titles = new Map<string, Deal>()
+  for (const deal of deals) {
+    const key = nameKey(deal.title)
+    const other = titles.get(key)
+    // Of several with one title, the one that is still open, and the newest of these.
+    const isBetter =
+      !other ||
+      (other.outcome === 'open' ? 1 : 0) - (deal.outcome === 'open' ? 1 : 0) < 0 ||
+      (other.outcome === deal.outcome && other.createdAt < deal.createdAt)
+    if (isBetter) titles.set(key, deal)
+  }
+  const now = new Date().toISOString()
+  let homeless = 0
+  const rows = records.map(({ values }) => {
+    const deal = titles.get(nameKey(values.deal ?? ''))
+    if (!deal) homeless += 1
+    const type: ActivityType =
+      loggedTypes.find((each) => nameKey(values.type ?? '').startsWith(each)) ?? 'task'
+    const scheduledAt = values.scheduledAt ? noonIn(zone, values.scheduledAt) : now
+    const isOver = type !== 'task' && scheduledAt < now
+    const completedAt = values.completed
+      ? noonIn(zone, values.completed)
+      : isOver
+        ? scheduledAt
+        : null
+    return {
+      key: keyOf('activities', values),
+      values: {
+        title: values.title,
+        type,
+        description: values.description ?? '',
+        dealId: deal?.id ?? '',
+        scheduledAt,
+        completedAt,
+      },
+    }
+  })
+  return { rows, notes: note(homeless, 'activity', 'will belong to no deal.').map(plurals) }
+}
+
+const plurals = (text: string) => text.replace('activitys', 'activities')

@@ -1,0 +1,217 @@
+import { Flag, Plus } from 'lucide-react'
+import { useState } from 'react'
+import type { Json, Row } from '#core/data/client.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { Switch } from '#core/ui/Switch.tsx'
+import { actionDetail, ruleProblem, type WorkflowStep } from '#lib/deals/rules.ts'
+import { readList, readObject, readText } from '#lib/read.ts'
+import { counted } from '#lib/text.ts'
+import { useCrm } from '../records/crm.ts'
+import { actionLook } from './automations/looks.ts'
+import { newStep } from './automations/stepChanges.ts'
+import { ActionStepEditor } from './automations/WorkflowStepList.tsx'
+import { EntryRow } from './EntryRow.tsx'
+import { type MailStep, MailSteps, mailStepsProblem, newMailStep } from './MailSteps.tsx'
+import { SettingsEmptyState, SettingsSection } from './SettingsSection.tsx'
+
+type StageTrigger = Row<'dealwright_stage_triggers'>
+
+const triggers = defineRecords({
+  table: 'dealwright_stage_triggers',
+  key: 'dealwright-stage-triggers',
+  scope: 'workspace_id',
+  order: [['created_at', 'asc']],
+  messages: { added: 'Stage trigger created', removed: 'Stage trigger deleted' },
+})
+
+const kinds = [
+  { value: 'email_sequence', label: 'Sends a series of e-mails' },
+  { value: 'action', label: 'Does something with the deal' },
+]
+
+export default function StageTriggersTab() {
+  const { workspaceId, stages, allStages } = useCrm()
+  const { query } = triggers.useList(workspaceId)
+  const [edited, setEdited] = useState<StageTrigger | 'new'>()
+  const detailOf = ({ trigger_type, sequence_config }: StageTrigger) => {
+    const config = readObject(sequence_config)
+    if (trigger_type === 'email_sequence') {
+      return `Sends ${counted(readList(config.steps).length, 'e-mail')}`
+    }
+    const { type, config: settings } = readObject(readList(config.actions)[0])
+    const actionType = readText(type, '')
+    const step = { actionType, config: readObject(settings) }
+    return actionLook(actionType).label + actionDetail(step, allStages)
+  }
+  const stageName = (id: string) => allStages.find((stage) => stage.id === id)?.name ?? '?'
+  return (
+    <SettingsSection
+      title="Stage Triggers"
+      description="Auto-trigger email sequences, notifications, or actions when deals move to specific pipeline stages"
+      action={
+        <Button variant="outline" size="sm" onClick={() => setEdited('new')}>
+          <Plus aria-hidden />
+          Add trigger
+        </Button>
+      }
+    >
+      <QueryView
+        query={query}
+        failure="The triggers could not be loaded."
+        empty={
+          <SettingsEmptyState
+            icon={Flag}
+            title="No triggers yet"
+            description="Each open deal that comes into a stage sets off what you choose here"
+          />
+        }
+      >
+        {(rows) => (
+          <ul className="divide-y">
+            {rows.map((trigger) => (
+              <EntryRow
+                key={trigger.id}
+                name={stageName(trigger.stage_id)}
+                detail={detailOf(trigger)}
+                start={
+                  <Switch
+                    aria-label={`The trigger of ${stageName(trigger.stage_id)} is on`}
+                    checked={trigger.is_active}
+                    onCheckedChange={(is_active) =>
+                      void triggers.update({ id: trigger.id, is_active })
+                    }
+                  />
+                }
+                onEdit={() => setEdited(trigger)}
+                onDelete={() => triggers.remove(trigger.id)}
+                loss="Series that run already go on to their end."
+              />
+            ))}
+          </ul>
+        )}
+      </QueryView>
+      {edited && (
+        <TriggerDialog
+          trigger={edited === 'new' ? undefined : edited}
+          firstStage={stages[0]?.id ?? ''}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
+    </SettingsSection>
+  )
+}
+
+interface TriggerDialogProps {
+  trigger: StageTrigger | undefined
+  firstStage: string
+  onClose: () => void
+}
+
+function TriggerDialog({ trigger, firstStage, onClose }: TriggerDialogProps) {
+  const { workspaceId = '', allStages, pipelines, settings } = useCrm()
+  const held = readObject(trigger?.sequence_config)
+  const [stageId, setStageId] = useState(trigger?.stage_id ?? firstStage)
+  const [kind, setKind] = useState(trigger?.trigger_type ?? 'email_sequence')
+  const [name, setName] = useState(readText(held.name, ''))
+  const [mails, setMails] = useState<MailStep[]>(
+    (readList(held.steps) as MailStep[]).length
+      ? (readList(held.steps) as MailStep[])
+      : [newMailStep()],
+  )
+  const [step, setStep] = useState<WorkflowStep>(() => {
+    const { type, config } = readObject(readList(held.actions)[0])
+    const fresh = newStep('action')
+    return type ? { ...fresh, actionType: readText(type, ''), config: readObject(config) } : fresh
+  })
+  const isMail = kind === 'email_sequence'
+  const save = async () => {
+    const title = name.trim() || allStages.find(({ id }) => id === stageId)?.name || 'Stage'
+    const { actionType = '', config = {} } = step
+    const actions = [{ type: actionType, config }]
+    const problem = isMail
+      ? mailStepsProblem(mails)
+      : ruleProblem({
+          id: '',
+          name: title,
+          enabled: true,
+          trigger: 'stage_changed',
+          conditions: [],
+          actions,
+        })
+    if (problem) throw new Error(problem)
+    await triggers.save(trigger, {
+      workspace_id: workspaceId,
+      stage_id: stageId,
+      trigger_type: kind,
+      sequence_config: (isMail
+        ? { name: title, steps: mails }
+        : { name: title, actions }) as unknown as Json,
+    })
+  }
+  return (
+    <FormDialog
+      size="lg"
+      title={trigger ? 'Edit trigger' : 'New trigger'}
+      submitLabel="Save"
+      onClose={onClose}
+      onSubmit={save}
+    >
+      <Field label="When a deal comes into">
+        <Select
+          value={stageId}
+          onValueChange={setStageId}
+          options={pipelines.map(({ id, name: pipeline }) => ({
+            label: pipeline,
+            options: allStages
+              .filter(({ pipelineId }) => pipelineId === id)
+              .map((stage) => ({ value: stage.id, label: stage.name })),
+          }))}
+        />
+      </Field>
+      <Field label="It">
+        <Select value={kind} onValueChange={setKind} options={kinds} />
+      </Field>
+      <Field label="Name" optional>
+        <Input value={name} onValueChange={setName} placeholder="As the log shows it" />
+      </Field>
+      {isMail ? (
+        <>
+          {settings.followUpSequences.length > 0 && (
+            <Field label="Take over a sequence" optional>
+              <Select
+                value={null}
+                placeholder="Choose…"
+                onValueChange={(id: string) => {
+                  const series = settings.followUpSequences.find((each) => each.id === id)
+                  if (!series) return
+                  setMails(series.steps)
+                  setName((typed) => typed || series.name)
+                }}
+                options={settings.followUpSequences.map((each) => ({
+                  value: each.id,
+                  label: each.name,
+                }))}
+              />
+            </Field>
+          )}
+          <MailSteps steps={mails} onChange={setMails} />
+        </>
+      ) : (
+        <div className="col-span-2 flex flex-col gap-2">
+          <ActionStepEditor
+            step={step}
+            stages={allStages}
+            controls={null}
+            onUpdate={(change) => setStep((before) => ({ ...before, ...change }))}
+          />
+        </div>
+      )}
+    </FormDialog>
+  )
+}

@@ -1,0 +1,181 @@
+import { createHash } from 'node:crypto'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let eve: TestUser
+let workspaceId: string
+let foreignWorkspaceId: string
+
+const begin = async (owner: TestUser, members: [TestUser, 'editor'][] = []) => {
+  const id = await backend.workspace(owner, members)
+  expect((await owner.client.rpc('dealwright_begin', { p_workspace_id: id })).error).toBeNull()
+  return id
+}
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  eve = await backend.user('eve')
+  workspaceId = await begin(ann, [[ben, 'editor']])
+  foreignWorkspaceId = await begin(eve)
+})
+afterAll(() => backend.close())
+
+const stagesOf = async (person: TestUser) =>
+  (await person.client.from('dealwright_stages').select().order('position')).data!
+async function addDeal(person: TestUser, title: string, more: object = {}) {
+  const [stage] = await stagesOf(person)
+  const row = {
+    workspace_id: stage!.workspace_id,
+    pipeline_id: stage!.pipeline_id,
+    stage_id: stage!.id,
+    title,
+    ...more,
+  }
+  const { data, error } = await person.client.from('dealwright_deals').insert(row).select().single()
+  if (error) throw error
+  return data
+}
+const change = async (person: TestUser, id: string, values: object) =>
+  (await person.client.from('dealwright_deals').update(values).eq('id', id).select().single()).data!
+
+it('keeps the stage in which a deal was decided, and returns there when it is reopened', async () => {
+  const [, second] = await stagesOf(ann)
+  const deal = await addDeal(ann, 'Roof', { stage_id: second!.id })
+  const won = await change(ann, deal.id, { outcome: 'won' })
+  expect(won.closed_stage_id).toBe(second!.id)
+  expect(won.stage_id).not.toBe(second!.id)
+  const open = await change(ann, deal.id, { outcome: 'open' })
+  expect([open.stage_id, open.closed_stage_id, open.closed_at]).toEqual([second!.id, null, null])
+})
+
+it('changes a list entry by entry, and nobody’s on the way', async () => {
+  const save = (person: TestUser, former: string | null, entry: string | null) =>
+    person.client.rpc('dealwright_change_entry', {
+      p_workspace_id: workspaceId,
+      p_key: 'lossReasons',
+      p_former: former as string,
+      p_entry: entry as string,
+    })
+  await save(ann, null, 'Too dear')
+  const { data: both } = await save(ben, null, 'Too late')
+  expect((both as string[]).slice(-2)).toEqual(['Too dear', 'Too late'])
+  expect((await save(ann, 'Too dear', 'Price')).error).toBeNull()
+  expect((await save(ben, 'Too dear', null)).error?.code).toBe('PT409')
+  const { data: last } = await save(ben, 'Too late', null)
+  expect((last as string[]).at(-1)).toBe('Price')
+  expect((await save(eve, 'Price', null)).error?.code).toBe('42501')
+})
+
+it('lets admins alone make keys, which reach only their own workspace', async () => {
+  const add = (person: TestUser, key: string, workspace_id = workspaceId) =>
+    person.client.from('dealwright_api_keys').insert({
+      workspace_id,
+      name: 'Shop',
+      key_hash: createHash('sha256').update(key).digest('hex'),
+      key_prefix: key.slice(0, 10),
+      permissions: ['move_deal_stage', 'update_deal'],
+      created_by: person.id,
+    })
+  expect((await add(ben, 'dwt_bens')).error?.code).toBe('42501')
+  expect((await add(ann, 'dwt_foreign', foreignWorkspaceId)).error?.code).toBe('42501')
+  expect((await add(ann, 'dwt_anns')).error).toBeNull()
+  const hash = await ann.client.from('dealwright_api_keys').select('key_hash')
+  expect(hash.error?.code).toBe('42501')
+
+  const ask = async (body: object, key = 'dwt_anns') => {
+    const { data, error } = await backend
+      .client()
+      .functions.invoke('dealwright-api', { body, headers: { authorization: `Bearer ${key}` } })
+    return error ? error.context.status : data.data
+  }
+  const [own, foreign] = [await addDeal(ann, 'Own'), await addDeal(eve, 'Foreign')]
+  const [, stage] = await stagesOf(ann)
+  const [, theirs] = await stagesOf(eve)
+  const move = (deal_id: string, stage_id: string) =>
+    ask({ action: 'move_deal_stage', deal_id, stage_id })
+  expect(await move(own.id, stage!.id)).toMatchObject({ stage_id: stage!.id })
+  expect(await move(foreign.id, theirs!.id)).toBe(404)
+  expect(await move(own.id, theirs!.id)).toBeGreaterThanOrEqual(400)
+  expect(await ask({ action: 'create_contact', name: 'X' })).toBe(403)
+  expect(await ask({ action: 'update_deal', deal_id: own.id }, 'dwt_guess')).toBe(401)
+})
+
+it('writes the audit log itself', async () => {
+  const forged = { workspace_id: workspaceId, action: 'deleted', entity_type: 'deal' }
+  const added = await ben.client.from('dealwright_audit_log').insert(forged as never)
+  expect(added.error?.code).toBe('42501')
+  const { error } = await ben.client.rpc('dealwright_log_action', {
+    p_workspace_id: workspaceId,
+    p_action: 'deleted',
+    p_entity_type: 'deal',
+  })
+  expect(error?.code).toBe('42501')
+  const deal = await addDeal(ben, 'Gone')
+  await change(ben, deal.id, { deleted_at: new Date().toISOString() })
+  const { data } = await ann.client
+    .from('dealwright_audit_log')
+    .select('user_id, action')
+    .eq('entity_title', 'Gone')
+  expect(data).toEqual([{ user_id: ben.id, action: 'deleted' }])
+})
+
+it('hides everything on a reset, and brings it back without what was deleted before', async () => {
+  const titles = async () =>
+    (
+      await ann.client
+        .from('dealwright_deals')
+        .select('title')
+        .is('deleted_at', null)
+        .order('title')
+    ).data!.map(({ title }) => title)
+  const before = await titles()
+  const reset = (person: TestUser) =>
+    person.client.rpc('dealwright_reset', { p_workspace_id: workspaceId })
+  expect((await reset(ben)).error?.code).toBe('42501')
+  expect((await reset(ann)).error).toBeNull()
+  expect(await titles()).toEqual([])
+  const undone = await ann.client.rpc('dealwright_undo_reset', { p_workspace_id: workspaceId })
+  expect(undone.error).toBeNull()
+  expect(await titles()).toEqual(before)
+})
+
+it('reminds the owner of a deal once', async () => {
+  const day = (shift: number) =>
+    new Date(Date.now() + shift * 86_400_000).toISOString().slice(0, 10)
+  const reminder = {
+    id: 'soon',
+    name: 'Soon',
+    type: 'close_date',
+    enabled: true,
+    closeDateDays: 3,
+    closeDateDirection: 'before',
+    notificationMessage: 'Closes soon',
+  }
+  await ann.client
+    .from('dealwright_settings')
+    .upsert(
+      { workspace_id: workspaceId, key: 'smartReminders', value: [reminder] },
+      { onConflict: 'workspace_id,key' },
+    )
+  await addDeal(ann, 'Due', { owner_id: ann.id, expected_close_date: day(3) })
+  const remind = (since: string) =>
+    backend.context.engine.asOwner((db) =>
+      db.query('select app.dealwright_remind($1, $2)', [workspaceId, since]),
+    )
+  // The day before yesterday, so that it holds around midnight, too.
+  await remind(day(-2))
+  await remind(day(0))
+  const { data } = await ann.client
+    .from('dealwright_notifications')
+    .select('title')
+    .eq('title', 'Closes soon')
+  expect(data).toHaveLength(1)
+})

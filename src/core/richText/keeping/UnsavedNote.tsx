@@ -1,0 +1,39 @@
+import { CloudAlert } from 'lucide-react'
+import { useSyncExternalStore } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
+import type { TextKeeper } from './keepText.ts'
+
+interface UnsavedNoteProps {
+  keeper: Pick<TextKeeper, 'subscribe' | 'state' | 'discard'>
+  label: string
+  onSave: () => Promise<void>
+}
+
+/**
+ * Says that a text isn't stored, and tries again. Who may not store it any more can drop what they wrote: else they
+ * would go on reading what nobody else does. Should they get the right back, it is stored by itself.
+ */
+export function UnsavedNote({ keeper, label, onSave }: UnsavedNoteProps) {
+  const { reason, isRefused } = useSyncExternalStore(keeper.subscribe, keeper.state)
+  const discard = async () => {
+    const isSure = await confirm({
+      title: 'Discard what you wrote?',
+      description: `${reason} The text then says what everybody else reads.`,
+      confirmLabel: 'Discard',
+      destructive: true,
+    })
+    if (isSure) await keeper.discard()
+  }
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      title={reason}
+      onClick={isRefused ? discard : onSave}
+      className="text-destructive"
+    >
+      <CloudAlert aria-hidden /> {isRefused ? 'Not saved. Discard…' : label}
+    </Button>
+  )
+}

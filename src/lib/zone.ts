@@ -1,0 +1,89 @@
+import { addDays, type Day } from './day.ts'
+
+/** Days and months of shared figures are those of one time zone, wherever their reader sits. */
+
+type Moment = string | number | Date
+
+const numberOf = (moment: Moment): number =>
+  typeof moment === 'number' ? moment : new Date(moment).getTime()
+
+const clocks = new Map<string, Intl.DateTimeFormat>()
+
+/** UTC stands in for a zone that this platform doesn't know. */
+function clockOf(zone: string): Intl.DateTimeFormat {
+  const known = clocks.get(zone)
+  if (known) return known
+  const make = (timeZone: string) =>
+    new Intl.DateTimeFormat('en-US', {
+      timeZone,
+      hourCycle: 'h23',
+      year: 'numeric',
+      month: 'numeric',
+      day: 'numeric',
+      hour: 'numeric',
+      minute: 'numeric',
+      second: 'numeric',
+    })
+  let clock: Intl.DateTimeFormat
+  try {
+    clock = make(zone)
+  } catch {
+    clock = make('UTC')
+  }
+  clocks.set(zone, clock)
+  return clock
+}
+
+/** What clocks show there, as if it were UTC. */
+function shownIn(zone: string, at: number): number {
+  const parts = Object.fromEntries(
+    clockOf(zone)
+      .formatToParts(at)
+      .map(({ type, value }) => [type, Number(value)]),
+  ) as Record<'year' | 'month' | 'day' | 'hour' | 'minute' | 'second', number>
+  const { year, month, day, hour, minute, second } = parts
+  return Date.UTC(year, month - 1, day, hour, minute, second)
+}
+
+/** The calendar day of a moment in a time zone. */
+export const dayIn = (zone: string, moment: Moment = Date.now()): Day =>
+  new Date(shownIn(zone, numberOf(moment))).toISOString().slice(0, 10)
+
+/** The moment at which a day begins in a time zone. */
+export function startOfDayIn(zone: string, day: Day): number {
+  const wanted = Date.parse(`${day}T00:00:00Z`)
+  const shift = (at: number) => shownIn(zone, at) - at
+  const first = wanted - shift(wanted)
+  const start = wanted - shift(first)
+  // Where clocks go forward at midnight, the day begins an hour later.
+  return dayIn(zone, start) === day ? start : start + 3_600_000
+}
+
+export interface Month {
+  /** "2027-03" */
+  key: string
+  from: number
+  /** The first moment of the next month. */
+  to: number
+}
+
+/** The month of a moment with so many before and after it, the earliest first. */
+export function monthsAround(zone: string, now: Moment, before: number, after = 0): Month[] {
+  const [year, month] = dayIn(zone, now).split('-').map(Number) as [number, number]
+  const firstDay = (shift: number) =>
+    new Date(Date.UTC(year, month - 1 + shift, 1)).toISOString().slice(0, 10)
+  const starts = Array.from({ length: before + after + 2 }, (_, i) =>
+    startOfDayIn(zone, firstDay(i - before)),
+  )
+  return starts.slice(0, -1).map((from, i) => ({
+    key: firstDay(i - before).slice(0, 7),
+    from,
+    to: starts[i + 1]!,
+  }))
+}
+
+/** The last day of a month by its key. */
+export const lastDayOf = (key: string): Day => {
+  const [year, month] = key.split('-').map(Number) as [number, number]
+  return addDays(new Date(Date.UTC(year, month, 1)).toISOString().slice(0, 10), -1)
+}

@@ -1,0 +1,45 @@
+import type { FunctionHost } from '../host.ts'
+import { Refusal } from '../reply.ts'
+
+/** A service at which people sign in with an account of their own. */
+export interface AccountProvider {
+  name: string
+  /** Where its sign-in page stands, and where codes become tokens. */
+  authorize: string
+  token: string
+  clientId: string
+  /** None for a product that can't keep one. */
+  clientSecret: string | undefined
+  /** What every app needs: to be let in again later, and to know whose account it is. */
+  scopes: string[]
+}
+
+/** The services that the settings name an app registration for. */
+const providers: Record<string, (host: FunctionHost) => AccountProvider | undefined> = {
+  microsoft(host) {
+    const clientId = host.env('MICROSOFT_CLIENT_ID')
+    if (!clientId) return undefined
+    const server = host.env('MICROSOFT_LOGIN_SERVER') || 'https://login.microsoftonline.com/common'
+    return {
+      name: 'Microsoft',
+      authorize: `${server}/oauth2/v2.0/authorize`,
+      token: `${server}/oauth2/v2.0/token`,
+      clientId,
+      clientSecret: host.env('MICROSOFT_CLIENT_SECRET'),
+      scopes: ['openid', 'email', 'profile', 'offline_access'],
+    }
+  },
+}
+
+export const hasProvider = (host: FunctionHost, id: string): boolean =>
+  providers[id]?.(host) !== undefined
+
+export function providerOf(host: FunctionHost, id: string): AccountProvider {
+  const provider = providers[id]?.(host)
+  if (provider) return provider
+  throw new Refusal(
+    422,
+    'provider_disabled',
+    'Signing in there isn’t set up. Whoever runs this backend can name an app registration in its settings.',
+  )
+}

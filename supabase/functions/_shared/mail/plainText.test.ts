@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest'
+import { plainText } from './plainText.ts'
+
+it('reads a page as a plain letter', () => {
+  const page =
+    '<head><title>x</title></head><style>p > a {}</style><p>Hi <a class="b" href="https://a.test/?a=1&amp;b=2">Ann</a>,</p><STYLE>i {}</style ><p>1 &lt; 2<br><img src="x" alt="A map"></p>'
+  expect(plainText(page)).toBe('Hi Ann (https://a.test/?a=1&b=2),\n1 < 2\nA map')
+})
+
+it.each(['<style ', '<a href="x">', '<a ', '<img alt="', '<'])(
+  'comes to the end of a page that is full of “%s”',
+  (part) => {
+    expect(plainText(`Hi ${part.repeat(500_000 / part.length)}`)).toMatch(/^Hi/)
+  },
+)

@@ -1,0 +1,121 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+import { type OutlookEvent, openOutlookServer } from '../../../../tests/ground/outlookServer.ts'
+
+let backend: TestBackend
+let outlook: Awaited<ReturnType<typeof openOutlookServer>>
+let ann: TestUser
+let ben: TestUser
+let workspaceId: string
+
+beforeAll(async () => {
+  outlook = await openOutlookServer()
+  backend = await openTestBackend({ ...outlook.settings, SUPABASE_URL: 'http://backend.test' })
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  workspaceId = await backend.workspace(ann, [[ben, 'editor']])
+  await ann.client.rpc('dealwright_begin', { p_workspace_id: workspaceId })
+  const { data: stages } = await ann.client.from('dealwright_stages').select().order('position')
+  const { data: zoe } = await ann.client
+    .from('dealwright_contacts')
+    .insert({ workspace_id: workspaceId, name: 'Zoe Day', email: 'zoe@x.example' })
+    .select()
+    .single()
+  await ann.client.from('dealwright_deals').insert({
+    workspace_id: workspaceId,
+    pipeline_id: stages![0]!.pipeline_id,
+    stage_id: stages![0]!.id,
+    title: 'Roof',
+    contact_id: zoe!.id,
+  })
+})
+afterAll(async () => {
+  await backend.close()
+  await outlook.close()
+})
+
+const call = (person: TestUser, name: string, action: string, body: object = {}) =>
+  person.client.functions.invoke(`dealwright-outlook-${name}?action=${action}`, {
+    body: { workspaceId, ...body },
+  })
+const redirectUri = 'http://localhost:5173/dealwright/integrations/outlook'
+const begin = async (person: TestUser) => {
+  const { data } = await call(person, 'auth', 'url', { redirectUri })
+  return new URL(data.url).searchParams.get('state')
+}
+const finish = (person: TestUser, state: string | null) =>
+  call(person, 'auth', 'exchange', { code: 'ann@office.example', state, redirectUri })
+
+it('connects an account for whoever began the sign-in, once', async () => {
+  const elsewhere = { redirectUri: 'https://evil.example/take' }
+  expect((await call(ann, 'auth', 'url', elsewhere)).error).toBeTruthy()
+
+  const taken = await begin(ann)
+  expect((await finish(ben, taken)).error?.context.status).toBe(403)
+  expect((await finish(ann, taken)).error?.context.status).toBe(410)
+
+  const state = await begin(ann)
+  expect((await finish(ann, state)).data).toMatchObject({ address: 'ann@office.example' })
+  expect((await finish(ann, state)).error?.context.status).toBe(410)
+
+  expect((await ann.client.from('connected_accounts').select('address')).data).toHaveLength(1)
+  expect((await ben.client.from('connected_accounts').select('address')).data).toEqual([])
+  const keys = await ann.client.from('connected_accounts').select('refresh_token')
+  expect(keys.error?.code).toBe('42501')
+})
+
+const tomorrow = (hour: number) => {
+  const at = new Date(Date.now() + 86_400_000)
+  at.setUTCHours(hour, 0, 0, 0)
+  return { dateTime: at.toISOString().replace('Z', '') }
+}
+const event = (id: string, email: string, more: Partial<OutlookEvent> = {}): OutlookEvent => ({
+  id,
+  subject: id,
+  bodyPreview: '',
+  start: tomorrow(9),
+  end: tomorrow(10),
+  attendees: [{ emailAddress: { address: email } }],
+  ...more,
+})
+const meetings = async () =>
+  (
+    await ann.client
+      .from('dealwright_activities')
+      .select('id, title, deal_id')
+      .is('deleted_at', null)
+      .order('title')
+  ).data!
+
+it('brings in customers’ appointments alone, and invites nobody', async () => {
+  outlook.events.push(
+    event('Roof talk', 'ZOE@x.example'),
+    event('Dentist', 'doctor@x.example'),
+    event('Secret', 'zoe@x.example', { sensitivity: 'private' }),
+  )
+  const first = await call(ann, 'calendar-sync', 'sync')
+  expect(first.data.counts).toMatchObject({ events_created: 1, events_skipped: 2 })
+  const [talk, ...others] = await meetings()
+  expect([talk?.title, others]).toEqual(['Roof talk', []])
+  expect(talk?.deal_id).toBeTruthy()
+  expect((await call(ann, 'calendar-sync', 'sync')).data.counts.events_created).toBe(0)
+
+  // Changed on both sides: somebody decides, and the guests hear nothing of it.
+  outlook.events[0]!.subject = 'Roof talk at noon'
+  await ann.client.from('dealwright_activities').update({ title: 'Roof visit' }).eq('id', talk!.id)
+  const { conflicts } = (await call(ann, 'calendar-sync', 'sync')).data
+  expect(conflicts).toHaveLength(1)
+  const resolutions = [{ dealwright_activity_id: talk!.id, winner: 'dealwright' }]
+  expect((await call(ann, 'calendar-sync', 'resolve', { resolutions })).error).toBeNull()
+  expect((await meetings())[0]?.title).toBe('Roof visit')
+  expect((await call(ann, 'calendar-sync', 'sync')).data.conflicts).toEqual([])
+  expect(outlook.changes).toEqual([])
+
+  outlook.events.shift()
+  await call(ann, 'calendar-sync', 'sync')
+  expect((await meetings()).map(({ title }) => title)).toEqual(['Roof visit'])
+})

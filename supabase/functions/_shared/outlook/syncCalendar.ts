@@ -1,0 +1,265 @@
+import { randomUUID } from 'node:crypto'
+import { type JsonObject, readList, readObject, readText } from '#lib/read.ts'
+import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
+import type { FunctionHost } from '../host.ts'
+import { Refusal } from '../reply.ts'
+import { logged, type Owner, openOutlook, ownRows } from './connection.ts'
+
+/** What both sides say of a meeting. */
+interface Meeting {
+  title: string
+  description: string
+  scheduled_at: string
+}
+
+interface Conflict {
+  dealwright_activity_id: string
+  event_id: string
+  outlook: Meeting
+  dealwright: Meeting
+}
+
+/** What the database writes for one event. */
+interface Change {
+  event_id: string
+  activity_id: string
+  agreed?: Meeting
+  values?: Meeting & { deal_id?: string; completed_at?: string | null }
+  is_gone?: boolean
+  removes?: boolean
+}
+
+const day = 86_400_000
+/** Renewed with each look, so that time doesn't run out of it. */
+const windowOf = (now: number) => ({ from: now - 7 * day, to: now + 60 * day })
+
+const momentOf = (time: unknown): string => {
+  const text = readText(readObject(time).dateTime, '')
+  return new Date(/Z|[+-]\d\d:\d\d$/.test(text) ? text : `${text}Z`).toISOString()
+}
+const meetingOf = (event: JsonObject): Meeting => ({
+  title: readText(event.subject, '') || 'Meeting',
+  description: readText(event.bodyPreview, ''),
+  scheduled_at: momentOf(event.start),
+})
+const same = (a: Meeting, b: Meeting) =>
+  a.title === b.title &&
+  a.description === b.description &&
+  Date.parse(a.scheduled_at) === Date.parse(b.scheduled_at)
+
+const emailsOf = (event: JsonObject): string[] =>
+  [event.organizer, ...readList(event.attendees)]
+    .map((person) => readText(readObject(readObject(person).emailAddress).address, ''))
+    .flatMap((email) => email.toLowerCase() || [])
+/** A change of such an event is mailed to whoever is invited. */
+const hasGuests = (event: JsonObject) => readList(event.attendees).length > 0
+
+const eventBody = ({ title, description, scheduled_at }: Meeting) => ({
+  subject: title,
+  body: { contentType: 'text', content: description },
+  start: { dateTime: scheduled_at.replace(/Z$|\+00:00$/, ''), timeZone: 'UTC' },
+  end: {
+    dateTime: new Date(Date.parse(scheduled_at) + 3_600_000).toISOString().replace('Z', ''),
+    timeZone: 'UTC',
+  },
+})
+
+/**
+ * Brings customers' appointments beside their deals, and own meetings into the calendar. Only events with a known
+ * contact come in, and no private ones. Nobody is invited, and no event of others is changed.
+ */
+export const syncCalendar = (host: FunctionHost, owner: Owner) =>
+  logged(host, owner, 'calendar', async () => {
+    const db = asService(host)
+    const { graph, address, settings, save } = await openOutlook(host, owner)
+    const now = Date.now()
+    const { from, to } = windowOf(now)
+    const range = `startDateTime=${new Date(from).toISOString()}&endDateTime=${new Date(to).toISOString()}`
+    const events = await graph.list(
+      `me/calendarView?${range}&$top=100&$select=id,subject,bodyPreview,start,end,sensitivity,isCancelled,attendees,organizer`,
+    )
+    const known = dataOf(
+      await db
+        .from('dealwright_outlook_events')
+        .select('event_id, activity_id, agreed')
+        .match(ownRows(owner))
+        .limit(5000),
+    )
+    const links = new Map(known.map((each) => [each.event_id, each]))
+    const held = await readActivities(
+      host,
+      known.map(({ activity_id }) => activity_id),
+    )
+    const emails = [...new Set(events.flatMap(emailsOf))].filter((email) => email !== address)
+    const people = dataOf(
+      await db.rpc('dealwright_known_people', {
+        p_workspace_id: owner.workspaceId,
+        p_emails: emails,
+      }),
+    )
+    const personOf = new Map(people.map((person) => [person.email, person]))
+
+    const counts = { events_created: 0, events_updated: 0, events_skipped: 0, conflicts_found: 0 }
+    const changes: Change[] = []
+    const conflicts: Conflict[] = []
+    const strategy = readText(settings.calendar_conflict_strategy, 'ask_me')
+
+    for (const event of events) {
+      const event_id = readText(event.id, '')
+      const link = links.get(event_id)
+      links.delete(event_id)
+      const isPrivate = readText(event.sensitivity, 'normal') !== 'normal'
+      const theirs = meetingOf(event)
+      if (!link) {
+        const guests = emailsOf(event).flatMap((email) => personOf.get(email) ?? [])
+        if (isPrivate || event.isCancelled === true || guests.length === 0) {
+          counts.events_skipped += 1
+          continue
+        }
+        const isOver = Date.parse(momentOf(event.end)) < now
+        const deal_id = guests.find((guest) => guest.deal_id)?.deal_id ?? undefined
+        changes.push({
+          event_id,
+          activity_id: randomUUID(),
+          agreed: theirs,
+          values: { ...theirs, deal_id, completed_at: isOver ? theirs.scheduled_at : null },
+        })
+        counts.events_created += 1
+        continue
+      }
+      const { activity_id } = link
+      const agreed = link.agreed as unknown as Meeting
+      const own = held.get(activity_id)
+      // Deleted here: their calendar stays theirs, and it doesn't come back.
+      if (!own) continue
+      const [changedThere, changedHere] = [!same(theirs, agreed), !same(own, agreed)]
+      if (event.isCancelled === true || isPrivate) {
+        changes.push({ event_id, activity_id, is_gone: true, removes: !changedHere })
+        counts.events_updated += 1
+      } else if (changedThere && changedHere && !same(theirs, own) && strategy === 'ask_me') {
+        conflicts.push({
+          dealwright_activity_id: activity_id,
+          event_id,
+          outlook: theirs,
+          dealwright: own,
+        })
+      } else if (changedThere && (!changedHere || strategy === 'outlook_wins')) {
+        changes.push({ event_id, activity_id, agreed: theirs, values: theirs })
+        counts.events_updated += 1
+      } else if (changedHere) {
+        if (hasGuests(event)) counts.events_skipped += 1
+        else {
+          await graph.patch(`me/events/${encodeURIComponent(event_id)}`, eventBody(own))
+          changes.push({ event_id, activity_id, agreed: own })
+          counts.events_updated += 1
+        }
+      }
+    }
+    // Gone from the calendar, though it was to be in this window.
+    for (const { event_id, activity_id, agreed } of links.values()) {
+      const meeting = agreed as unknown as Meeting
+      const at = Date.parse(meeting.scheduled_at)
+      if (at < from || at > to) continue
+      const own = held.get(activity_id)
+      changes.push({
+        event_id,
+        activity_id,
+        is_gone: true,
+        removes: own !== undefined && same(own, meeting),
+      })
+      counts.events_updated += 1
+    }
+    await settle(host, owner, changes)
+    counts.events_created += await pushMeetings(host, owner, graph, new Date(to).toISOString())
+
+    counts.conflicts_found = conflicts.length
+    await save({ calendar_result: { conflicts } as never })
+    return { counts, conflicts }
+  })
+
+async function settle(host: FunctionHost, { userId, workspaceId }: Owner, changes: Change[]) {
+  for (let start = 0; start < changes.length; start += 500) {
+    dataOf(
+      await asService(host).rpc('dealwright_settle_outlook', {
+        p_user_id: userId,
+        p_workspace_id: workspaceId,
+        p_changes: changes.slice(start, start + 500) as never,
+      }),
+    )
+  }
+}
+
+async function readActivities(host: FunctionHost, ids: readonly string[]) {
+  const held = new Map<string, Meeting>()
+  for (let start = 0; start < ids.length; start += 50) {
+    const rows = dataOf(
+      await asService(host)
+        .from('dealwright_activities')
+        .select('id, title, description, scheduled_at')
+        .is('deleted_at', null)
+        .in('id', ids.slice(start, start + 50)),
+    )
+    for (const { id, ...meeting } of rows) held.set(id, meeting)
+  }
+  return held
+}
+
+/** Own meetings go into the calendar, without guests. Their id there keeps a repeated call from doubling them. */
+async function pushMeetings(
+  host: FunctionHost,
+  owner: Owner,
+  graph: Awaited<ReturnType<typeof openOutlook>>['graph'],
+  until: string,
+): Promise<number> {
+  const meetings = dataOf(
+    await asService(host).rpc('dealwright_unsynced_meetings', {
+      p_user_id: owner.userId,
+      p_workspace_id: owner.workspaceId,
+      p_until: until,
+    }),
+  )
+  for (const { id, title, description, scheduled_at } of meetings) {
+    const meeting = { title, description, scheduled_at }
+    const made = await graph.post('me/events', { ...eventBody(meeting), transactionId: id })
+    // As the calendar has it: it shortens long texts.
+    const agreed = { ...meeting, description: readText(made.bodyPreview, description) }
+    const event_id = readText(made.id, '')
+    await settle(host, owner, [{ event_id, activity_id: id, agreed }])
+  }
+  return meetings.length
+}
+
+/** Ends conflicts by the side that was chosen for each. */
+export async function resolveConflicts(
+  host: FunctionHost,
+  owner: Owner,
+  chosen: readonly { dealwright_activity_id: string; winner: 'outlook' | 'dealwright' }[],
+) {
+  const { link, graph, save } = await openOutlook(host, owner)
+  const open = readList(readObject(link.calendar_result).conflicts) as unknown as Conflict[]
+  for (const { dealwright_activity_id: activity_id, winner } of chosen) {
+    const conflict = open.find((each) => each.dealwright_activity_id === activity_id)
+    if (!conflict) {
+      throw new Refusal(409, 'conflict', 'These events have changed meanwhile. Please sync again.')
+    }
+    const { event_id, outlook, dealwright } = conflict
+    if (winner === 'outlook') {
+      await settle(host, owner, [{ event_id, activity_id, agreed: outlook, values: outlook }])
+      continue
+    }
+    const path = `me/events/${encodeURIComponent(event_id)}`
+    const event = await graph.get(`${path}?$select=id,attendees`).catch(() => undefined)
+    if (event?.id && !hasGuests(event)) {
+      await graph.patch(path, eventBody(dealwright))
+      await settle(host, owner, [{ event_id, activity_id, agreed: dealwright }])
+    } else {
+      // Their calendar keeps its own version, and that isn't asked about again.
+      await settle(host, owner, [{ event_id, activity_id, agreed: outlook }])
+    }
+  }
+  const done = new Set(chosen.map((each) => each.dealwright_activity_id))
+  const conflicts = open.filter((each) => !done.has(each.dealwright_activity_id))
+  await save({ calendar_result: { conflicts } as never })
+  return { resolved: chosen.length, conflicts }
+}

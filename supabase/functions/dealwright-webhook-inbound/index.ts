@@ -1,0 +1,78 @@
+import { z } from 'zod'
+import { companyIdFromName } from '#lib/deals/names.ts'
+import { isEmail } from '#lib/email.ts'
+import { readText } from '#lib/read.ts'
+import { asService } from '../_shared/clients.ts'
+import { databaseRefusal } from '../_shared/databaseRefusal.ts'
+import { loggedCall, openProgramKey } from '../_shared/deals/programKey.ts'
+import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
+
+const text = z.string().trim().max(500).default('')
+const lead = z.object({
+  name: text,
+  email: text,
+  phone: z.string().trim().max(200).default(''),
+  company: text,
+  title: text,
+  value: z.coerce.number().min(0).max(1e15).catch(0),
+  message: z.string().trim().max(20_000).default(''),
+  source: text,
+})
+
+const mostBytes = 100_000
+
+/** What a form sent, as JSON or as browsers send forms. */
+async function readForm(request: Request): Promise<Record<string, unknown>> {
+  const body = await request.text()
+  if (body.length > mostBytes) throw new Refusal(413, 'too_long', 'This is too long.')
+  if (!request.headers.get('content-type')?.includes('json')) {
+    return Object.fromEntries(new URLSearchParams(body))
+  }
+  try {
+    return Object(JSON.parse(body))
+  } catch {
+    throw new Refusal(400, 'invalid_request', 'This is no JSON.')
+  }
+}
+
+/**
+ * Where the forms of a website send people who ask for something: a contact and a deal for each. The address holds a
+ * key that can do nothing else, since everybody can read it in the page.
+ */
+export default openToOutsiders(async (request, host) => {
+  if (request.method !== 'POST') throw new Refusal(405, 'not_allowed', 'Use POST.')
+  const { searchParams } = new URL(request.url)
+  const key = await openProgramKey(host, searchParams.get('key') ?? '')
+  const sent = await readForm(request)
+  await loggedCall(host, key, 'form', async () => {
+    if (!key.permissions.includes('form')) {
+      throw new Refusal(403, 'forbidden', 'This key isn’t one for forms.')
+    }
+    const read = lead.safeParse(sent)
+    if (!read.success) throw new Refusal(422, 'invalid', read.error.issues[0]?.message ?? '')
+    const { name, email, phone, company, title, value, message, source } = read.data
+    if (!isEmail(email)) throw new Refusal(422, 'invalid', 'email: An e-mail address is needed.')
+    const { error } = await asService(host).rpc('dealwright_take_lead', {
+      p_key_id: key.id,
+      p_lead: {
+        title: title || `Request of ${name || email}`,
+        value,
+        contact_name: name || null,
+        contact_email: email,
+        phone,
+        company_name: company,
+        company_id: companyIdFromName(company) ?? null,
+        notes: message || null,
+        source: source || readText(searchParams.get('source'), '') || null,
+      },
+    })
+    if (error) throw databaseRefusal(error)
+  })
+  // A plain form shows the answer in place of its page. It learns nothing of the workspace.
+  return request.headers.get('accept')?.includes('text/html')
+    ? new Response('Thank you. We will get back to you.', {
+        headers: { 'content-type': 'text/plain; charset=utf-8' },
+      })
+    : reply({ success: true })
+})
