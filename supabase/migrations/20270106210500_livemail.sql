@@ -695,7 +695,7 @@ end $$;
 create or replace function public.heraldo_score_readers(p_workspace_id uuid, p_after uuid) returns uuid
 language sql security definer set search_path = '' as $$
   with part as materialized (
-    select id from public.heraldo_subscribers where workspace_id = p_workspace_id and id > p_after order by id limit 1000
+    select id from public.heraldo_subscribers where workspace_id = p_workspace_id and id > p_after order by id limit 400
   ), history as (
     select part.id, count(s.id)::numeric as sends, count(opened_at) as opens, count(clicked_at) as clicks,
       floor(extract(epoch from now() - max(coalesce(clicked_at, opened_at))) / 86400) as days
