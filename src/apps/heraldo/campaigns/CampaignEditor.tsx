@@ -172,6 +172,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           />
         </div>
         <CampaignSide
+          onKeep={save}
           campaign={{
             ...campaign,
             subject: values.subject,
