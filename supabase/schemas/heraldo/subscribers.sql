@@ -50,7 +50,7 @@ begin
   if p_audience.double_optin and v_count > 0 then
     -- One mailing asks them all, at the pace of the mail server.
     insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
-    select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, true, nullif(s.sender_name, ''), nullif(s.sender_email, ''),
+    select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, true, coalesce(nullif(s.sender_name, ''), nullif(s.company_name, '')), nullif(s.sender_email, ''),
       'Please confirm your subscription',
       '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
       nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
