@@ -39,7 +39,12 @@ await Promise.all(
 // The gateway's own check knows the older kind of keys only, so each function checks its callers itself.
 await writeFile(
   join(target, '../config.toml'),
-  names.map((name) => `[functions.${name}]\nverify_jwt = false\n`).join('\n'),
+  [
+    'project_id = "sharewick"\n',
+    ...names.map((name) => `[functions.${name}]\nverify_jwt = false\n`),
+  ].join('\n'),
 )
-await cp(join(functions, '../migrations'), join(target, '../migrations'), { recursive: true })
+const migrations = join(target, '../migrations')
+await rm(migrations, { recursive: true, force: true })
+await cp(join(functions, '../migrations'), migrations, { recursive: true })
 console.log(`${names.length} functions in ${target}`)

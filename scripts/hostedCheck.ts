@@ -9,11 +9,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import postgres from 'postgres'
 import { hostedBase, hostSchema } from '../backend/engine/hostSchema.ts'
-import { migratedSnapshot } from '../backend/engine/migratedSnapshot.ts'
-import { openEngine } from '../backend/engine/openEngine.ts'
-import { fillOffice } from './bench/parts/fillOffice.ts'
-import { moveAccounts } from './move/moveAccounts.ts'
-import { moveRows } from './move/moveRows.ts'
+import { checkMove } from './move/checkMove.ts'
 
 const migrations = join(import.meta.dirname, '../supabase/migrations')
 const isRoot = process.getuid?.() === 0
@@ -57,10 +53,18 @@ function run(program: string, args: string[], input?: string): string {
   return stdout
 }
 
+/** What the sign-in of a hosted project keeps, as far as the migrations and a move go by it. */
+const ownSignIn = `
+  alter table auth.users add confirmation_token text, add recovery_token text, add instance_id uuid;
+  create table auth.identities (id uuid primary key default gen_random_uuid(), provider_id text not null, provider text not null,
+    user_id uuid not null references auth.users on delete cascade, identity_data jsonb not null, created_at timestamptz, updated_at timestamptz,
+    unique (provider_id, provider));
+`
+
 /** Who sees what: an owner, a viewer, someone from elsewhere and a visitor. */
 const rights = `
+  insert into auth.users (id, email) values ('00000000-0000-4000-8000-000000000001', 'owner@example.com');
   insert into auth.users (id, email) values
-    ('00000000-0000-4000-8000-000000000001', 'owner@example.com'),
     ('00000000-0000-4000-8000-000000000002', 'viewer@example.com'),
     ('00000000-0000-4000-8000-000000000003', 'stranger@example.com');
   insert into public.workspaces (id, name, created_by) values
@@ -82,6 +86,11 @@ const rights = `
     raise exception 'Wrong: % was allowed', p_what;
   exception when insufficient_privilege then
   end $$;
+
+  select pg_temp.expect('whoever comes first looks after the system', (
+    select array_agg(user_id::text) = '{00000000-0000-4000-8000-000000000001}' from public.user_roles where role = 'super_admin'));
+  update public.app_settings set value = '{"enabled": false}' where key = 'registration';
+  select pg_temp.refused('an account while they are switched off', $$ insert into auth.users (email) values ('late@example.com') $$);
 
   set role authenticated;
   select pg_temp.become(1);
@@ -180,6 +189,12 @@ const atOnce = (folder: string) => `
 /** Finds faults in functions that no test calls: columns that aren't there, names with two meanings. */
 const faults = `
   create extension plpgsql_check;
+  -- Those in plain SQL are checked as they are made, which a migration puts off.
+  do $$ declare v record; begin
+    for v in select pg_get_functiondef(p.oid) as text from pg_proc p join pg_language l on l.oid = p.prolang and l.lanname = 'sql'
+      where p.pronamespace in ('app'::regnamespace, 'public'::regnamespace)
+    loop execute v.text; end loop;
+  end $$;
   select format('%s, line %s: %s', p.oid::regprocedure, f.lineno, f.message)
   from pg_proc p join pg_language l on l.oid = p.prolang and l.lanname = 'plpgsql'
   left join lateral (select distinct tgrelid, max(tgoldtable) over (), max(tgnewtable) over ()
@@ -192,44 +207,18 @@ const faults = `
     -- together at run time gives, and temporary tables, come later.
     and f.message !~ '^record "(new|old)" has no field|is not assigned yet$|^relation "(pg_temp|vault)\\.|^schema "net"'
     and not exists (select from pg_trigger g where g.tgfoid = p.oid
-      and f.message in (format('relation "%s" does not exist', g.tgoldtable), format('relation "%s" does not exist', g.tgnewtable)));
+      and f.message in (format('relation "%s" does not exist', g.tgoldtable), format('relation "%s" does not exist', g.tgnewtable)))
+  union all
+  select format('%s: a hosted project would call it again without end, as it does after 40001', oid::regprocedure)
+  from pg_proc where pronamespace in ('app'::regnamespace, 'public'::regnamespace) and prosrc ~ '40001|serialization_failure';
 `
 
-/** A data folder's rows and accounts arrive whole, and a second move finds nothing to do. */
-async function checkMove(folder: string, bin: string) {
-  run(join(bin, 'createdb'), ['-h', folder, '-U', 'admin', '-T', 'postgres', 'moved'])
-  const source = await openEngine({ snapshot: await migratedSnapshot() })
-  const target = postgres({
-    host: folder,
-    database: 'moved',
-    username: 'admin',
-    max: 1,
-    onnotice: () => {},
-  })
-  try {
-    await fillOffice(source, 5, 30)
-    const moved: string[] = []
-    for (let i = 0; i < 2; i += 1) {
-      await moveAccounts(source, target)
-      await moveRows(source, target, (line) => moved.push(line))
-    }
-    if (!moved.includes('public.database_rows: 10000 rows')) throw new Error('The move lost rows.')
-    if (new Set(moved).size !== moved.length) throw new Error('A second move wrote rows again.')
-  } finally {
-    await target.end()
-    await source.close()
-  }
-}
+const connect = (folder: string, database: string, username: string, max: number) =>
+  postgres({ host: folder, database, username, max, onnotice: () => {} })
 
 /** Fifty people post, number and sell the last pieces at the same moment. */
 async function checkCrowd(folder: string) {
-  const sql = postgres({
-    host: folder,
-    database: 'postgres',
-    username: 'admin',
-    max: 50,
-    onnotice: () => {},
-  })
+  const sql = connect(folder, 'postgres', 'admin', 50)
   const company = '(select id from public.ledgra_companies)'
   const move = (
     count: number,
@@ -248,17 +237,28 @@ async function checkCrowd(folder: string) {
       insert into public.ledgra_warehouses (company_id, name) select id, 'Hall' from public.ledgra_companies;
       ${move(40)}`)
     const before = await sql.unsafe('select count(*)::int as n from public.ledgra_journal_entries')
+    const drawn = new Set<string>()
     const [posted, sold] = await Promise.all([
       crowd(() => sql.unsafe('select public.post_one()')),
       crowd(() => sql.unsafe(move(-1))),
+      crowd(async () => {
+        const [next] = await sql.unsafe(`select app.next_number(${company}, 'invoice', 'INV')`)
+        drawn.add(next!.next_number)
+      }),
     ])
     const [found] = await sql.unsafe(`select
       (select count(distinct entry_number) = count(*) and max(substr(entry_number, 4)::int) - 1000 = count(*) from public.ledgra_journal_entries) as numbered,
       (select sum(base_debit) = sum(base_credit) from public.ledgra_journal_lines) as balanced,
       (select sum(quantity_on_hand)::int from public.ledgra_stock_locations) as left`)
-    const outcome = { posted, sold, ...found, left: found!.left }
+    const outcome = { posted, sold, drawn: [...drawn].sort(), ...found }
     const right =
-      posted === 50 && sold === 40 && found!.numbered && found!.balanced && found!.left === 0
+      posted === 50 &&
+      sold === 40 &&
+      drawn.size === 50 &&
+      drawn.has('INV-1050') &&
+      found!.numbered &&
+      found!.balanced &&
+      found!.left === 0
     if (!right)
       throw new Error(`Fifty at once: ${JSON.stringify(outcome)}, after ${before[0]!.n} entries`)
   } finally {
@@ -293,11 +293,12 @@ try {
 
   // A hosted project's "postgres" owns everything without being a superuser.
   psql('create role postgres superuser login; alter database postgres owner to postgres', 'admin')
-  psql(await hostedBase())
+  psql((await hostedBase()) + ownSignIn)
   psql(await hostSchema(['storage', 'realtime']))
   psql(
     `alter role postgres nosuperuser createrole createdb replication bypassrls;
-     grant anon, authenticated, service_role to postgres`,
+     grant anon, authenticated, service_role to postgres;
+     grant set on parameter session_replication_role to postgres`,
     'admin',
   )
   const files = readdirSync(migrations)
@@ -312,7 +313,9 @@ try {
   }
   const found = canCheckFunctions ? psql(faults, 'admin').trim() : ''
   if (found) throw new Error(`functions have faults:\n${found}`)
-  await checkMove(folder, bin)
+  run(join(bin, 'createdb'), ['-h', folder, '-U', 'admin', '-T', 'postgres', 'moved'])
+  const moved = connect(folder, 'moved', 'postgres', 1)
+  await checkMove(moved).finally(() => moved.end())
   psql(rights)
   psql(holdings)
   psql(books)

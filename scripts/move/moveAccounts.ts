@@ -65,14 +65,17 @@ async function columnsOf(sql: Sql, table: string): Promise<Set<string>> {
   return new Set(rows.map(({ name }) => name))
 }
 
-/** Adds what isn't there yet, in the columns that both sides know. */
+/**
+ * Writes the rows in the columns that both sides know, in place of those of an earlier call: a password may have
+ * changed since.
+ */
 async function put(sql: Sql, table: string, known: Set<string>, rows: object[]) {
   const columns = Object.keys(rows[0] ?? {}).filter((name) => known.has(name))
   if (columns.length === 0) return
   const list = columns.map((name) => `"${name}"`).join(', ')
+  await sql.unsafe(`delete from auth.${table}`)
   await sql.unsafe(
-    `insert into auth.${table} (${list}) select ${list} from json_populate_recordset(null::auth.${table}, $1::text::json)
-     on conflict do nothing`,
+    `insert into auth.${table} (${list}) select ${list} from json_populate_recordset(null::auth.${table}, $1::text::json)`,
     [JSON.stringify(rows)],
   )
 }

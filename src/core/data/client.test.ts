@@ -11,3 +11,16 @@ it('lets the browser keep no answer on disk', async () => {
   expect((await supabase.from('ledgra_employees').select()).data).toHaveLength(1)
   expect(fetch.mock.lastCall?.[1]?.cache).toBe('no-store')
 })
+
+it('asks again when the server gave a change up for that of someone else', async () => {
+  const deadlock = { code: '40P01', message: 'deadlock detected' }
+  const fetch = vi
+    .fn()
+    .mockImplementationOnce(async () => Response.json(deadlock, { status: 500 }))
+    .mockImplementation(async () => Response.json([{ id: 'a' }]))
+  vi.stubGlobal('fetch', fetch)
+  connect()
+  const { data } = await supabase.from('pages').update({ title: 'New' }).eq('id', 'a').select('id')
+  expect(data).toEqual([{ id: 'a' }])
+  expect(fetch.mock.calls[1]).toEqual(fetch.mock.calls[0])
+})

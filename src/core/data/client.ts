@@ -1,5 +1,6 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import type { Database } from '#lib/database.generated.ts'
+import { throughDeadlocks } from '#lib/throughDeadlocks.ts'
 import { sendWhenOpen } from './closedSystem.ts'
 import { pageSettings } from './pageSettings.ts'
 
@@ -40,5 +41,6 @@ const fetchWhenOpen: typeof fetch = (input, init) => {
 
 export function connect(client?: SupabaseClient<Database>): void {
   const { url, anonKey } = pageSettings()
-  supabase = client ?? createClient<Database>(url, anonKey, { global: { fetch: fetchWhenOpen } })
+  const own = { fetch: throughDeadlocks(fetchWhenOpen) }
+  supabase = client ?? createClient<Database>(url, anonKey, { global: own })
 }

@@ -1,5 +1,6 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import type { Database } from '#lib/database.generated.ts'
+import { throughDeadlocks } from '#lib/throughDeadlocks.ts'
 import { type FunctionHost, requiredEnv } from './host.ts'
 
 export type Client = SupabaseClient<Database>
@@ -15,6 +16,6 @@ export const asHolder = (host: FunctionHost, token: string): Client =>
 function clientOf(host: FunctionHost, key: string, headers: Record<string, string> = {}): Client {
   return createClient<Database>(requiredEnv(host, 'SUPABASE_URL'), key, {
     auth: { persistSession: false, autoRefreshToken: false, detectSessionInUrl: false },
-    global: { fetch: host.fetch, headers },
+    global: { fetch: throughDeadlocks(host.fetch), headers },
   })
 }

@@ -38,20 +38,16 @@ export const settings = {
   STORAGE_SECRET: 'the secret of that key',
 } as const
 
-/** Those that nobody has set yet, each with what it is for. */
-export const missingSettings = (host: FunctionHost): { name: string; purpose: string }[] =>
-  Object.entries(settings)
-    .filter(([name]) => !host.env(name))
-    .map(([name, purpose]) => ({ name, purpose }))
-
-/** A setting that a function can't do without. */
-export function requiredEnv(host: FunctionHost, name: string): string {
+/** A setting that a function can't do without. Its refusal names the others that are missing, too. */
+export function requiredEnv(host: Pick<FunctionHost, 'env'>, name: string): string {
   const value = host.env(name)
   if (value) return value
   const purpose = (settings as Record<string, string>)[name]
+  const others = Object.keys(settings).filter((other) => other !== name && !host.env(other))
   throw new Refusal(
     503,
     'not_set_up',
-    `This backend lacks the setting ${name}${purpose ? ` (${purpose})` : ''}. Whoever runs it can set it.`,
+    `This backend lacks the setting ${name}${purpose ? ` (${purpose})` : ''}. Whoever runs it can set it.` +
+      (others.length > 0 ? ` Not set either: ${others.join(', ')}.` : ''),
   )
 }

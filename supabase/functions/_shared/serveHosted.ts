@@ -5,6 +5,7 @@ import type { FunctionHandler, FunctionHost } from './host.ts'
 import { sendAsSet } from './mail/sendAsSet.ts'
 import { mailServer } from './mail/smtp.ts'
 import { answer, logFailure, refuseOutsider } from './reply.ts'
+import { bearer } from './rights/caller.ts'
 import { sameSecret } from './rights/sameSecret.ts'
 
 declare const EdgeRuntime: { waitUntil(work: Promise<unknown>): void }
@@ -65,6 +66,16 @@ function isOutsider({ headers }: Request): boolean {
   return !own.some((key) => key && sameSecret(sent, key))
 }
 
+/** A project can have several secret keys, and its timer may hold another one than functions are given. */
+function withFirstKey(request: Request): Request {
+  const name = 'SUPABASE_SERVICE_ROLE_KEY'
+  const sent = bearer(request) ?? ''
+  if (!keysOf(name).some((key) => key && sameSecret(sent, key))) return request
+  const headers = new Headers(request.headers)
+  headers.set('authorization', `Bearer ${host.env(name)}`)
+  return new Request(request, { headers })
+}
+
 /** The refusal that the gate of the database has for this caller, if any: a function alone would not meet it. */
 async function refusedAtGate({ headers }: Request): Promise<Response | undefined> {
   const key = host.env('SUPABASE_ANON_KEY') ?? ''
@@ -82,7 +93,7 @@ export function serveHosted(handler: FunctionHandler): void {
     const response =
       isOutsider(request) && !handler.forOutsiders
         ? refuseOutsider()
-        : ((await refusedAtGate(request)) ?? (await answer(handler, request, host)))
+        : ((await refusedAtGate(request)) ?? (await answer(handler, withFirstKey(request), host)))
     const headers = new Headers(response.headers)
     for (const [name, value] of Object.entries(cors)) headers.set(name, value)
     return new Response(response.body, { status: response.status, headers })

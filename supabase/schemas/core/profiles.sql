@@ -69,6 +69,16 @@ create or replace function app.person_label(p_user_id uuid) returns text languag
 $$;
 
 -- Whoever sets up a new system looks after it: its first account is its super administrator.
+-- A hosted project's own sign-up knows nothing of this system's settings.
+create or replace function app.require_open_registration() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.app_settings where key = 'registration' and value -> 'enabled' = 'false') then
+    raise exception 'New accounts are switched off. Ask the administrator of this system for one.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 create or replace function app.appoint_first() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   insert into public.user_roles (user_id, role) select new.id, 'super_admin' where (select count(*) from auth.users) = 1

@@ -71,7 +71,8 @@ begin
   select array_agg(p.id order by r.position, r.id) into v_ids
   from published p join public.database_rows r on r.id = p.id and r.database_id = p_database_id;
   if coalesce(cardinality(v_ids), 0) <> p_count then
-    raise exception 'A part of this change is missing, so nothing was changed.' using errcode = '40001';
+    -- Whoever wrote sends it again from the beginning.
+    raise exception 'A part of this change is missing, so nothing was changed.' using errcode = '55P03';
   end if;
   v_outcome := public.change_table(p_database_id, p_change, p_writer, p_before);
   perform app.tell_kept_change('database_rows', p_database_id, v_ids, p_writer);

@@ -1,17 +1,12 @@
-import type { FunctionHost } from '../host.ts'
-import { Refusal } from '../reply.ts'
+import { type FunctionHost, requiredEnv } from '../host.ts'
 import type { ObjectStore } from './presign.ts'
 
 /** The store that the settings name, for `presign`. */
-export function objectStoreOf(host: FunctionHost): ObjectStore {
-  const [url, keyId, secret] = ['STORAGE_URL', 'STORAGE_KEY_ID', 'STORAGE_SECRET'].map(host.env)
-  if (!url || !keyId || !secret) {
-    throw new Refusal(503, 'storage_not_set_up', 'File storage is not set up.')
-  }
+export function objectStoreOf(host: Pick<FunctionHost, 'env'>): ObjectStore {
   return {
-    url: url.replace(/\/+$/, ''),
+    url: requiredEnv(host, 'STORAGE_URL').replace(/\/+$/, ''),
     region: host.env('STORAGE_REGION') ?? 'us-east-1',
-    keyId,
-    secret,
+    keyId: requiredEnv(host, 'STORAGE_KEY_ID'),
+    secret: requiredEnv(host, 'STORAGE_SECRET'),
   }
 }
