@@ -676,6 +676,29 @@ begin
     format('%s of %s readers got it.', v_job.sent, v_job.processed));
 end $$;
 
+create or replace function app.heraldo_join(p_audience public.heraldo_audiences, p_subscriber_ids uuid[]) returns int
+language plpgsql set search_path = '' as $$
+declare v_count int;
+begin
+  insert into public.heraldo_audience_subscribers (audience_id, workspace_id, subscriber_id, confirmed_at)
+  select p_audience.id, p_audience.workspace_id, id, case when not p_audience.double_optin then now() end
+  from public.heraldo_subscribers where id = any (p_subscriber_ids) and workspace_id = p_audience.workspace_id
+  on conflict do nothing;
+  get diagnostics v_count = row_count;
+  if p_audience.double_optin and v_count > 0 then
+    -- One mailing asks them all, at the pace of the mail server.
+    insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
+    select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, true, coalesce(nullif(s.sender_name, ''), nullif(s.company_name, '')), nullif(s.sender_email, ''),
+      'Please confirm your subscription',
+      '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
+      nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
+    from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
+    on conflict (id) do update set has_more = true, status = 'active';
+    perform public.wake_mail();
+  end if;
+  return v_count;
+end $$;
+
 create or replace function app.heraldo_more_to_confirm(p_audience_id uuid, p_most int) returns boolean
 language plpgsql set search_path = '' as $$
 declare
