@@ -116,7 +116,7 @@ begin
         raise warning 'The mailing % was stopped: %', v_mailing.id, sqlerrm;
         update public.mailings set status = 'paused' where id = v_mailing.id;
       end;
-      update public.mailings set has_more = v_mailing.has_more, 
+      update public.mailings set has_more = v_mailing.has_more,
         served_at = clock_timestamp() + case v_room_today when 0 then interval '5 minutes' else interval '0' end where id = v_mailing.id;
     end if;
   end if;
@@ -132,7 +132,7 @@ begin
   with waiting as (
     select id, mailing_id, due_at from public.mail_letters where status = 'waiting' and due_at <= now()
   ), mailing as materialized (
-    select m.*, app.room_today(m, p_people_per_day) as room_today
+    select id, workspace_id, from_email, can_leave, app.room_today(m, p_people_per_day) as room_today
     from public.mailings m where m.status = 'active' and m.id in (select mailing_id from waiting)
   ), next as (
     select l.id, m.can_leave, row_number() over (partition by m.can_leave order by l.due_at) as place,
