@@ -319,6 +319,50 @@ it('settles who gets a campaign when it starts', async () => {
   await ann.client.from('heraldo_subscribers').delete().eq('email', '66@y.example')
 })
 
+it('leaves out whoever is suppressed or chose other topics, and says how many remain', async () => {
+  const emails = ['free@t.example', 'other-topic@t.example', 'rarely@t.example', 'x@no.example']
+  await importReaders(emails)
+  await sql(`update public.heraldo_subscribers set tags = '{topic}' where email = any ($1)`, [
+    emails,
+  ])
+  await sql(
+    `insert into public.heraldo_subscriber_preferences (subscriber_id, workspace_id, categories, frequency)
+    select id, workspace_id, case when email like 'other%' then '{Events & webinars}'::text[] end, case when email like 'rarely%' then 'Weekly' end
+    from public.heraldo_subscribers where email in ('other-topic@t.example', 'rarely@t.example')`,
+  )
+  await ann.client
+    .from('heraldo_suppressions')
+    .insert({ workspace_id: workspaceId, entry_type: 'domain', value: 'no.example' })
+  await ann.client
+    .from('heraldo_settings')
+    .update({
+      preference_sections: [{ type: 'topics', options: ['Events & webinars', 'Industry news'] }],
+    })
+    .eq('workspace_id', workspaceId)
+  const { data: segment } = await ann.client
+    .from('heraldo_segments')
+    .insert({
+      workspace_id: workspaceId,
+      name: 'Topic',
+      conditions: { conditions: [{ field: 'tags', operator: 'contains', value: 'topic' }] },
+    })
+    .select('id')
+    .single()
+  const values = { segment_id: segment!.id, tags: ['Industry news'] }
+  const first = await campaign('Topic 1', values)
+  const count = (p_campaign_id: string) =>
+    ann.client.rpc('heraldo_check_campaign', { p_campaign_id })
+  expect((await count(first)).data).toEqual([{ recipients: 2, gap: null }])
+  await start(first)
+  await run()
+  expect(to('Topic 1')).toEqual(['free@t.example', 'rarely@t.example'])
+  // Who wants a mail a week has had it.
+  expect((await count(await campaign('Topic 2', values))).data).toEqual([
+    { recipients: 1, gap: null },
+  ])
+  await ann.client.from('heraldo_subscribers').delete().in('email', emails)
+})
+
 it('reaches few people a day from a stranger’s new workspace, and says so', async () => {
   const own = await backend.workspace(ben)
   await ben.client
