@@ -24,7 +24,7 @@ const readChecks = (checklist: unknown) =>
 /** A request for a review: who asked, how far it is, and the way to decide. */
 export function ApprovalCard({ approval, onOpen }: { approval: Approval; onOpen?: () => void }) {
   const { user } = useAuth()
-  const { canEdit } = useMarketing()
+  const { canEdit, canManage } = useMarketing()
   const [isReviewing, setReviewing] = useState(false)
   const { id, status, priority, requester_id, reviewer_comment } = approval
   const look = approvalStatuses[status] ?? approvalStatuses.pending!
@@ -45,9 +45,9 @@ export function ApprovalCard({ approval, onOpen }: { approval: Approval; onOpen?
               Open
             </Button>
           )}
-          {canEdit && isOpen && isOwn && (
+          {isOpen && (isOwn ? canEdit : canManage) && (
             <Button variant="ghost" size="sm" onClick={() => withdraw(id)}>
-              Take back
+              {isOwn ? 'Take back' : 'Do without'}
             </Button>
           )}
           {canEdit && !isOwn && (
