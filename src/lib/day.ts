@@ -28,6 +28,9 @@ export function readDay(value: unknown): Day | undefined {
   return day && fromNumber(numberOf(...partsOf(day))) === day ? day : undefined
 }
 
+/** Whether lists may hold a day, or a moment as ISO text: with the year 1 among them, the database refuses the row. */
+export const isOfOurTime = (day: string): boolean => day >= '1900-01-02' && day < '2999-12-31'
+
 /** The local calendar day of a moment. */
 export function dayOf(moment: Date): Day {
   const two = (value: number) => String(value).padStart(2, '0')

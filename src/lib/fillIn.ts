@@ -13,7 +13,7 @@ export function fillIn(
   fields: Record<string, unknown>,
   write: (value: string) => string = escapeHtml,
 ): string {
-  const valueFor = (name: string) => String(fields[name] ?? '')
+  const valueFor = (name: string) => (Object.hasOwn(fields, name) ? String(fields[name] ?? '') : '')
   // Gaps close before values come in, so that nobody's own words are touched.
   return closeGaps(
     text.replace(field, (written, name: string) => (valueFor(name).trim() ? written : '\uFFFC')),

@@ -20,17 +20,15 @@ export function useEdits<Values extends object>(panel: string, stored: Values) {
     edit: (change: Partial<Values>) => setEdits((before) => ({ ...before, ...change })),
     discard: () => setEdits({}),
     /**
-     * Lets go of saved edits once they are read back, or the old values would flash up between. What was typed
-     * while they were being saved stays.
+     * Lets go of saved edits once they are read back, or the old values would flash up between. What was typed while
+     * they were being saved stays.
      */
     settle: async (...tables: TableName[]) => {
       await refreshTables(tables)
-      setEdits(
-        (now) =>
-          Object.fromEntries(
-            Object.entries(now).filter(([key, value]) => value !== edits[key as keyof Values]),
-          ) as Partial<Values>,
-      )
+      setEdits((now) => {
+        const later = Object.entries(now).filter(([key, value]) => value !== edits[key as never])
+        return Object.fromEntries(later) as Partial<Values>
+      })
     },
   }
 }

@@ -7,11 +7,19 @@ import { Calendar } from './Calendar.tsx'
 import { cn } from './cn.ts'
 import { controlBoxClass } from './controlClass.ts'
 import { DayWriterContext, MonthFirstContext, parseDay } from './dayText.ts'
+import { BareField } from './Field.tsx'
+import { FieldCheckContext } from './fieldCheck.ts'
 import { popupClass } from './popupClass.ts'
 
 interface DatePickerProps {
   value: Day | null
-  onValueChange: (day: Day | null) => void
+  /** Given each day that the text says while it is typed. */
+  onValueChange?: (day: Day | null) => void
+  /**
+   * Given the day once it is picked, or typed and left: for one that is saved by itself. On its way to "5.1.2027",
+   * a text says "5.1.20" too.
+   */
+  onDone?: (day: Day | null) => void
   min?: Day
   max?: Day
   placeholder?: string
@@ -24,9 +32,21 @@ interface DatePickerProps {
 }
 
 /** A calendar day, typed in any common way or picked. */
-export function DatePicker({
+export function DatePicker(props: DatePickerProps) {
+  const { className, ...rest } = props
+  const isInField = useContext(FieldCheckContext) !== undefined
+  if (isInField || !props.onDone) return <DateControl {...props} />
+  return (
+    <BareField className={className}>
+      <DateControl {...rest} />
+    </BareField>
+  )
+}
+
+function DateControl({
   value,
   onValueChange,
+  onDone,
   min,
   max,
   placeholder = 'Day, month, year',
@@ -41,6 +61,7 @@ export function DatePicker({
   const input = useRef<HTMLInputElement>(null)
   const text = typed ?? (value ? writeDay(value) : '')
   const monthFirst = useContext(MonthFirstContext)
+  const check = useContext(FieldCheckContext)
 
   const mistakeIn = (written: string) => {
     const day = parseDay(written, monthFirst)
@@ -58,7 +79,14 @@ export function DatePicker({
     // Before the field looks again, or it would still find the old mistake.
     input.current?.setCustomValidity(written === undefined ? '' : mistakeIn(written))
     setTyped(written)
-    onValueChange(day)
+    onValueChange?.(day)
+  }
+  const leave = () => {
+    // What can't be read stays to be corrected.
+    if (mistake) return void (onDone && check?.current?.validate())
+    const day = parseDay(text, monthFirst) ?? null
+    if (typed !== undefined && day !== value) onDone?.(day)
+    setTyped(undefined)
   }
 
   return (
@@ -76,9 +104,9 @@ export function DatePicker({
           autoComplete="off"
           className="h-full min-w-0 flex-1 bg-transparent tabular-nums outline-none"
           onValueChange={(next) => change(next, parseDay(next, monthFirst) ?? null)}
-          // What can't be read stays to be corrected.
-          onBlur={() => !mistake && setTyped(undefined)}
+          onBlur={leave}
           onKeyDown={(event) => {
+            if (event.key === 'Enter' && onDone) leave()
             if (event.key !== 'ArrowDown') return
             event.preventDefault()
             setOpen(true)
@@ -106,6 +134,7 @@ export function DatePicker({
               max={max}
               onSelect={(day) => {
                 change(undefined, day)
+                onDone?.(day)
                 setOpen(false)
               }}
             />

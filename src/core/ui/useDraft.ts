@@ -26,7 +26,14 @@ export function useDraft(stored: string, save: (text: string, seen?: string) => 
     return () => clearTimeout(timer)
   }, [text])
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, on leaving
-  useEffect(() => flush, [])
+  useEffect(() => {
+    // A window that is closed or loaded anew tells no component.
+    addEventListener('pagehide', flush)
+    return () => {
+      removeEventListener('pagehide', flush)
+      flush()
+    }
+  }, [])
   return {
     value: text ?? stored,
     onChange: ({ target }: { target: { value: string } }) => setText(target.value),

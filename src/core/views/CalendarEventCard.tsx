@@ -16,6 +16,8 @@ export interface CalendarItem extends Span {
   isSelected?: boolean
   /** Drawn in its full colour, with its title alone in white on one line. */
   isFilled?: boolean
+  /** Where it lies in several weeks, its title stands in each, and not only where it begins. */
+  isNamedEachWeek?: boolean
 }
 
 /** What every event of a calendar can do. */

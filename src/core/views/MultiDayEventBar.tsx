@@ -79,7 +79,7 @@ export function MultiDayEventBar({
             item.isSelected && 'ring-2 ring-primary',
           )}
         >
-          {(isStart || item.isFilled) && item.title}
+          {(isStart || item.isFilled || item.isNamedEachWeek) && item.title}
         </span>
       </EventButton>
       {onResize && isStart && handle('start')}

@@ -1,10 +1,11 @@
 /** What programs can ask of the CRM: for the function that does it, and for the page that explains it. */
 import { z } from 'zod'
+import { isOfOurTime } from '../day.ts'
 import { loggedTypes, priorities } from './deal.ts'
 
 const text = z.string().trim().max(500)
 const long = z.string().max(100_000)
-const amount = z.number().min(0).max(1e15)
+const amount = z.number().min(0).lt(1e15)
 const id = z.guid()
 const priority = z.enum(priorities)
 
@@ -18,7 +19,7 @@ export const apiActions = {
     contact_name: text.optional(),
     contact_email: text.optional(),
     company_name: text.optional(),
-    expected_close_date: z.iso.date().optional(),
+    expected_close_date: z.iso.date().refine(isOfOurTime, 'No day of our time').optional(),
     notes: long.optional(),
   }),
   update_deal: z.object({
@@ -41,7 +42,10 @@ export const apiActions = {
     deal_id: id,
     type: z.enum(loggedTypes).optional(),
     description: long.optional(),
-    scheduled_at: z.iso.datetime({ offset: true }).optional(),
+    scheduled_at: z.iso
+      .datetime({ offset: true })
+      .refine(isOfOurTime, 'No moment of our time')
+      .optional(),
   }),
 } as const
 export type ApiAction = keyof typeof apiActions

@@ -53,9 +53,9 @@ it('scores what keeps people from reading it', () => {
 })
 
 it('fills in names as text, never as markup', () => {
-  expect(fillIn('Dear {{ first_name }}{{nobody}},', { first_name: '<img src=x>' })).toBe(
-    'Dear &lt;img src=x&gt;,',
-  )
+  expect(
+    fillIn('Dear {{ first_name }}{{nobody}}{{constructor}},', { first_name: '<img src=x>' }),
+  ).toBe('Dear &lt;img src=x&gt;,')
 })
 
 it.each([

@@ -1,32 +1,27 @@
 import { expect, it } from 'vitest'
+import type { EmailBlock } from './emailBlocks.ts'
 import { mergeBlocks } from './mergeBlocks.ts'
 
-const blocks = (texts: Record<string, string>) =>
-  Object.entries(texts).map(([id, text]) => ({ id, type: 'text', content: { text } }))
+const read = (texts: string): EmailBlock[] =>
+  texts.split(' ').map((each) => {
+    const [id = '', text = id] = each.split('=')
+    return { id, type: 'text', content: { text } }
+  })
 
 it.each([
-  [
-    'each changed another one',
-    { a: 'own', b: '' },
-    { a: '', b: 'theirs' },
-    { a: 'own', b: 'theirs' },
-  ],
-  ['both changed the same', { a: 'own', b: '' }, { a: 'theirs', b: '' }, { a: 'own', b: '' }],
-  [
-    'both added one',
-    { a: '', b: '', own: '' },
-    { a: '', new: '', b: '' },
-    { a: '', new: '', b: '', own: '' },
-  ],
-  [
-    'they put one first',
-    { a: 'own', b: '' },
-    { new: '', a: '', b: '' },
-    { new: '', a: 'own', b: '' },
-  ],
-  ['they removed what is being written', { a: 'own', b: '' }, { b: '' }, { a: 'own', b: '' }],
-  ['each removed one', { a: '' }, { b: '' }, {}],
-])('keeps everybody’s words when %s', (_, own, theirs, expected) => {
-  const merged = mergeBlocks(blocks({ a: '', b: '' }), blocks(own), blocks(theirs))
-  expect(merged).toEqual(blocks(expected))
+  // What both began with, what each made of it, and what becomes of it.
+  ['a b', 'a=mine b', 'a b=theirs', 'mine theirs'],
+  ['a b', 'a b', 'b', 'b'],
+  ['a b', 'a', 'a b', 'a'],
+  ['a b', 'b a', 'a b c', 'b c a'],
+  ['a b', 'a b x', 'y a b', 'y a b x'],
+  ['a b', 'a=mine b', 'a=theirs b', 'mine theirs b'],
+  ['a b', 'a=same b', 'a=same b', 'same b'],
+  ['a b', 'a', 'a b=theirs', 'a theirs'],
+  ['a b', 'a b=mine', 'a', 'a mine'],
+])('keeps what two people wrote: %s, %s and %s', (opened, own, theirs, merged) => {
+  const { blocks, isDoubled } = mergeBlocks(read(opened), read(own), read(theirs))
+  expect(blocks.map(({ content }) => content.text).join(' ')).toBe(merged)
+  expect(isDoubled).toBe(merged === 'mine theirs b')
+  expect(new Set(blocks.map(({ id }) => id)).size).toBe(blocks.length)
 })

@@ -1,27 +1,33 @@
 import type { EmailBlock } from './emailBlocks.ts'
 
-const isSame = (a: EmailBlock, b: EmailBlock) => JSON.stringify(a) === JSON.stringify(b)
+const byId = (blocks: readonly EmailBlock[]) => new Map(blocks.map((block) => [block.id, block]))
+const isSame = (one: EmailBlock | undefined, other: EmailBlock | undefined) =>
+  JSON.stringify(one) === JSON.stringify(other)
 
 /**
- * What two people made of the same email at once: each block as whoever touched it left it. Where both did, and in the
- * order of the blocks, one's own holds.
+ * What two people made of the same blocks, `opened` being what both began with. Each keeps what they wrote: where both
+ * changed one block, or one removed what the other changed, both texts stay, one below the other.
  */
 export function mergeBlocks(
-  before: readonly EmailBlock[],
+  opened: readonly EmailBlock[],
   own: readonly EmailBlock[],
   theirs: readonly EmailBlock[],
-): EmailBlock[] {
-  const find = (blocks: readonly EmailBlock[], { id }: EmailBlock) =>
-    blocks.find((block) => block.id === id)
-  const merged = own.flatMap((block) => {
-    const old = find(before, block)
-    const isUntouched = old && isSame(old, block)
-    return isUntouched ? (find(theirs, block) ?? []) : block
+): { blocks: EmailBlock[]; isDoubled: boolean } {
+  const [before, now, kept] = [byId(opened), byId(theirs), byId(own)]
+  let isDoubled = false
+  const blocks = own.flatMap((block) => {
+    const [was, is] = [before.get(block.id), now.get(block.id)]
+    if (!was || isSame(was, is) || isSame(block, is)) return [block]
+    if (isSame(was, block)) return is ? [is] : []
+    if (!is) return [block]
+    isDoubled = true
+    return [block, { ...is, id: crypto.randomUUID() }]
   })
+  // What they added, or changed after it was removed here, comes behind the block that it followed.
   for (const [place, block] of theirs.entries()) {
-    if (find(before, block) || find(merged, block)) continue
-    const neighbour = theirs[place - 1]
-    merged.splice(merged.findIndex(({ id }) => id === neighbour?.id) + 1, 0, block)
+    if (kept.has(block.id) || isSame(before.get(block.id), block)) continue
+    const former = theirs[place - 1]?.id
+    blocks.splice(blocks.findIndex(({ id }) => id === former) + 1, 0, block)
   }
-  return merged
+  return { blocks, isDoubled }
 }

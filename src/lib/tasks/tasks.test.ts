@@ -30,6 +30,13 @@ it('splits pasted lines at commas outside quotes', () => {
     { title: 'Call Ann, today', priority: 'high', due_date: '2027-03-04' },
     { title: 'Buy milk, eggs' },
   ])
+  expect(readTypedTasks('- [ ] Buy 3" screws\n"Roof, north", low')).toEqual([
+    { title: 'Buy 3" screws' },
+    { title: '"Roof, north"', priority: 'low' },
+  ])
+  const long = 'word '.repeat(300).trim()
+  const [task] = readTypedTasks(`${long}\nnext`)
+  expect([task?.title.length, task?.description]).toEqual([1000, long])
 })
 
 it('says how a task repeats, and for which day the next one is made', () => {

@@ -6,14 +6,24 @@ interface TypedTask {
   title: string
   priority?: Priority
   due_date?: string
+  /** Of a line that is too long for a title. */
+  description?: string
 }
+
+const longestTitle = 1000
+
+/** Quotes keep a field together only as tables have them: 3" screws are no reason to swallow the next line. */
+const rowsOf = (text: string) =>
+  /(^|,)\s*"/m.test(text) && text.split('"').length % 2 === 1
+    ? splitCsvRows(text)
+    : text.split(/\r?\n/).map((line) => line.split(',').map((field) => field.trim()))
 
 /**
  * One task for each pasted line. A priority or a day (2027-03-04) behind the title is taken as such, and everything
  * else belongs to the title.
  */
 export const readTypedTasks = (text: string): TypedTask[] =>
-  splitCsvRows(text).flatMap((fields) => {
+  rowsOf(text).flatMap((fields) => {
     const words: string[] = []
     const found: Partial<TypedTask> = {}
     for (const [i, field] of fields.entries()) {
@@ -23,6 +33,9 @@ export const readTypedTasks = (text: string): TypedTask[] =>
       else if (day) found.due_date = day
       else if (field) words.push(field)
     }
-    const title = words.join(', ').replace(/^[-*•]\s+|^\[[ x]?\]\s+/gi, '')
+    const title = words.join(', ').replace(/^(?:[-*•]\s+)?(?:\[[ x]?\]\s+)?/i, '')
+    if (title.length > longestTitle) {
+      return [{ ...found, title: `${title.slice(0, longestTitle - 1)}…`, description: title }]
+    }
     return title ? [{ ...found, title }] : []
   })

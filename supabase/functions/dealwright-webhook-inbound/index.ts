@@ -15,7 +15,7 @@ const lead = z.object({
   phone: z.string().trim().max(200).default(''),
   company: text,
   title: text,
-  value: z.coerce.number().min(0).max(1e15).catch(0),
+  value: z.coerce.number().min(0).lt(1e15).catch(0),
   message: z.string().trim().max(20_000).default(''),
   source: text,
 })

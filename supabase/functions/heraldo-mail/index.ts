@@ -44,7 +44,7 @@ export default async function heraldoMail(request: Request, host: FunctionHost) 
   // As its readers get it, without the links that are theirs alone.
   const alike = { is_proven: false, can_leave: false, is_followed: false, is_automatic: false }
   const { subject, html, text } = writeLetter(
-    { ...mailing, ...alike, plain: null, pictures: null },
+    { ...mailing, ...alike, app: 'heraldo', plain: null, pictures: null },
     { id: '', mark: '', email: user.email, fields, answers: null },
     { from: '', links: linkPlace(host), returns: undefined, suite: host.env('PAGE_URL') },
   )

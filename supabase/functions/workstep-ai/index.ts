@@ -32,9 +32,10 @@ export const body = z.discriminatedUnion('action', [
   }),
 ])
 
+// Many models write null where there is nothing to say.
 const title = z.string().trim().min(1).max(300)
 const hours = z.number().positive().max(1000)
-const steps = z.array(z.object({ title, estimated_hours: hours.optional() })).max(12)
+const steps = z.array(z.object({ title, estimated_hours: hours.nullish() })).max(12)
 
 const jobs = {
   parse: {
@@ -42,10 +43,10 @@ const jobs = {
     answer: z.object({
       result: z.object({
         title,
-        description: z.string().max(5000).optional(),
-        priority: z.enum(priorities).optional(),
-        due_date: z.iso.date().optional(),
-        estimated_hours: hours.optional(),
+        description: z.string().max(5000).nullish(),
+        priority: z.enum(priorities).nullish(),
+        due_date: z.iso.date().nullish(),
+        estimated_hours: hours.nullish(),
       }),
     }),
   },

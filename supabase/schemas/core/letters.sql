@@ -33,10 +33,16 @@ begin
   return v_letter;
 end $$;
 
+-- An address as it is compared. With brackets, quotes or another dot it would still reach the same mailbox, also
+-- that of somebody who left.
+create or replace function app.is_address(p_text text) returns boolean language sql immutable set search_path = '' as $$
+  select p_text ~ '^[^@]+@[^@]*[^@.]$' and p_text !~ '[][\s<>"(),:;\\\u00AD\u200B-\u200F\u2060\u3002\uFF0E\uFF61\uFEFF]'
+$$;
+
 -- Whether a workspace must not write to an address: the person left, it doesn't exist, or someone put it on the list.
 create or replace function app.is_suppressed(p_workspace_id uuid, p_email text) returns boolean
 language sql stable set search_path = '' as $$
-  select exists (
+  select not app.is_address(trim(p_email)) or exists (
     select from public.heraldo_suppressions
     where workspace_id = p_workspace_id and coalesce(expires_at > now(), true)
       and (entry_type, value) in (('email', lower(trim(p_email))), ('domain', split_part(lower(trim(p_email)), '@', 2)))

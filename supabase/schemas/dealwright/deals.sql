@@ -119,11 +119,8 @@ declare
   v_told constant jsonb := jsonb_build_object('id', new.id, 'title', new.title, 'value', new.value, 'currency', new.currency);
   v_stage text;
 begin
-  if app.dealwright_is_quiet() or new.merged_into is not null then return null; end if;
-  if new.deleted_at is not null then
-    perform app.dealwright_end_runs(new.id, null);
-    return null;
-  end if;
+  -- A deleted deal's mails and rules end when the next of them is due, so that "Undo" brings them back as well.
+  if app.dealwright_is_quiet() or new.merged_into is not null or new.deleted_at is not null then return null; end if;
   if v_has_moved then
     select name into v_stage from public.dealwright_stages where id = new.stage_id;
     insert into public.dealwright_activities (workspace_id, deal_id, type, title, completed_at, stage_id, created_by)
@@ -194,6 +191,8 @@ begin
       raise exception 'Only its author can change this comment.' using errcode = '42501';
     end if;
     new.is_edited := true;
+  else
+    new.is_edited := old.is_edited;
   end if;
   return new;
 end $$;

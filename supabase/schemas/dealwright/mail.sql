@@ -8,6 +8,8 @@ declare
 begin
   if coalesce(v_to, '') !~ '^[^\s@,;<>]+@[^\s@,;<>]+$' then
     raise exception 'This is no e-mail address.' using errcode = 'PT422';
+  elsif p_author_id is null then
+    raise exception 'Nobody answers for this rule’s mails yet. Switch it off and on again to send them in your name.' using errcode = '42501';
   elsif app.is_suppressed(p_deal.workspace_id, v_to) then
     raise exception 'This address can’t be written to: its mail came back, or its owner asked for no more.' using errcode = 'PT422';
   elsif not exists (

@@ -82,7 +82,8 @@ language sql security definer set search_path = '' as $$
   update public.dealwright_activities set stage_id = p_target_id where workspace_id = p_workspace_id and stage_id = p_source_id;
   update public.dealwright_stage_triggers set stage_id = p_target_id where stage_id = p_source_id;
   update public.dealwright_outside_records set record_id = p_target_id where workspace_id = p_workspace_id and record_id = p_source_id;
-  update public.dealwright_settings set value = replace(value::text, p_source_id::text, p_target_id::text)::jsonb
+  -- But for whoever signed a rule: a stage can be added under any id, also under somebody's.
+  update public.dealwright_settings set value = regexp_replace(value::text, '(?<!"written_by": ")' || p_source_id, p_target_id::text, 'g')::jsonb
   where workspace_id = p_workspace_id and strpos(value::text, p_source_id::text) > 0;
 $$;
 
@@ -280,18 +281,20 @@ begin
 end $$;
 select app.offer('public.dealwright_daily(uuid,date)', 'service_role');
 
--- What somebody's own deals ask for today.
+-- What somebody's own deals ask for today, as the workspace counts its days.
 create or replace function public.dealwright_digest(p_workspace_id uuid, p_user_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
-  with own as (
+  with today as (
+    select app.dealwright_day(p_workspace_id) as day, coalesce(app.dealwright_zone(p_workspace_id), 'UTC') as zone
+  ), own as (
     select * from public.dealwright_deals
     where workspace_id = p_workspace_id and owner_id = p_user_id and outcome = 'open' and deleted_at is null
   )
   select jsonb_build_object(
     'closing', (select coalesce(jsonb_agg(jsonb_build_object('title', title, 'day', expected_close_date) order by expected_close_date), '[]')
-      from (select * from own where expected_close_date <= current_date + 7 order by expected_close_date limit 20) d),
-    'due', (select coalesce(jsonb_agg(jsonb_build_object('title', title, 'day', scheduled_at::date) order by scheduled_at), '[]')
-      from (select a.* from public.dealwright_activities a join own on own.id = a.deal_id and own.workspace_id = a.workspace_id
-        where a.completed_at is null and a.deleted_at is null and a.scheduled_at < current_date + 1 and a.type <> 'stage_change' order by a.scheduled_at limit 20) a))
+      from (select own.* from own, today where expected_close_date <= day + 7 order by expected_close_date limit 20) d),
+    'due', (select coalesce(jsonb_agg(jsonb_build_object('title', title, 'day', (scheduled_at at time zone zone)::date) order by scheduled_at), '[]')
+      from (select a.*, zone from today, public.dealwright_activities a join own on own.id = a.deal_id and own.workspace_id = a.workspace_id
+        where a.completed_at is null and a.deleted_at is null and a.scheduled_at < (day + 1)::timestamp at time zone zone and a.type <> 'stage_change' order by a.scheduled_at limit 20) a))
 $$;
 select app.offer('public.dealwright_digest(uuid,uuid)', 'service_role');

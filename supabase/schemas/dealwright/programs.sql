@@ -11,7 +11,7 @@ begin
   where key_hash = p_digest and coalesce(expires_at > now(), true) returning * into v_key;
   if v_key.id is null then return null; end if;
   return jsonb_build_object('id', v_key.id, 'workspace_id', v_key.workspace_id, 'permissions', v_key.permissions,
-    'is_over', v_key.calls > v_key.rate_limit_per_min);
+    'is_over', v_key.calls > v_key.rate_limit_per_min, 'is_first_over', v_key.calls = v_key.rate_limit_per_min + 1);
 end $$;
 select app.offer('public.use_dealwright_key(text)', 'service_role');
 

@@ -31,15 +31,16 @@ $$;
 
 create or replace function app.dealwright_sign_rules() returns trigger language plpgsql set search_path = '' as $$
 begin
-  new.value := app.dealwright_signed_rules(new.value, case when tg_op = 'UPDATE' then old.value end);
+  -- Under another name, nobody had signed them.
+  new.value := app.dealwright_signed_rules(new.value, case when tg_op = 'UPDATE' and old.key = new.key then old.value end);
   return new;
 end $$;
 
--- The workspace's rules for something that happened to a deal, each in the name of whoever wrote it.
+-- The workspace's rules for something that happened to a deal, each in the name of whoever wrote it. Of older ones
+-- nobody knows who did: they act, but mail in nobody's name.
 create or replace function app.dealwright_start_rules(p_deal public.dealwright_deals, p_trigger text) returns void
 language sql security definer set search_path = '' as $$
-  select app.dealwright_start_run(p_deal, 'rule', r ->> 'id', r ->> 'name', r,
-    case when r ? 'written_by' then (select id from auth.users where id::text = r ->> 'written_by') else coalesce(auth.uid(), p_deal.owner_id) end)
+  select app.dealwright_start_run(p_deal, 'rule', r ->> 'id', r ->> 'name', r, (select id from auth.users where id::text = r ->> 'written_by'))
   from public.dealwright_settings s, jsonb_array_elements(app.list(s.value)) r
   where s.workspace_id = p_deal.workspace_id and s.key = 'automations' and r ->> 'trigger' = p_trigger and r -> 'enabled' = 'true'
 $$;
@@ -58,7 +59,8 @@ $$;
 -- Whoever changes the mails of a stage answers for them: nobody's name stands below a colleague's words.
 create or replace function app.dealwright_own_words() returns trigger language plpgsql set search_path = '' as $$
 begin
-  if new.sequence_config <> old.sequence_config or new.stage_id <> old.stage_id or new.is_active and not old.is_active then new.created_by := auth.uid(); end if;
+  if (new.sequence_config, new.stage_id, new.trigger_type) <> (old.sequence_config, old.stage_id, old.trigger_type)
+    or new.is_active and not old.is_active then new.created_by := auth.uid(); end if;
   return new;
 end $$;
 
@@ -108,6 +110,10 @@ begin
   where id = p_run_id and status = 'active' and coalesce(step, '') = p_stood_at for update;
   if v_run.id is null then return; end if;
   select * into v_deal from public.dealwright_deals where id = v_run.deal_id for update;
+  if v_deal.deleted_at is not null then
+    update public.dealwright_runs set status = 'ended' where id = p_run_id;
+    return;
+  end if;
   perform set_config('app.round', v_run.round::text, true);
   begin
     case p_act ->> 'type'
@@ -145,9 +151,10 @@ begin
   if v_run.status = 'active' and v_due > now() then
     perform app.dealwright_wake_run(v_run.id, v_run.deal_id, v_due);
   elsif v_run.status = 'failed' then
-    -- Its author may have left.
+    -- Its author may have left, or never been known.
     perform app.dealwright_notify(
-      coalesce((select user_id from public.workspace_members where workspace_id = v_deal.workspace_id and user_id = v_run.author_id), v_deal.owner_id),
+      coalesce((select user_id from public.workspace_members where workspace_id = v_deal.workspace_id and user_id = v_run.author_id), v_deal.owner_id,
+        (select user_id from public.workspace_members where workspace_id = v_deal.workspace_id and role = 'owner' limit 1)),
       v_deal.workspace_id, 'failed',
       format('“%s” stopped', v_run.name), v_error, v_deal.id);
   end if;
@@ -161,8 +168,9 @@ language sql security definer set search_path = '' as $$
   with today as (
     select app.dealwright_day(p_workspace_id) as day
   ), reminder as (
-    select r ->> 'type' as type, coalesce((r ->> 'inactivityDays')::int, 7) as quiet_days,
-      coalesce((r ->> 'closeDateDays')::int, 0) * case r ->> 'closeDateDirection' when 'after' then 1 else -1 end as shift,
+    -- Whole days of a sensible number: one that can't be read would end every later day's work.
+    select r ->> 'type' as type, coalesce(substring(r ->> 'inactivityDays' from '^\d{1,4}')::int, 7) as quiet_days,
+      coalesce(substring(r ->> 'closeDateDays' from '^\d{1,4}')::int, 0) * case r ->> 'closeDateDirection' when 'after' then 1 else -1 end as shift,
       coalesce(nullif(r ->> 'notificationMessage', ''), r ->> 'name') as message
     from jsonb_array_elements(coalesce(
       (select app.list(value) from public.dealwright_settings where workspace_id = p_workspace_id and key = 'smartReminders'),

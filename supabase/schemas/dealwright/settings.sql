@@ -59,7 +59,8 @@ create or replace function app.dealwright_note(
   from public.workspaces where id = p_workspace_id
 $$;
 
--- One line for what somebody did, however many deals or contacts it touched.
+-- One line for what somebody did, however many deals or contacts it touched. What a decided deal was worth, and
+-- whose it was, counts in everybody's figures: a later change of it is noted, too.
 create or replace function app.dealwright_note_records() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -72,7 +73,9 @@ begin
         when n.deleted_at is null and o.deleted_at is not null then 'restored' %3$s end as action
       from after n join before o using (id)) changed
     where action is not null group by workspace_id, action$q$, tg_argv[0], tg_argv[1],
-    case tg_argv[0] when 'deal' then 'when n.outcome <> o.outcome then case n.outcome when ''open'' then ''reopened'' else n.outcome end' else '' end);
+    case tg_argv[0] when 'deal' then 'when n.outcome <> o.outcome then case n.outcome when ''open'' then ''reopened'' else n.outcome end
+        when n.outcome <> ''open'' and (n.value, n.currency, n.owner_id, n.closed_at) is distinct from (o.value, o.currency, o.owner_id, o.closed_at)
+          then ''changed''' else '' end);
   return null;
 end $$;
 
@@ -103,7 +106,7 @@ create or replace function public.dealwright_log_action(
   p_workspace_id uuid, p_action text, p_entity_type text, p_entity_title text default null, p_details jsonb default '{}'
 ) returns void language plpgsql security definer set search_path = '' as $$
 begin
-  perform app.dealwright_require(p_workspace_id, 'viewer');
+  perform app.dealwright_require(p_workspace_id, case p_action when 'imported' then 'editor' else 'viewer' end);
   if p_action not in ('exported', 'imported') or pg_column_size(p_details) > 2000 then
     raise exception 'This is noted by itself.' using errcode = '42501';
   end if;
@@ -123,7 +126,6 @@ begin
   update public.dealwright_activities set deleted_at = v_at where workspace_id = p_workspace_id and deleted_at is null;
   update public.dealwright_contacts set deleted_at = v_at where workspace_id = p_workspace_id and deleted_at is null;
   update public.dealwright_deals set deleted_at = v_at where workspace_id = p_workspace_id and deleted_at is null;
-  update public.dealwright_runs set status = 'ended' where workspace_id = p_workspace_id and status = 'active';
   perform app.dealwright_note(p_workspace_id, 'reset', 'workspace', null, null, jsonb_build_object('at', v_at));
   perform set_config('app.is_quiet', '', true);
   return v_at;

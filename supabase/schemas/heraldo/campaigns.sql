@@ -4,11 +4,19 @@ language sql immutable set search_path = '' as $$
   select md5(jsonb_build_array(p_campaign.subject, p_campaign.preheader, p_campaign.content, p_campaign.audience_id, p_campaign.segment_id, p_campaign.tags)::text)
 $$;
 
--- What a review is about: also the texts that a campaign takes from dynamic rules, and whom its segment means.
+-- Who writes, and where answers go, as every newsletter of a workspace says it.
+create or replace function app.heraldo_sender_digest(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select coalesce((select md5(jsonb_build_array(sender_name, sender_email, reply_to, company_name, company_address)::text)
+    from public.heraldo_settings where workspace_id = p_workspace_id), '')
+$$;
+
+-- What a review is about: also the texts that a campaign takes from dynamic rules, whom its segment means, and its sender.
 create or replace function app.heraldo_reviewed_digest(p_campaign public.heraldo_campaigns) returns text
 language sql stable security definer set search_path = '' as $$
   select app.heraldo_digest(p_campaign) || coalesce(md5(nullif(app.heraldo_rules_of(p_campaign), '[]')::text), '')
     || coalesce((select md5(conditions::text) from public.heraldo_segments where id = p_campaign.segment_id), '')
+    || app.heraldo_sender_digest(p_campaign.workspace_id)
 $$;
 
 -- The dynamic rules whose texts a campaign holds, as far as they decide what its readers see.
@@ -51,11 +59,18 @@ begin
     new.workspace_id := (select workspace_id from public.heraldo_campaigns where id = new.campaign_id);
     new.author_id := auth.uid();
   elsif (new.author_id, new.campaign_id) is distinct from (old.author_id, old.campaign_id)
-    or new.body <> old.body and old.author_id <> auth.uid() then
+    or (new.body, new.parent_id) is distinct from (old.body, old.parent_id) and old.author_id <> auth.uid() then
     raise exception 'Only its author can change what this says.' using errcode = '42501';
   end if;
   return new;
 end $$;
+
+-- Whether a campaign shows a picture. Readers load it from its public address, so another one in its place would
+-- change what was approved, and what lies in their mailboxes already.
+create or replace function app.heraldo_shows(p_path text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from public.heraldo_campaigns where workspace_id::text = split_part(p_path, '/', 1) and strpos(content::text, p_path) > 0)
+$$;
 
 -- Why a campaign can't go out, or null.
 create or replace function app.heraldo_gap(p_campaign public.heraldo_campaigns) returns text
@@ -284,11 +299,13 @@ begin
 end $$;
 select app.offer('public.heraldo_ask_for_review(uuid,text,text,text,jsonb)', 'authenticated');
 
--- Another editor's decision. Only what the review was asked for can be approved, not what it was changed into meanwhile.
-create or replace function public.heraldo_review(p_id uuid, p_status text, p_comment text default null, p_checklist jsonb default null)
-returns void language plpgsql security definer set search_path = '' as $$
+-- Another editor's decision: on the text that they saw, and how new that was, or else on the one that the review was asked for.
+create or replace function public.heraldo_review(
+  p_id uuid, p_status text, p_comment text default null, p_checklist jsonb default null, p_seen timestamptz default null
+) returns void language plpgsql security definer set search_path = '' as $$
 declare
   v_review public.heraldo_approvals;
+  v_campaign public.heraldo_campaigns;
   v_digest text;
 begin
   select * into v_review from public.heraldo_approvals where id = p_id and workspace_id = any (app.my_workspaces('editor')) for update;
@@ -298,9 +315,12 @@ begin
     raise exception 'Somebody else has to review what you asked for.' using errcode = '42501';
   end if;
   if p_status = 'approved' then
-    select app.heraldo_reviewed_digest(c) into v_digest from public.heraldo_campaigns c where c.id = v_review.campaign_id for update;
-    if v_digest <> v_review.asked_digest then
-      raise exception 'This changed after the review was asked for. It has to be asked for again.' using errcode = 'PT409';
+    select * into v_campaign from public.heraldo_campaigns where id = v_review.campaign_id for update;
+    v_digest := app.heraldo_reviewed_digest(v_campaign);
+    if date_trunc('milliseconds', v_campaign.updated_at) > p_seen then
+      raise exception 'This campaign has changed since you opened it. Look at it again.' using errcode = 'PT409';
+    elsif p_seen is null and v_digest <> v_review.asked_digest then
+      raise exception 'This campaign has changed since the review was asked for. Open it, and decide beside it.' using errcode = 'PT409';
     end if;
   end if;
   update public.heraldo_approvals set status = p_status, reviewed_at = now(), reviewer_comment = nullif(trim(p_comment), ''),
@@ -310,7 +330,7 @@ begin
   perform app.heraldo_tell(v_review.campaign_id, v_review.requester_id, 'review',
     case p_status when 'approved' then 'Approved' when 'changes_requested' then 'Changes requested' else 'In review' end, nullif(trim(p_comment), ''));
 end $$;
-select app.offer('public.heraldo_review(uuid,text,text,jsonb)', 'authenticated');
+select app.offer('public.heraldo_review(uuid,text,text,jsonb,timestamp with time zone)', 'authenticated');
 
 -- Takes a request back, as long as nobody has decided. Whoever asked still needs somebody's approval; an admin who
 -- didn't ask can do without.

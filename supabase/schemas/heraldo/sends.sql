@@ -190,10 +190,13 @@ begin
       from (
         select campaign_id, workspace_id, app.half_hour(sent_at) as at,
           (before_sent is null)::int as sent, (delivered_at is not null)::int - (before_delivered is not null)::int as delivered,
-          (opened_at is not null and before_opened is null)::int as opened, (clicked_at is not null and before_clicked is null)::int as clicked,
-          (bounced_at is not null and before_bounced is null)::int as bounced,
-          (bounced_at is not null and before_bounced is null and bounce_type = 'hard')::int as hard,
-          (unsubscribed_at is not null and before_left is null)::int as gone, (complained_at is not null and before_complained is null)::int as complained,
+          -- Some open a mail before the sender has said that it went out. With that, it is counted.
+          (opened_at is not null and (before_opened is null or before_sent is null))::int as opened,
+          (clicked_at is not null and (before_clicked is null or before_sent is null))::int as clicked,
+          (bounced_at is not null and (before_bounced is null or before_sent is null))::int as bounced,
+          (bounced_at is not null and (before_bounced is null or before_sent is null) and bounce_type = 'hard')::int as hard,
+          (unsubscribed_at is not null and (before_left is null or before_sent is null))::int as gone,
+          (complained_at is not null and (before_complained is null or before_sent is null))::int as complained,
           0 as opens, 0 as clicks
         from stamped where sent_at is not null
         union all
@@ -223,7 +226,9 @@ begin
         case event when 'opened' then 'Opened it' when 'clicked' then 'Clicked ' || left(e ->> 'url', 200) when 'left' then 'Unsubscribed'
           when 'complained' then 'Reported it as spam' when 'replied' then 'Answered it' else coalesce(e ->> 'error', 'Could not be delivered') end, at
       from stamped s join public.heraldo_campaigns c on c.id = s.campaign_id
-      where event in ('clicked', 'left', 'complained', 'bounced', 'replied') or event = 'opened' and before_opened is null or event = 'failed' and e ? 'bounce'
+      where event in ('clicked', 'bounced', 'replied') or event = 'opened' and before_opened is null or event = 'failed' and e ? 'bounce'
+        -- However often somebody presses it.
+        or event = 'left' and before_left is null or event = 'complained' and before_complained is null
     ), left_behind as (
       insert into public.heraldo_send_errors as o (id, workspace_id, subscriber_email, campaign_name, error_type, error_message, severity)
       select s.id, s.workspace_id, s.email, c.name, case event when 'uncertain' then 'uncertain' else 'refused' end, coalesce(e ->> 'error', ''),

@@ -4,10 +4,34 @@ language plpgsql security definer set search_path = '' as $$
 declare v_left timestamptz;
 begin
   if tg_op = 'UPDATE' and not (old.unsubscribed_at is not null and new.unsubscribed_at is null or lower(new.email) <> lower(old.email)) then return new; end if;
+  if not app.is_address(new.email) then
+    raise exception '“%” is no e-mail address.', new.email using errcode = 'PT422';
+  end if;
   select created_at into v_left from public.heraldo_suppressions
   where workspace_id = new.workspace_id and entry_type = 'email' and value = lower(new.email) and source = 'reader';
   if found and new.unsubscribed_at is null then new.unsubscribed_at := v_left; end if;
   return new;
+end $$;
+
+-- What readers chose holds for their address: it comes back with it, should somebody delete and import them.
+create or replace function app.heraldo_keep_choices() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into app.heraldo_kept_choices (workspace_id, email, choices)
+  select w.id, lower(old.email), to_jsonb(p) from public.heraldo_subscriber_preferences p
+  -- One that is being deleted itself takes everything along.
+  join public.workspaces w on w.id = p.workspace_id where p.subscriber_id = old.id
+  on conflict (workspace_id, email) do update set choices = excluded.choices;
+  return case tg_op when 'DELETE' then old else new end;
+end $$;
+
+create or replace function app.heraldo_bring_choices() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.heraldo_subscriber_preferences
+  select (jsonb_populate_record(null::public.heraldo_subscriber_preferences, k.choices || jsonb_build_object('subscriber_id', a.id))).*
+  from added a join app.heraldo_kept_choices k on k.workspace_id = a.workspace_id and k.email = lower(a.email);
+  return null;
 end $$;
 
 -- Whoever leaves by any letter, also one of another app, is unsubscribed here too.
@@ -106,7 +130,9 @@ begin
   end if;
 
   with row as (
-    select * from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)
+    select distinct on (email) * from (
+      select lower(trim(email)) as email, first_name, last_name, phone, tags, custom_fields
+      from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)) r
   ), changed as (
     update public.heraldo_subscribers s set
       first_name = case when 'first_name' = any (p_columns) and (p_mode = 'overwrite' or row.first_name <> '') then nullif(row.first_name, '') else s.first_name end,
@@ -130,7 +156,7 @@ begin
     select * into v_audience from public.heraldo_audiences where id = p_audience_id and workspace_id = p_workspace_id;
     -- Also those who were here before, which the way of the import doesn't change.
     perform app.heraldo_join(v_audience, array(
-      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = r.email
+      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = lower(trim(r.email))
       where s.workspace_id = p_workspace_id)) where v_audience.id is not null;
   end if;
   imported := v_imported + v_updated;
@@ -152,6 +178,13 @@ select app.offer('public.heraldo_end_import(uuid,int,int)', 'authenticated');
 
 -- ---------------------------------------------------------------- segments
 
+-- Each condition is asked of each reader, while everybody else waits.
+create or replace function app.heraldo_short(p_conditions jsonb) returns jsonb language plpgsql immutable set search_path = '' as $$
+begin
+  if length(p_conditions::text) > 20000 then raise exception 'These are too many conditions.' using errcode = 'PT413'; end if;
+  return p_conditions;
+end $$;
+
 -- How many readers meet the conditions, before a segment is saved as well.
 create or replace function public.heraldo_count_segment(p_workspace_id uuid, p_conditions jsonb) returns int
 language plpgsql stable security definer set search_path = '' as $$
@@ -159,7 +192,7 @@ declare v_count int;
 begin
   if p_workspace_id <> all (app.my_workspaces()) then raise exception 'You''re not a member of this workspace.' using errcode = '42501'; end if;
   execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',
-    app.filter_sql('public.heraldo_subscribers', p_conditions)) into v_count using p_workspace_id;
+    app.filter_sql('public.heraldo_subscribers', app.heraldo_short(p_conditions))) into v_count using p_workspace_id;
   return v_count;
 end $$;
 select app.offer('public.heraldo_count_segment(uuid,jsonb)', 'authenticated');
@@ -183,7 +216,7 @@ create or replace function public.heraldo_find_readers(
   p_workspace_id uuid, p_search text default '', p_audience_id uuid default null, p_conditions jsonb default null, p_from int default 0, p_most int default 100
 ) returns table (reader jsonb, total int) language plpgsql stable security definer set search_path = '' as $$
 declare
-  v_where text := app.filter_sql('public.heraldo_subscribers', coalesce(p_conditions, '{}'));
+  v_where text := app.filter_sql('public.heraldo_subscribers', coalesce(app.heraldo_short(p_conditions), '{}'));
   v_total int;
 begin
   if p_workspace_id <> all (app.my_workspaces()) then raise exception 'You''re not a member of this workspace.' using errcode = '42501'; end if;
@@ -269,7 +302,7 @@ begin
   execute format('select array(select r.id from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s
     and not exists (select from app.heraldo_rule_acts a where a.rule_id = $2 and a.subscriber_id = r.id
       and a.acted_at > now() - greatest($3 * interval ''1 day'', interval ''12 hours'')) limit 1000)',
-    app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using p_rule.workspace_id, p_rule.id, p_rule.cooldown_days;
+    app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using p_rule.workspace_id, p_rule.id, least(p_rule.cooldown_days, 36500);
   update public.heraldo_subscribers set
     tags = case p_rule.action_type when 'add_tag' then array_remove(tags, p_rule.action_value) || p_rule.action_value
       when 'remove_tag' then array_remove(tags, p_rule.action_value) else tags end,

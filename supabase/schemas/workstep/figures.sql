@@ -4,33 +4,34 @@ create or replace function public.workstep_my_tasks() returns setof jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v_me constant uuid := auth.uid();
-  v_workspaces constant uuid[] := app.my_workspaces();
+  -- Not joined: only so are the tasks read in the order of their index, and no more of them than are listed.
+  v_projects constant uuid[] := array(
+    select id from public.workstep_projects where status = 'active' and workspace_id = any (app.my_workspaces()));
 begin
-  return query with project as materialized (
-    select id, name, icon from public.workstep_projects where status = 'active' and workspace_id = any (v_workspaces)
-  ), own as (
-    (select t.id, t.due_date, false as is_done, null::timestamptz as done_at from project p join public.workstep_tasks t on t.project_id = p.id
-      where t.assignee_id = v_me and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
+  return query with own as (
+    (select t.id, t.due_date, false as is_done, null::timestamptz as done_at from public.workstep_tasks t
+      where t.assignee_id = v_me and t.project_id = any (v_projects) and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
     union
-    (select t.id, t.due_date, false, null from project p join public.workstep_tasks t on t.project_id = p.id
-      where t.created_by = v_me and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
+    (select t.id, t.due_date, false, null from public.workstep_tasks t
+      where t.created_by = v_me and t.project_id = any (v_projects) and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
     union
-    (select t.id, t.due_date, true, t.completed_at from project p join public.workstep_tasks t on t.project_id = p.id
-      where t.assignee_id = v_me and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
+    (select t.id, t.due_date, true, t.completed_at from public.workstep_tasks t
+      where t.assignee_id = v_me and t.project_id = any (v_projects) and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
     union
-    (select t.id, t.due_date, true, t.completed_at from project p join public.workstep_tasks t on t.project_id = p.id
-      where t.created_by = v_me and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
+    (select t.id, t.due_date, true, t.completed_at from public.workstep_tasks t
+      where t.created_by = v_me and t.project_id = any (v_projects) and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
   ), listed as (select * from own order by is_done, due_date, done_at desc, id limit 1100)
   select jsonb_strip_nulls(jsonb_build_object('id', t.id, 'project_id', t.project_id, 'title', t.title, 'status', t.status, 'priority', t.priority,
     'is_completed', t.is_completed, 'completed_at', t.completed_at, 'due_date', t.due_date, 'is_recurring', t.is_recurring,
     'project_name', p.name, 'project_icon', p.icon, 'parent_title', u.title))
-  from listed l join public.workstep_tasks t on t.id = l.id join project p on p.id = t.project_id
+  from listed l join public.workstep_tasks t on t.id = l.id join public.workstep_projects p on p.id = t.project_id
   left join public.workstep_tasks u on u.id = t.parent_task_id
   order by l.is_done, l.due_date, l.done_at desc, l.id;
 end $$;
 select app.offer('public.workstep_my_tasks()', 'authenticated');
 
--- What the reports show: top-level tasks that are open, or were finished within so many days; null for all time.
+-- What the reports show: top-level tasks that are open, or were finished within so many days; null for all time. The
+-- weeks count whole, also the one in which those days begin.
 create or replace function public.workstep_report(p_workspace_id uuid, p_project_id uuid, p_days int, p_today date) returns jsonb
 language sql stable set search_path = '' as $$
   with task as (
@@ -38,32 +39,33 @@ language sql stable set search_path = '' as $$
       -- Counted from the week's Monday.
       case when t.created_at >= w.first then ((t.created_at at time zone 'UTC')::date - w.first) / 7 end as made,
       case when t.completed_at >= w.first then ((t.completed_at at time zone 'UTC')::date - w.first) / 7 end as finished,
-      extract(epoch from t.completed_at - t.created_at) as seconds
+      extract(epoch from t.completed_at - t.created_at) as seconds,
+      p_days is null or not t.is_completed or t.completed_at >= p_today - p_days + 1 as is_shown
     from (select (date_trunc('week', p_today::timestamp))::date
       - 7 * (case when p_days is null then 12 else greatest(ceil(p_days / 7.0)::int, 1) end - 1) as first) w, public.workstep_tasks t
     where t.workspace_id = p_workspace_id and t.deleted_at is null and t.parent_task_id is null
       and (t.project_id = p_project_id or p_project_id is null and t.project_id in (
         select id from public.workstep_projects where workspace_id = p_workspace_id and status = 'active'))
-      and (p_days is null or not t.is_completed or t.completed_at >= p_today - p_days + 1)
+      and (p_days is null or not t.is_completed or t.completed_at >= least(w.first, p_today - p_days + 1))
   ), counted as materialized (
     -- One pass over the tasks, however many there are; the rest adds up what is left.
-    select status, priority, assignee_id, is_late, made, finished, count(*) as n, sum(seconds) as seconds
-    from task group by status, priority, assignee_id, is_late, made, finished
-  )
+    select status, priority, assignee_id, is_late, made, finished, is_shown, count(*) as n, sum(seconds) as seconds
+    from task group by status, priority, assignee_id, is_late, made, finished, is_shown
+  ), shown as (select * from counted where is_shown)
   select jsonb_build_object(
     'total', coalesce(sum(n), 0), 'completed', coalesce(sum(n) filter (where status = 'done'), 0),
     'in_progress', coalesce(sum(n) filter (where status = 'in_progress'), 0), 'overdue', coalesce(sum(n) filter (where is_late), 0),
     'avg_days', coalesce(round((sum(seconds) filter (where status = 'done') / 86400 / sum(n) filter (where status = 'done'))::numeric, 1), 0),
-    'status', (select coalesce(jsonb_object_agg(status, n), '{}') from (select status, sum(n) as n from counted group by status) s),
-    'priority', (select coalesce(jsonb_object_agg(priority, n), '{}') from (select priority, sum(n) as n from counted group by priority) s),
+    'status', (select coalesce(jsonb_object_agg(status, n), '{}') from (select status, sum(n) as n from shown group by status) s),
+    'priority', (select coalesce(jsonb_object_agg(priority, n), '{}') from (select priority, sum(n) as n from shown group by priority) s),
     'members', (select coalesce(jsonb_agg(m order by m.completed desc, m.in_progress desc, m.user_id), '[]') from (
       select assignee_id as user_id, coalesce(sum(n) filter (where status = 'done'), 0) as completed,
         coalesce(sum(n) filter (where status <> 'done' and not is_late), 0) as in_progress, coalesce(sum(n) filter (where is_late), 0) as overdue
-      from counted where assignee_id is not null group by assignee_id) m),
+      from shown where assignee_id is not null group by assignee_id) m),
     'weeks', (select jsonb_agg(jsonb_build_object('start', date_trunc('week', p_today::timestamp)::date - 7 * (weeks - 1 - i),
         'created', (select coalesce(sum(n), 0) from counted where made = i), 'completed', (select coalesce(sum(n), 0) from counted where finished = i)) order by i)
       from (select case when p_days is null then 12 else greatest(ceil(p_days / 7.0)::int, 1) end as weeks) w, generate_series(0, weeks - 1) i))
-  from counted
+  from shown
 $$;
 select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticated');
 

@@ -34,7 +34,9 @@ begin
   if new.assignee_id is not null and (v_is_new or new.assignee_id is distinct from old.assignee_id) and not exists (
     select from public.workspace_members where workspace_id = new.workspace_id and user_id = new.assignee_id)
   then
-    raise exception 'This person isn’t in the workspace.' using errcode = 'PT422';
+    if not v_is_new then raise exception 'This person isn’t in the workspace.' using errcode = 'PT422'; end if;
+    -- Whoever has left gets no copy and no next one of their tasks, but these are made.
+    new.assignee_id := null;
   end if;
   -- What was ended meanwhile lets go of the task.
   if new.sprint_id is not null and (v_is_new or new.sprint_id is distinct from old.sprint_id) then
@@ -106,6 +108,8 @@ declare
     'assignee_id', p_task.assignee_id, 'due_date', p_task.due_date, 'is_completed', p_task.is_completed)) || p_more;
   v_project uuid;
 begin
+  -- Most have none, and thousands of tasks may change at once.
+  if not exists (select from public.workstep_webhooks where workspace_id = p_task.workspace_id and direction = 'outgoing') then return; end if;
   foreach v_project in array array[p_task.project_id, null] loop
     perform app.tell_webhooks('workstep', p_task.workspace_id, p_event, v_data,
       jsonb_build_object('workspace_id', p_task.workspace_id, 'project_id', v_project, 'direction', 'outgoing'));
@@ -139,6 +143,8 @@ declare
   v_changed text[];
   v_field text;
   v_is_done constant boolean := new.is_completed and not old.is_completed;
+  -- Whether somebody goes on writing in the description, which is saved at each pause.
+  v_goes_on boolean;
 begin
   if (new.deleted_at is null) <> (old.deleted_at is null) then
     update public.workstep_tasks set deleted_at = new.deleted_at
@@ -154,12 +160,16 @@ begin
     select f from unnest('{title,status,priority,assignee_id,section_id,due_date,start_date,estimated_hours,is_completed,description}'::text[]) f
     where v_old -> f is distinct from v_new -> f);
   if v_changed = '{}' then return null; end if;
+  v_goes_on := 'description' = any (v_changed) and exists (
+    select from public.workstep_task_history where task_id = new.id and field = 'description'
+      and changed_by = auth.uid() and changed_at > now() - interval '10 minutes');
   insert into public.workstep_task_history (workspace_id, task_id, field, old_value, new_value, changed_by)
-  select new.workspace_id, new.id, f, left(v_old ->> f, 500), left(v_new ->> f, 500), auth.uid() from unnest(v_changed) f;
+  select new.workspace_id, new.id, f, left(v_old ->> f, 500), left(v_new ->> f, 500), auth.uid() from unnest(v_changed) f
+  where f <> 'description' or not v_goes_on;
   if app.workstep_is_quiet() then return null; end if;
 
   foreach v_field in array v_changed loop
-    continue when v_field = 'is_completed' or v_field = 'status' and v_is_done;
+    continue when v_field = 'is_completed' or v_field = 'status' and v_is_done or v_field = 'description' and v_goes_on;
     perform app.workstep_log(new.workspace_id, new.project_id, new.id,
       case v_field when 'status' then 'status_changed' when 'priority' then 'priority_changed' when 'assignee_id' then 'assignee_changed' else 'task_updated' end,
       case v_field when 'assignee_id' then 'assignee' else v_field end,
@@ -272,9 +282,9 @@ begin
   return v_room;
 end $$;
 
--- A project's tasks, some of them, or the first so many, without their descriptions, which come when one is opened.
+-- A project's tasks, or some of them, without their descriptions, which come when one is opened.
 -- Fields that are as usual are left out: ten thousand tasks fit into one answer.
-create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null, p_first int default null) returns json
+create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null) returns json
 language sql stable set search_path = '' as $$
   select coalesce(json_agg(json_strip_nulls(json_build_object(
     'id', id, 'title', title, 'section_id', section_id, 'parent_task_id', parent_task_id, 'position', position,
@@ -283,22 +293,20 @@ language sql stable set search_path = '' as $$
     'is_recurring', nullif(is_recurring, false), 'recurrence_rule', recurrence_rule, 'sprint_id', sprint_id, 'milestone_id', milestone_id,
     'field_values', nullif(field_values, '{}'), 'label_ids', nullif(label_ids, '{}'), 'deleted_at', deleted_at,
     'created_by', created_by, 'created_at', created_at, 'updated_at', updated_at))), '[]')
-  from (
-    select * from public.workstep_tasks where project_id = p_project_id and (p_ids is null or id = any (p_ids))
-    order by case when p_first is not null then position end limit p_first
-  ) t
+  from public.workstep_tasks where project_id = p_project_id and (p_ids is null or id = any (p_ids))
 $$;
-select app.offer('public.workstep_read_tasks(uuid,uuid[],integer)', 'authenticated');
+select app.offer('public.workstep_read_tasks(uuid,uuid[])', 'authenticated');
 
 -- Stores one change of a project's tasks, as public.change_kept_rows does. Beside columns, a task's changes may name
 -- one label ("label.<id>": true or false) or one field ("field.<id>"); the others stay as they are, whoever writes
--- them. "along" holds the neighbours of moved tasks, and whether the tasks come from a file.
+-- them. "along" holds the neighbours of moved tasks, the day where their mover is, and whether they come from a file.
 create or replace function public.workstep_change_tasks(
   p_project_id uuid, p_change_id uuid, p_change jsonb, p_author uuid, p_writer text default ''
 ) returns jsonb language plpgsql set search_path = '' as $$
 declare
   v_outcome jsonb := app.begin_change(p_change_id, p_author);
   v_changed jsonb := coalesce(p_change -> 'changed', '{}');
+  v_before jsonb := coalesce(p_change -> 'before', '{}');
   v_places constant jsonb := coalesce(p_change #> '{along,places}', '{}');
   v_task public.workstep_tasks;
   v_list uuid;
@@ -306,6 +314,7 @@ declare
 begin
   if v_outcome is not null then return v_outcome; end if;
   if p_change #> '{along,is_import}' = 'true' then perform set_config('app.is_quiet', 'on', true); end if;
+  perform set_config('app.today', coalesce(p_change #>> '{along,today}', ''), true);
   -- In one order for everyone, or two people would wait for each other.
   perform from public.workstep_tasks
   where project_id = p_project_id and id = any (array(select key::uuid from jsonb_object_keys(v_changed) key)) order by id for update;
@@ -325,6 +334,10 @@ begin
         app.as_id(v_places #>> array[v.id::text, 'above']), app.as_id(v_places #>> array[v.id::text, 'below']))
     where id = v.id;
     v_changed := jsonb_set(v_changed, array[v.id::text], v.fields - 'position' - 'section_id');
+    -- Or its own move would look like somebody else's.
+    if v_before ? v.id::text then
+      v_before := jsonb_set(v_before, array[v.id::text], (v_before -> v.id::text) - 'position' - 'section_id');
+    end if;
   end loop;
 
   for v in
@@ -343,8 +356,9 @@ begin
     end if;
   end loop;
 
-  v_outcome := public.change_kept_rows('workstep_tasks', p_project_id, null, p_change || jsonb_build_object('changed', v_changed), p_author, p_writer);
+  v_outcome := public.change_kept_rows('workstep_tasks', p_project_id, null, p_change || jsonb_build_object('changed', v_changed, 'before', v_before), p_author, p_writer);
   perform set_config('app.is_quiet', '', true);
+  perform set_config('app.today', '', true);
   return app.end_change(p_change_id, v_outcome);
 end $$;
 select app.offer('public.workstep_change_tasks(uuid,uuid,jsonb,uuid,text)', 'authenticated');
@@ -383,11 +397,19 @@ begin
   return case when v_date <= coalesce((app.read_moment(p_rule ->> 'end_date') at time zone 'UTC')::date, 'infinity') then v_date end;
 end $$;
 
+-- Today where the person is who changes tasks: late in an American evening, it is tomorrow already in UTC. Their device
+-- says it, and isn't believed where it is days away.
+create or replace function app.workstep_today() returns date language sql stable set search_path = '' as $$
+  select case when abs(said.day - utc.day) <= 2 then said.day else utc.day end
+  from (select (now() at time zone 'UTC')::date as day) utc,
+    (select (app.read_moment(nullif(current_setting('app.today', true), '')) at time zone 'UTC')::date as day) said
+$$;
+
 -- Makes the next task of a repeating one that is finished, with its subtasks open again. False where the rule has ended.
 create or replace function app.workstep_repeat(p_task public.workstep_tasks, p_before public.workstep_tasks) returns boolean
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_today constant date := (now() at time zone 'UTC')::date;
+  v_today constant date := app.workstep_today();
   v_from constant date := coalesce(p_task.due_date, v_today);
   v_next constant date := app.workstep_next_date(p_task.recurrence_rule, v_from, v_today);
   v_rule jsonb := p_task.recurrence_rule;

@@ -1,4 +1,5 @@
 import { findCurrency } from '#lib/currency.ts'
+import { isOfOurTime } from '#lib/day.ts'
 import { isEmail } from '#lib/email.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 
@@ -11,6 +12,8 @@ const isCurrency = (code: string) =>
   findCurrency(code.trim()) ? undefined : 'No currency code, like USD'
 const isAddress = (email: string) =>
   isEmail(email.trim()) ? undefined : 'This is no e-mail address'
+// What some programs write for "no day" would keep the whole file out.
+const isDay = (day: string) => (isOfOurTime(day) ? undefined : 'No day of our time')
 const company = ['Account', 'Organisation', 'Organization', 'Organization name', 'Company name']
 
 export const contactFields = [
@@ -66,6 +69,7 @@ export const dealFields = [
     key: 'expectedCloseDate',
     label: 'Expected close',
     kind: 'day',
+    check: isDay,
     headers: ['Close date', 'Expected close date'],
   },
   { key: 'created', label: 'Created', kind: 'day', headers: ['Deal created', 'Create date'] },
@@ -73,6 +77,7 @@ export const dealFields = [
     key: 'closed',
     label: 'Closed',
     kind: 'day',
+    check: isDay,
     headers: ['Won time', 'Lost time', 'Closed at', 'Deal closed on'],
   },
   { key: 'notes', label: 'Notes', headers: ['Description'] },
@@ -92,12 +97,14 @@ export const activityFields = [
     key: 'scheduledAt',
     label: 'Scheduled',
     kind: 'day',
+    check: isDay,
     headers: ['Date', 'Due', 'Due date', 'Scheduled at'],
   },
   {
     key: 'completed',
     label: 'Completed',
     kind: 'day',
+    check: isDay,
     headers: ['Done', 'Completed at', 'Marked as done time'],
     help: 'Without it, calls, mails, meetings and notes of the past count as done.',
   },

@@ -84,6 +84,66 @@ it('sends a rule’s mails in the name of whoever wrote it, not of who adds the 
     { name: 'hers', author_id: ann.id },
     { name: 'his', author_id: ben.id },
   ])
+
+  // Written under another name, and renamed.
+  const settings = () => ben.client.from('dealwright_settings')
+  await settings().delete().eq('key', 'automations')
+  const forged = [{ ...rule('forged'), written_by: ann.id }]
+  await settings().insert({ workspace_id: workspaceId, key: 'notes', value: forged })
+  await settings().update({ key: 'automations' }).eq('key', 'notes')
+  const authorOf = async (name: string) => {
+    await addDeal(name)
+    return (await ann.client.from('dealwright_runs').select('author_id').eq('name', name)).data
+  }
+  expect(await authorOf('forged')).toEqual([{ author_id: ben.id }])
+  // Nobody knows who wrote one that is older than these signatures.
+  const old = { value: [rule('old')] }
+  await backend.service.from('dealwright_settings').update(old).eq('key', 'automations')
+  expect(await authorOf('old')).toEqual([{ author_id: null }])
+  await settings().delete().eq('key', 'automations')
+})
+
+it('keeps the way of a deal as it was, and its proposal’s link from those who only read', async () => {
+  const deal = await addDeal('Moved')
+  await ann.client.from('dealwright_deals').update({ stage_id: stages[1]!.id }).eq('id', deal.id)
+  const moves = () => ben.client.from('dealwright_activities')
+  const entry = { deal_id: deal.id, type: 'stage_change' }
+  const forged = { ...entry, workspace_id: workspaceId, title: 'Moved to Won' }
+  expect((await moves().insert(forged)).error?.code).toBe('42501')
+  expect((await moves().delete().match(entry).select('id')).data).toEqual([])
+  expect((await moves().select('id').match(entry)).data).toHaveLength(1)
+
+  const vic = await backend.user('vic')
+  const member = { workspace_id: workspaceId, user_id: vic.id, role: 'viewer' as const }
+  await backend.service.from('workspace_members').insert(member)
+  await ann.client.rpc('dealwright_share_deal', {
+    p_deal_id: deal.id,
+    p_title: '',
+    p_description: '',
+    p_branding: {},
+    p_settings: {},
+    p_attachment_ids: [],
+    p_expires_at: null as never,
+  })
+  const links = ({ client }: TestUser) =>
+    client.from('dealwright_deal_shares').select('share_token')
+  expect((await links(ben).eq('deal_id', deal.id)).data).toHaveLength(1)
+  expect((await links(vic)).data).toEqual([])
+})
+
+it('goes on each day, whatever a reminder says', async () => {
+  await addDeal('Quiet', { owner_id: ann.id })
+  for (const inactivityDays of [2.5, 99_999_999_999, 'soon']) {
+    const value = [{ type: 'inactivity', enabled: true, name: 'Quiet', inactivityDays }]
+    await ben.client
+      .from('dealwright_settings')
+      .upsert(
+        { workspace_id: workspaceId, key: 'smartReminders', value },
+        { onConflict: 'workspace_id,key' },
+      )
+    const { error } = await backend.service.rpc('dealwright_daily', { p_workspace_id: workspaceId })
+    expect(error, String(inactivityDays)).toBeNull()
+  }
 })
 
 it('starts a stage’s mails once for a deal that is dragged to and fro', async () => {
@@ -223,6 +283,27 @@ it('keeps the papers of a proposal as they were sent', async () => {
     true,
   ])
   expect(await may(sent, false)).toBe(true)
+})
+
+it('counts what is due by the days of the workspace', async () => {
+  await addDeal('Far away', { owner_id: ann.id })
+  const due = await backend.context.engine.asOwner(async (db) => {
+    // One transaction, which has one "now".
+    await db.query(`update public.workspaces set timezone = 'Pacific/Kiritimati' where id = $1`, [
+      workspaceId,
+    ])
+    await db.query(
+      `insert into public.dealwright_activities (workspace_id, deal_id, title, scheduled_at)
+      select d.workspace_id, d.id, t.title, (app.dealwright_day(d.workspace_id) + 1 + time '00:00') at time zone 'Pacific/Kiritimati' - early
+      from public.dealwright_deals d, (values ('Today', interval '1 minute'), ('Tomorrow', '0')) t (title, early) where d.title = 'Far away'`,
+    )
+    const { rows } = await db.query<{ title: string }>(
+      `select d ->> 'title' as title from jsonb_array_elements(public.dealwright_digest($1, $2) -> 'due') d`,
+      [workspaceId, ann.id],
+    )
+    return rows
+  })
+  expect(due).toEqual([{ title: 'Today' }])
 })
 
 it('keeps sums from being lost, digests from strangers, and notices from who has left', async () => {

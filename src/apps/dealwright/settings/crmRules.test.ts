@@ -119,12 +119,16 @@ it('writes the audit log itself', async () => {
   })
   expect(error?.code).toBe('42501')
   const deal = await addDeal(ben, 'Gone')
+  await change(ben, deal.id, { value: 1000 })
+  await change(ben, deal.id, { outcome: 'won' })
+  await change(ben, deal.id, { value: 1_000_000 })
   await change(ben, deal.id, { deleted_at: new Date().toISOString() })
   const { data } = await ann.client
     .from('dealwright_audit_log')
     .select('user_id, action')
     .eq('entity_title', 'Gone')
-  expect(data).toEqual([{ user_id: ben.id, action: 'deleted' }])
+    .order('created_at')
+  expect(data).toEqual(['won', 'changed', 'deleted'].map((action) => ({ user_id: ben.id, action })))
 })
 
 it('hides everything on a reset, and brings it back without what was deleted before', async () => {

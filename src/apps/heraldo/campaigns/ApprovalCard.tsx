@@ -21,8 +21,15 @@ const readChecks = (checklist: unknown) =>
     checked: readBoolean(readObject(item).checked, false),
   }))
 
+interface ApprovalCardProps {
+  approval: Approval
+  /** How new the text is that stands beside it. */
+  seen?: string
+  onOpen?: () => void
+}
+
 /** A request for a review: who asked, how far it is, and the way to decide. */
-export function ApprovalCard({ approval, onOpen }: { approval: Approval; onOpen?: () => void }) {
+export function ApprovalCard({ approval, seen, onOpen }: ApprovalCardProps) {
   const { user } = useAuth()
   const { canEdit, canManage } = useMarketing()
   const [isReviewing, setReviewing] = useState(false)
@@ -69,7 +76,9 @@ export function ApprovalCard({ approval, onOpen }: { approval: Approval; onOpen?
       {reviewer_comment && (
         <p className="border-l-2 pl-3 text-muted-foreground">{reviewer_comment}</p>
       )}
-      {isReviewing && <ReviewDialog id={id} checks={checks} onClose={() => setReviewing(false)} />}
+      {isReviewing && (
+        <ReviewDialog id={id} checks={checks} seen={seen} onClose={() => setReviewing(false)} />
+      )}
     </Card>
   )
 }
@@ -77,10 +86,13 @@ export function ApprovalCard({ approval, onOpen }: { approval: Approval; onOpen?
 interface ReviewDialogProps {
   id: string
   checks: { label: string; checked: boolean }[]
+  seen: string | undefined
   onClose: () => void
 }
 
-function ReviewDialog({ id, checks: known, onClose }: ReviewDialogProps) {
+function ReviewDialog({ id, checks: known, seen, onClose }: ReviewDialogProps) {
+  // What changes behind the dialog was not read.
+  const [read] = useState(seen)
   const [status, setStatus] = useState('approved')
   const [comment, setComment] = useState('')
   const [checks, setChecks] = useState(known)
@@ -89,7 +101,7 @@ function ReviewDialog({ id, checks: known, onClose }: ReviewDialogProps) {
       title="Review"
       size="sm"
       submitLabel="Submit review"
-      onSubmit={async () => void (await decide(id, status, comment, checks))}
+      onSubmit={async () => void (await decide(id, status, comment, checks, read))}
       onClose={onClose}
     >
       {checks.map(({ label, checked }, place) => (

@@ -1,5 +1,5 @@
 import { CalendarClock, FlaskConical, Save, Send, Sparkles, Stamp } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { callFunction } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
@@ -9,10 +9,10 @@ import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
-import { readBlocks } from '#lib/marketing/emailBlocks.ts'
-import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
+import { toast } from '#core/ui/toast.tsx'
+import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { readObject, readText } from '#lib/read.ts'
-import { type Campaign, campaigns, changeCampaign } from '../records/campaigns.ts'
+import { type Campaign, changeCampaign, saveCampaign } from '../records/campaigns.ts'
 import { AskForReviewDialog } from './AskForReviewDialog.tsx'
 import { BlockList } from './BlockList.tsx'
 import { CampaignSide } from './CampaignSide.tsx'
@@ -34,32 +34,36 @@ const valuesOf = (campaign: Campaign) => ({
 export function CampaignEditor({ campaign }: { campaign: Campaign }) {
   const { id } = campaign
   const { values, changed, edit, settle } = useEdits(`campaign ${id}`, valuesOf(campaign))
-  const stored = useRef(campaign)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only when somebody else has saved.
-  useEffect(() => {
-    if (changed.includes('blocks')) {
-      const before = readBlocks(stored.current.content)
-      edit({ blocks: mergeBlocks(before, values.blocks, readBlocks(campaign.content)) })
-    }
-    stored.current = campaign
-  }, [campaign])
   const [dialog, setDialog] = useState<'send' | 'review' | 'studio'>()
   const content = { ...readObject(campaign.content), blocks: values.blocks }
+  // What stood there when somebody began to write: colleagues may save theirs before.
+  const [opened, setOpened] = useState<EmailBlock[]>()
+  const editBlocks = (blocks: EmailBlock[]) => {
+    if (!changed.includes('blocks')) setOpened(values.blocks)
+    edit({ blocks })
+  }
 
   const save = async () => {
     if (changed.length === 0) return
-    const { blocks: _, ...head } = {
-      ...values,
-      name: values.name.trim() || campaign.name,
-      tags: values.tags.split(',').flatMap((tag) => tag.trim() || []),
+    const { blocks, tags, ...head } = values
+    const stored = {
+      ...head,
+      name: head.name.trim() || campaign.name,
+      tags: tags.split(',').flatMap((tag) => tag.trim() || []),
     }
-    // Somebody else may have changed the rest.
-    const own = Object.entries(head).filter(([key]) => changed.includes(key as keyof typeof head))
-    await campaigns.update({
+    const change = Object.fromEntries(
+      Object.entries(stored).filter(([key]) => changed.includes(key as keyof typeof values)),
+    )
+    const isDoubled = await saveCampaign(
       id,
-      ...Object.fromEntries(own),
-      ...(changed.includes('blocks') && { content: content as never }),
-    })
+      change,
+      opened && changed.includes('blocks') ? { opened, blocks } : undefined,
+    )
+    if (isDoubled) {
+      toast.warning('A colleague changed the same block. Both texts are there now: keep one.')
+    }
+    // What is typed by now goes on from there.
+    setOpened(blocks)
     await settle('heraldo_campaigns')
   }
   const after = (next: () => unknown) => async () => {
@@ -168,7 +172,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           <BlockList
             workspaceId={campaign.workspace_id}
             blocks={values.blocks}
-            onChange={(blocks) => edit({ blocks })}
+            onChange={editBlocks}
           />
         </div>
         <CampaignSide
@@ -186,9 +190,10 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           workspaceId={campaign.workspace_id}
           blocks={values.blocks}
           onSubject={(subject) => edit({ subject })}
-          onDraft={(subject, blocks) =>
-            edit({ subject: values.subject || subject, blocks: [...values.blocks, ...blocks] })
-          }
+          onDraft={(subject, blocks) => {
+            edit({ subject: values.subject || subject })
+            editBlocks([...values.blocks, ...blocks])
+          }}
           onClose={() => setDialog(undefined)}
         />
       )}

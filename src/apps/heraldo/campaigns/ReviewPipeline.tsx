@@ -30,7 +30,7 @@ export function ReviewPipeline({ campaign }: { campaign: Campaign }) {
         ))}
       </ol>
       {own.map((approval) => (
-        <ApprovalCard key={approval.id} approval={approval} />
+        <ApprovalCard key={approval.id} approval={approval} seen={campaign.updated_at} />
       ))}
     </section>
   )

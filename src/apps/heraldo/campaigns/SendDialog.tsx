@@ -26,7 +26,6 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
   const known = [
     ...readerFields.map(({ key }) => key as string),
     ...custom.rows.map(({ name }) => name),
-    'page_url',
     'suite_url',
   ]
   const unknown = custom.query.data

@@ -10,7 +10,14 @@ export const approvals = defineRecords({
   atMost: 300,
 })
 
-export const decide = (id: string, status: string, comment: string, checklist: object[]) =>
+/** "seen" says how new the text was that the reviewer read, where they did. */
+export const decide = (
+  id: string,
+  status: string,
+  comment: string,
+  checklist: object[],
+  seen?: string,
+) =>
   write({
     run: () =>
       callDatabase('heraldo_review', {
@@ -18,6 +25,7 @@ export const decide = (id: string, status: string, comment: string, checklist: o
         p_status: status,
         p_comment: comment,
         p_checklist: checklist as never,
+        ...(seen && { p_seen: seen }),
       }),
     changes: ['heraldo_approvals'],
     success: 'Review submitted',

@@ -1,10 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
-import { type NewRow, type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { type NewRow, type Row, type RowChange, supabase } from '#core/data/client.ts'
+import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
+import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
+import { readObject } from '#lib/read.ts'
 
 export type Campaign = Row<'heraldo_campaigns'>
 export type SendJob = Row<'heraldo_send_jobs'>
@@ -26,6 +29,37 @@ export const addCampaign = (row: NewRow<'heraldo_campaigns'>, success: string) =
       dataOf(await supabase.from('heraldo_campaigns').insert(row).select().single()) as Campaign,
     changes: ['heraldo_campaigns'],
     success,
+  })
+
+/**
+ * Saves what somebody wrote, together with what colleagues wrote meanwhile. True where two changed the same block,
+ * which is there twice then.
+ */
+export const saveCampaign = (
+  id: string,
+  head: RowChange<'heraldo_campaigns'>,
+  written?: { opened: EmailBlock[]; blocks: EmailBlock[] },
+) =>
+  write({
+    run: async () => {
+      const rows = () => supabase.from('heraldo_campaigns')
+      // Another save may come between reading and writing; then it is read again.
+      for (let tries = 0; tries < 3; tries += 1) {
+        const { content, updated_at } = dataOf(
+          await rows().select('content, updated_at').eq('id', id).single(),
+        ) as Pick<Campaign, 'content' | 'updated_at'>
+        const merged = written && mergeBlocks(written.opened, written.blocks, readBlocks(content))
+        const text = merged && { content: { ...readObject(content), blocks: merged.blocks } }
+        const change = { ...head, ...text } as RowChange<'heraldo_campaigns'>
+        const saved = dataOf(await rows().update(change).match({ id, updated_at }).select('id'))
+        if (saved?.length) return merged?.isDoubled === true
+      }
+      throw new BackendError(
+        'refused',
+        'This wasn’t saved. You may not have the right to change it.',
+      )
+    },
+    changes: ['heraldo_campaigns'],
   })
 
 export const campaignOf = (id: string) =>

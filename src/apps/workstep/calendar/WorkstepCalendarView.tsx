@@ -31,6 +31,7 @@ export default function WorkstepCalendarView() {
               {
                 ...span,
                 id: task.id,
+                isNamedEachWeek: true,
                 title: task.is_completed ? `✓ ${task.title}` : task.title,
                 color: task.is_completed
                   ? 'var(--muted-foreground)'

@@ -1,5 +1,5 @@
 import { Minus, Plus, Waypoints } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -37,6 +37,11 @@ export default function WorkstepDependencyGraphView() {
       ...missing.map((task, i) => ({ id: task.id, task, x, y: y + 104 * (i + 1) })),
     ]
   }, [shown, dependencies, showsLoose])
+  const canvas = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // They stand in the last column, which may be far away.
+    if (showsLoose) canvas.current?.scrollTo({ left: canvas.current.scrollWidth })
+  }, [showsLoose])
   const byId = new Map(nodes.map((node) => [node.id, node]))
   const width = Math.max(0, ...nodes.map(({ x }) => x)) + nodeWidth + 40
   const height = Math.max(0, ...nodes.map(({ y }) => y)) + nodeHeight + 40
@@ -73,7 +78,7 @@ export default function WorkstepDependencyGraphView() {
           description="Open a task and say what it waits for."
         />
       ) : (
-        <div className="min-h-0 flex-1 overflow-auto rounded-lg border bg-muted/40">
+        <div ref={canvas} className="min-h-0 flex-1 overflow-auto rounded-lg border bg-muted/40">
           <div style={{ width: width * zoom, height: height * zoom }}>
             <div
               className="relative origin-top-left"

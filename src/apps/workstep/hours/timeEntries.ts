@@ -60,6 +60,8 @@ const timerOf = (userId: string) =>
   tableQuery({
     key: ['workstep-timer', userId],
     tables: ['workstep_timers'],
+    // It may have been stopped in another window.
+    staleTime: 0,
     read: async (signal) =>
       dataOf(
         await supabase

@@ -1,6 +1,7 @@
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { HowToCall } from './HowToCall.tsx'
 import { useWebhookLogs, type WorkstepWebhook } from './webhooks.ts'
 
 const moment = new Intl.DateTimeFormat('en-US', {
@@ -25,7 +26,8 @@ export function WebhookDeliveryLogDialog({ webhook, onClose }: WebhookDeliveryLo
       title={`${webhook.name} — Delivery Log`}
       description="Recent webhook deliveries"
     >
-      <DialogBody className="gap-0 pb-4">
+      <DialogBody className="gap-3 pb-4">
+        {webhook.direction === 'incoming' && <HowToCall />}
         <QueryView
           query={query}
           failure="The log could not be loaded."

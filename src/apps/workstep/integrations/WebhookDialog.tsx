@@ -6,6 +6,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
+import { HowToCall } from './HowToCall.tsx'
 import { webhookEventOptions, webhookRecords } from './webhooks.ts'
 
 const everything = 'all'
@@ -72,6 +73,7 @@ export function WebhookDialog({ onClose }: { onClose: () => void }) {
           ]}
         />
       </Field>
+      {!isOutgoing && <HowToCall className="col-span-2" />}
       {isOutgoing && (
         <>
           <Field label="Address" name="url" className="col-span-2">

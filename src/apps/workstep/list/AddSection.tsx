@@ -32,6 +32,7 @@ export function AddSection({ onAdd }: { onAdd: (name: string) => unknown }) {
       onBlur={(event) => save(event.target.value)}
       onKeyDown={(event) => {
         event.stopPropagation()
+        if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') save(event.currentTarget.value)
         if (event.key === 'Escape') setOpen(false)
       }}

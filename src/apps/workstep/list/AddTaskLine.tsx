@@ -54,6 +54,8 @@ export function AddTaskLine({
       onBlur={submit}
       onKeyDown={(event) => {
         event.stopPropagation()
+        // Enter and Escape belong to the Japanese or Chinese word that is being chosen.
+        if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') submit()
         if (event.key === 'Escape') setText(undefined)
       }}

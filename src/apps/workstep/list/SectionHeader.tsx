@@ -54,6 +54,7 @@ export function SectionHeader({
           onBlur={(event) => save(event.target.value)}
           onKeyDown={(event) => {
             event.stopPropagation()
+            if (event.nativeEvent.isComposing) return
             if (event.key === 'Enter') save(event.currentTarget.value)
             if (event.key === 'Escape') setRenaming(false)
           }}

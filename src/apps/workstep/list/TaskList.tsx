@@ -141,7 +141,10 @@ export default function TaskList() {
     } else if (step) {
       event.preventDefault()
       const next = order[at + step]
-      if (event.shiftKey && next) handleSelect(next, order, event)
+      if (event.shiftKey && next) {
+        if (!selectedIds.has(id)) handleSelect(id, order)
+        handleSelect(next, order, event)
+      }
       goTo(next)
     } else if (event.key === 'Enter') {
       event.preventDefault()

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { keptListOf } from '#core/live/openLists.ts'
-import { addDays, type Day } from '#lib/day.ts'
+import { addDays, type Day, localToday } from '#lib/day.ts'
 import { isOverdue, type WorkstepTask } from '#lib/tasks/task.ts'
 import { taskRows } from '../records/taskRows.ts'
 import { refreshTaskFigures } from '../records/useWorkstepTasks.ts'
@@ -39,16 +39,12 @@ export const useMyTasks = (userId: string) => useQuery(myTasksOf(userId))
 /** Finishes or reopens a task from here, without its project being open; also without a connection. */
 export function toggleMyTask(userId: string, { id, project_id, is_completed }: MyTask): void {
   const isDone = !is_completed
-  const fields = {
-    is_completed: isDone,
-    status: isDone ? 'done' : 'todo',
-    completed_at: isDone ? new Date().toISOString() : null,
-  }
+  const fields = { is_completed: isDone, status: isDone ? 'done' : 'todo' }
   queryClient.setQueryData(myTasksOf(userId).queryKey, (held) =>
     held?.map((task) => (task.id === id ? { ...task, ...fields } : task)),
   )
   keptListOf(taskRows, userId, project_id)
-    .change({ changed: new Map([[id, fields]]) })
+    .change({ changed: new Map([[id, fields]]), along: { today: localToday() } })
     .stored.then(refreshTaskFigures, refreshTaskFigures)
 }
 

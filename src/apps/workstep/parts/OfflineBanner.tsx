@@ -36,8 +36,9 @@ export function OfflineBanner() {
     <div
       role="status"
       className={cn(
-        'fixed inset-x-0 bottom-0 z-40 flex animate-rise items-center justify-center gap-2 border-t py-1.5 font-medium text-xs',
-        isOnline ? 'bg-success-tint text-success' : 'bg-warning-tint text-warning',
+        // Small and out of the pointer's way: what stands at the window's edge works without a connection, too.
+        'pointer-events-none fixed inset-x-0 bottom-3 z-40 mx-auto flex w-fit animate-rise items-center gap-2 rounded-full border bg-popover px-3 py-1.5 font-medium text-xs shadow-popover max-md:bottom-20',
+        isOnline ? 'text-success' : 'text-warning',
       )}
     >
       <Icon aria-hidden className="size-3.5" />

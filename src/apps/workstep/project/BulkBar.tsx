@@ -32,7 +32,7 @@ export function BulkBar({ ids, onClear }: BulkBarProps) {
     </DropdownMenu>
   )
   return (
-    <div className="sticky bottom-0 z-10 mx-auto mt-2 flex w-fit max-w-full flex-wrap items-center justify-center rounded-lg border bg-popover shadow-popover">
+    <div className="sticky bottom-0 z-10 mx-auto mt-2 flex w-fit max-w-full flex-wrap items-center justify-center overflow-hidden rounded-lg border bg-popover shadow-popover [&>[role=toolbar]]:border-t-0">
       {menu(
         <FolderInput aria-hidden />,
         'Move',

@@ -9,11 +9,40 @@ import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import type { NewTask } from '../records/taskActions.ts'
 import { useProject } from './projectTasks.ts'
 
+const keyOf = (text = '') => nameKey(text).replace(/[\s_-]+/g, '_')
+const statusNamed = (text: string | undefined) => {
+  const key = keyOf(text)
+  if (['completed', 'complete', 'closed', 'yes', 'true'].includes(key)) return 'done'
+  return statuses.find((status) => status.replace('_', '') === key.replaceAll('_', ''))
+}
+const priorityNamed = (text: string | undefined) =>
+  priorities.find((priority) => priority === keyOf(text))
+
+const labelsIn = (text = '') =>
+  text
+    .split(/[,;]/)
+    .map((name) => name.trim())
+    .filter(Boolean)
+
 const fields = [
-  { key: 'title', label: 'Title', required: true, headers: ['Task', 'Name', 'Summary'] },
+  {
+    key: 'title',
+    label: 'Title',
+    required: true,
+    headers: ['Task', 'Name', 'Summary'],
+    check: (value: string) => (value.length > 1000 ? 'Longer than 1,000 characters' : undefined),
+  },
   { key: 'section', label: 'Section', headers: ['Column', 'List', 'Group'] },
-  { key: 'status', label: 'Status', help: 'To do, in progress, in review, blocked or done.' },
-  { key: 'priority', label: 'Priority' },
+  {
+    key: 'status',
+    label: 'Status',
+    help: 'To do, in progress, in review, blocked or done.',
+  },
+  {
+    key: 'priority',
+    label: 'Priority',
+    help: 'Urgent, high, medium, low or none.',
+  },
   { key: 'assignee', label: 'Assignee', headers: ['Owner', 'Assigned to'] },
   { key: 'start', label: 'Start date', kind: 'day' },
   { key: 'due', label: 'Due date', kind: 'day', headers: ['Due', 'Deadline'] },
@@ -28,13 +57,6 @@ const fields = [
   { key: 'description', label: 'Description', headers: ['Notes'] },
 ] as const satisfies TableField[]
 
-const keyOf = (text = '') => nameKey(text).replace(/[\s_-]+/g, '_')
-const statusNamed = (text: string | undefined) => {
-  const key = keyOf(text)
-  if (['completed', 'complete', 'closed', 'yes', 'true'].includes(key)) return 'done'
-  return statuses.find((status) => status === key || status.replace('_', '') === key)
-}
-
 /** Tasks from a table in a file. Nobody is told of them, and no rule acts. */
 export default function ImportTasksDialog({ onClose }: { onClose: () => void }) {
   const { sections, addTasks } = useProject()
@@ -42,6 +64,7 @@ export default function ImportTasksDialog({ onClose }: { onClose: () => void }) 
   const people = useColleagues()
   const sectionOf = (name = '') =>
     sections.find((section) => nameKey(section.name) === nameKey(name))
+  const labelOf = (text: string) => labels.find(({ name }) => nameKey(name) === nameKey(text))
   const personOf = (text = '') =>
     people.find(({ name, email }) => [nameKey(name), nameKey(email)].includes(nameKey(text)))
   return (
@@ -50,40 +73,50 @@ export default function ImportTasksDialog({ onClose }: { onClose: () => void }) 
       noun="task"
       fields={fields}
       plan={(records) => {
-        const strangers = new Set(
-          records.flatMap(({ values: { assignee } }) =>
-            assignee && !personOf(assignee) ? assignee : [],
-          ),
-        )
-        const places = records.filter(({ values: { section } }) => section && !sectionOf(section))
+        const unknown = (
+          key: 'assignee' | 'section' | 'labels' | 'status' | 'priority',
+          isKnown: (text: string) => unknown,
+        ) => {
+          const named = records.flatMap(({ values }) =>
+            key === 'labels' ? labelsIn(values.labels) : values[key] || [],
+          )
+          return [...new Set(named.filter((text) => !isKnown(text)))]
+        }
+        const leftOut = [
+          ['Not in the workspace, and so left out as assignees', unknown('assignee', personOf)],
+          ['Unknown sections, whose tasks will stand without one', unknown('section', sectionOf)],
+          ['Unknown labels, left out', unknown('labels', labelOf)],
+          ['Unknown statuses, read as to do', unknown('status', statusNamed)],
+          ['Unknown priorities, read as none', unknown('priority', priorityNamed)],
+        ] as const
+        const told = leftOut.filter(([, names]) => names.length > 0)
         return (
-          <Notice tone={strangers.size || places.length ? 'warning' : 'info'}>
+          <Notice tone={told.length ? 'warning' : 'info'}>
             {counted(records.length, 'task')} can be imported. Nobody is told because of it.
-            {strangers.size > 0 &&
-              ` Not in the workspace, and so left out as assignees: ${[...strangers].slice(0, 5).join(', ')}.`}
-            {places.length > 0 &&
-              ` ${counted(places.length, 'task')} of unknown sections will stand without one.`}
+            {told.map(([words, names]) => (
+              <span key={words} className="block">
+                {words}: {names.slice(0, 5).join(', ')}
+                {names.length > 5 && ` and ${names.length - 5} more`}
+              </span>
+            ))}
           </Notice>
         )
       }}
       onImport={async (records) => {
-        const tasks = records.map(({ values }): NewTask => {
-          const names = (values.labels ?? '').split(/[,;]/).map(nameKey)
-          return {
+        const tasks = records.map(
+          ({ values }): NewTask => ({
             title: values.title,
             section_id: sectionOf(values.section)?.id ?? null,
             status: statusNamed(values.status) ?? 'todo',
-            priority: priorities.find((each) => each === keyOf(values.priority)) ?? 'none',
+            priority: priorityNamed(values.priority) ?? 'none',
             assignee_id: personOf(values.assignee)?.userId ?? null,
             start_date: values.start ?? null,
             due_date: values.due ?? null,
             estimated_hours: values.hours ?? null,
-            label_ids: labels
-              .filter(({ name }) => names.includes(nameKey(name)))
-              .map(({ id }) => id),
+            label_ids: labelsIn(values.labels).flatMap((name) => labelOf(name)?.id ?? []),
             description: values.description || null,
-          }
-        })
+          }),
+        )
         addTasks(tasks, true)
         toast.success(`${counted(tasks.length, 'task')} imported`)
       }}

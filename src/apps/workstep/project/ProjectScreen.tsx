@@ -1,5 +1,5 @@
 import { Archive, Ellipsis, Settings2, Upload } from 'lucide-react'
-import { Suspense, useDeferredValue, useMemo, useState } from 'react'
+import { Suspense, useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { OwnTitle } from '#core/frame/OwnTitle.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
@@ -13,6 +13,7 @@ import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import { readObject } from '#lib/read.ts'
 import { ProjectPresenceAvatars } from '../parts/ProjectPresenceAvatars.tsx'
 import { TaskListSkeleton } from '../parts/TaskListSkeleton.tsx'
@@ -58,8 +59,25 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
     () => shownTasks(open.tasks, settings, wanted, labels),
     [open.tasks, settings, wanted, labels],
   )
-  const value = { ...open, shown, settings, isPlaced: settings.sort === 'manual' }
+  const addTasks: typeof open.addTasks = (wantedTasks, isImport) => {
+    const added = open.addTasks(wantedTasks, isImport)
+    // Or it would be typed again.
+    if (shownTasks(added, settings, search, labels).length < added.length) {
+      toast.info(added.length === 1 ? `Added "${added[0]!.title}"` : 'The tasks were added', {
+        description: 'The filter doesn’t show everything that is new.',
+      })
+    }
+    return added
+  }
+  const value = { ...open, addTasks, shown, settings, isPlaced: settings.sort === 'manual' }
   const change = (next: typeof settings) => setStored(storedView(next))
+  useEffect(() => {
+    // Also on the train, where no view could be loaded any more.
+    const wait = window.requestIdleCallback ?? setTimeout
+    wait(() => {
+      for (const { screen } of projectViews) screen.preload()
+    })
+  }, [])
   const Screen = view.screen
   const more = projectViews.slice(inBar)
 

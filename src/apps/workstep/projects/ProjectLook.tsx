@@ -32,7 +32,7 @@ export const ProjectLook = ({ icon, color, onIcon, onColor }: ProjectLookProps) 
         ))}
       </div>
     </Field>
-    <Field label="Color" className="col-span-2">
+    <Field label="Color" className="col-span-2 pb-1">
       <ColorPalette label="Color" value={color} onChange={onColor} presets={workstepColors} />
     </Field>
   </>

@@ -69,7 +69,7 @@ function ProjectForm({ project, onClose }: { project: WorkstepProject; onClose: 
   }
   return (
     <Form onSubmit={save} className="gap-0">
-      <DialogBody className="grid grid-cols-2 gap-4 px-0">
+      <DialogBody className="-mx-1 grid grid-cols-2 gap-4 px-1">
         <Field label="Name" name="name" className="col-span-2">
           <Input
             name="name"

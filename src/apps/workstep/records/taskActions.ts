@@ -1,7 +1,8 @@
 import { queryClient } from '#core/data/queries.ts'
-import type { KeptChange } from '#core/live/keptChange.ts'
+import type { Fields, KeptChange } from '#core/live/keptChange.ts'
 import type { Step } from '#core/live/keptList.ts'
 import { offerUndo } from '#core/live/offerUndo.ts'
+import { localToday } from '#lib/day.ts'
 import { type Place, placeBetween } from '#lib/tasks/places.ts'
 import { byPlace, type WorkstepTask } from '#lib/tasks/task.ts'
 import { counted } from '#lib/text.ts'
@@ -20,8 +21,8 @@ interface Sources {
   taskOf: (id: string | undefined) => WorkstepTask | undefined
   subtasksOf: (id: string) => readonly WorkstepTask[]
   sections: readonly WorkstepSection[]
-  /** Shows a change of the kept list, and stores it. */
-  change: (change: KeptChange<TaskRow>) => Step
+  /** Shows a change of the kept list, and stores it; with what its author saw where others wrote meanwhile. */
+  change: (change: KeptChange<TaskRow>, along?: undefined, seen?: Map<string, Fields>) => Step
 }
 
 /** What the database makes of a change, to be seen at once. */
@@ -44,9 +45,30 @@ function followed(
           ? 'todo'
           : task?.status)
   if (!status) return change
-  const isDone = status === 'done'
-  const completed_at = isDone ? (task?.completed_at ?? new Date().toISOString()) : null
-  return { ...change, status, is_completed: isDone, completed_at }
+  return { ...change, status, is_completed: status === 'done' }
+}
+
+const mostAtOnce = 1000
+
+/** What is done to thousands of tasks goes out in parts: everybody else would wait for it as a whole. */
+function inParts<Item>(items: readonly Item[], run: (part: readonly Item[]) => Step): Step {
+  if (items.length <= mostAtOnce) return run(items)
+  const steps: Step[] = []
+  for (let at = 0; at < items.length; at += mostAtOnce) {
+    steps.push(run(items.slice(at, at + mostAtOnce)))
+  }
+  const all = async (waits: readonly Promise<void>[]) => void (await Promise.all(waits))
+  return {
+    stored: all(steps.map(({ stored }) => stored)),
+    undo: () => all(steps.map(({ undo }) => undo())),
+    redo: () => all(steps.map(({ redo }) => redo())),
+  }
+}
+
+/** What is counted from tasks is read again once they are stored. */
+const withFigures = (stored: Promise<void>) => {
+  stored.then(refreshTaskFigures, () => {})
+  return stored
 }
 
 export type TaskActions = ReturnType<typeof taskActions>
@@ -55,15 +77,30 @@ export type TaskActions = ReturnType<typeof taskActions>
 export function taskActions(sources: Sources) {
   const { projectId, userId, tasks, taskOf, subtasksOf, sections } = sources
 
-  const commit = (change: KeptChange<TaskRow>): Step => {
-    const step = sources.change(change)
-    step.stored.then(refreshTaskFigures, () => {})
-    return step
+  const commit = (change: KeptChange<TaskRow>, seen?: Map<string, Fields>): Step => {
+    const along = { ...change.along, today: localToday() }
+    const { stored, undo, redo } = sources.change({ ...change, along }, undefined, seen)
+    return {
+      stored: withFigures(stored),
+      undo: () => withFigures(undo()),
+      redo: () => withFigures(redo()),
+    }
   }
-  const change = (ids: readonly string[], changeOf: (task?: WorkstepTask) => TaskChange): Step =>
-    commit({
-      changed: new Map(ids.map((id) => [id, followed(taskOf(id), changeOf(taskOf(id)), sections)])),
-    })
+  const change = (
+    ids: readonly string[],
+    changeOf: (task?: WorkstepTask) => TaskChange,
+    seen?: Map<string, Fields>,
+  ): Step =>
+    inParts(ids, (part) =>
+      commit(
+        {
+          changed: new Map(
+            part.map((id) => [id, followed(taskOf(id), changeOf(taskOf(id)), sections)]),
+          ),
+        },
+        seen,
+      ),
+    )
   const inSection = (sectionId: string | null) =>
     tasks.filter(({ section_id }) => section_id === sectionId)
 
@@ -93,33 +130,50 @@ export function taskActions(sources: Sources) {
 
   const addTasks = (wanted: readonly NewTask[], isImport = false): readonly TaskRow[] => {
     const added = rowsOf(wanted)
-    for (const { id, description = null } of added) {
-      queryClient.setQueryData(descriptionKey(id), description)
+    if (!isImport) {
+      for (const { id, description = null } of added) {
+        queryClient.setQueryData(descriptionKey(id), description)
+      }
     }
-    commit({ added, ...(isImport && { along: { is_import: true } }) })
+    inParts(added, (part) =>
+      commit({ added: part, ...(isImport && { along: { is_import: true } }) }),
+    )
     return added
   }
 
   const moveAll = (moves: readonly [id: string, place: Place][]): Step =>
-    commit({
-      changed: new Map(
-        moves.map(([id, { section_id, position }]) => [
-          id,
-          followed(taskOf(id), { section_id, position }, sections),
-        ]),
-      ),
-      along: {
-        places: Object.fromEntries(
-          moves.map(([id, { above, below }], n) => [id, { above, below, n }]),
+    inParts(moves, (part) =>
+      commit({
+        changed: new Map(
+          part.map(([id, { section_id, position }]) => [
+            id,
+            followed(taskOf(id), { section_id, position }, sections),
+          ]),
         ),
-      },
-    })
+        along: {
+          places: Object.fromEntries(
+            part.map(([id, { above, below }], n) => [id, { above, below, n }]),
+          ),
+        },
+      }),
+    )
+
+  /** Another section is easily hit by mistake, so the way back is offered. */
+  const placeTask = (id: string, place: Place) => {
+    const task = taskOf(id)
+    const { undo } = moveAll([[id, place]])
+    if (!task || task.section_id === place.section_id) return
+    const section = sections.find((each) => each.id === place.section_id)
+    offerUndo(`Moved "${task.title}" to ${section?.name ?? 'No section'}`, undo)
+  }
 
   return {
     addTasks,
     createTask: (task: NewTask): WorkstepTask => addTasks([task])[0]!,
 
-    updateTask: (id: string, fields: TaskChange) => void change([id], () => fields),
+    /** `seen` is what stood in a text when its author began to write, if a colleague wrote there since. */
+    updateTask: (id: string, fields: TaskChange, seen?: Fields) =>
+      void change([id], () => fields, seen && new Map([[id, seen]])),
 
     updateTasks(ids: readonly string[], label: string, fields: TaskChange) {
       const { undo } = change(ids, () => fields)
@@ -128,15 +182,10 @@ export function taskActions(sources: Sources) {
 
     /** Puts a task before the one that has this index among the others of its new section, or last. */
     moveTask(id: string, sectionId: string | null, index?: number) {
-      const task = taskOf(id)
-      if (!task) return
       const others = inSection(sectionId).filter((each) => each.id !== id)
-      const { undo } = moveAll([[id, placeBetween(others, index ?? others.length, sectionId)]])
-      const section = sections.find((each) => each.id === sectionId)
-      if (task.section_id !== sectionId)
-        offerUndo(`Moved "${task.title}" to ${section?.name ?? 'No section'}`, undo)
+      placeTask(id, placeBetween(others, index ?? others.length, sectionId))
     },
-    placeTask: (id: string, place: Place) => void moveAll([[id, place]]),
+    placeTask,
 
     /** Puts several tasks at a section's end, in the order in which they stand. */
     moveTasks(ids: readonly string[], sectionId: string | null) {
@@ -188,7 +237,7 @@ export function taskActions(sources: Sources) {
       const [copy] = addTasks([
         {
           ...copyOf(task),
-          title: `${task.title} (copy)`,
+          title: `${task.title.slice(0, 990)} (copy)`,
           description,
           position,
           is_recurring: false,

@@ -7,7 +7,7 @@ import { readOutcome } from '#core/live/readOutcome.ts'
 import { byPlace, type WorkstepTask } from '#lib/tasks/task.ts'
 
 export interface TaskRow extends WorkstepTask {
-  /** Only of new ones: the others' come when a task is opened. */
+  /** Only where it was written here and isn't stored yet: the others' come when a task is opened. */
   description?: string | null
   deleted_at: string | null
 }
@@ -71,15 +71,25 @@ function patch(row: TaskRow, changed: Fields): TaskRow {
       next.label_ids = value ? [...others, part[1]] : others
     }
   }
+  const { is_completed } = changed
+  // The database stamps the time. An undo, which looks for what this window wrote, would never find it again.
+  if (is_completed === true) next.completed_at ??= new Date().toISOString()
+  if (is_completed === false) next.completed_at = null
   return next as unknown as TaskRow
 }
 
-/** As many as a screen shows before anybody scrolls. */
-const firstRows = 500
-
-async function readTasks(scope: string, which?: { p_ids: string[] } | { p_first: number }) {
-  const found = await callDatabase('workstep_read_tasks', { p_project_id: scope, ...which })
-  return (found as unknown as TaskRow[]).map((row) => ({ ...empty, ...row, project_id: scope }))
+async function readTasks(scope: string, ids?: readonly string[]) {
+  const found = await callDatabase('workstep_read_tasks', {
+    p_project_id: scope,
+    ...(ids && { p_ids: [...ids] }),
+  })
+  return (found as unknown as TaskRow[]).map((row) => ({
+    ...empty,
+    ...row,
+    project_id: scope,
+    // As this window writes it, so that an undo knows it again.
+    deleted_at: row.deleted_at ? new Date(row.deleted_at).toISOString() : null,
+  }))
 }
 
 /** A project's tasks. Only about words is anybody asked whose stay; of moves and marks the later stands. */
@@ -93,16 +103,15 @@ export const taskRows: KeptListKind<TaskRow> = {
     const part = partOf(field)
     if (part?.[0] === 'label') return row.label_ids.includes(part[1])
     if (part) return row.field_values[part[1]] ?? null
-    if (field === 'description') return queryClient.getQueryData(descriptionKey(row.id)) ?? null
+    if (field === 'description') {
+      const own = row.description
+      return own === undefined ? (queryClient.getQueryData(descriptionKey(row.id)) ?? null) : own
+    }
     return (row as unknown as Fields)[field]
   },
   fieldsOf: ({ id: _, project_id, created_at, updated_at, ...fields }) => fields,
   patch,
-  read: (scope, ids) => readTasks(scope, ids && { p_ids: [...ids] }),
-  async readFirst(scope) {
-    const rows = await readTasks(scope, { p_first: firstRows })
-    return { rows, isAll: rows.length < firstRows }
-  },
+  read: readTasks,
   async send(scope, waiting, userId) {
     const { id, change, before } = packed(waiting)
     const answer = await callDatabase('workstep_change_tasks', {

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { utcToday } from '#lib/day.ts'
+import { addDays, utcToday } from '#lib/day.ts'
 import { nextDueDate, type RecurrenceRule } from '#lib/tasks/recurrence.ts'
 import {
   openTestBackend,
@@ -297,6 +297,38 @@ it('makes one next task of a repeating one, however often it is finished', async
   expect(steps.data).toEqual([{ status: 'todo' }])
 })
 
+it('goes on with the repeating task of somebody who has left', async () => {
+  const due_date = '2090-03-01'
+  const { id } = await addTask('Left behind', {
+    assignee_id: vic.id,
+    due_date,
+    is_recurring: true,
+    recurrence_rule: { frequency: 'daily' },
+  })
+  const member = backend.service.from('workspace_members')
+  const [seat] = (await member.delete().eq('user_id', vic.id).select()).data!
+  await change(id, { status: 'done' })
+  const { data } = await tasks()
+    .select('due_date, assignee_id')
+    .eq('title', 'Left behind')
+    .neq('id', id)
+  expect(data).toEqual([{ due_date: addDays(due_date, 1), assignee_id: null }])
+  await backend.service.from('workspace_members').insert(seat!)
+})
+
+it('skips no day of a task that is finished late in the evening, west of UTC', async () => {
+  const here = addDays(utcToday(), -1)
+  const task = await addTask('Daily', {
+    due_date: here,
+    is_recurring: true,
+    recurrence_rule: { frequency: 'daily' },
+  })
+  const done = { [task.id]: { status: 'done', is_completed: true } }
+  expect((await commit(done, { along: { today: here } })).error).toBeNull()
+  const { data } = await tasks().select('due_date').eq('title', 'Daily').neq('id', task.id)
+  expect(data).toEqual([{ due_date: addDays(here, 1) }])
+})
+
 it('runs rules while nobody is there, in the rule’s name, and lets them come to rest', async () => {
   const rule = (name: string, trigger: [string, object], action: [string, object]) =>
     ben.client.from('workstep_automations').insert({
@@ -343,6 +375,28 @@ it('runs rules while nobody is there, in the rule’s name, and lets them come t
     .select('status')
     .eq('task_id', restless.id)
   expect(runs.data).toEqual(Array(6).fill({ status: 'completed' }))
+})
+
+it('counts the week whole in which a report’s days begin', async () => {
+  const { id } = await begin('Reported')
+  const finished = ['2026-12-01', '2026-12-03', '2026-12-05', '2026-12-30']
+  // The database would stamp the moment of the test.
+  await sql(
+    `with quiet as materialized (select set_config('session_replication_role', 'replica', true))
+     insert into public.workstep_tasks (workspace_id, project_id, title, status, is_completed, created_at, completed_at)
+     select $1, $2, day, 'done', true, '2026-11-30T12:00Z', (day || 'T12:00Z')::timestamptz from unnest($3::text[]) day, quiet`,
+    [workspaceId, id, finished],
+  )
+  const { data } = await ann.client.rpc('workstep_report', {
+    p_workspace_id: workspaceId,
+    p_project_id: id,
+    p_days: 30,
+    p_today: '2027-01-02',
+  })
+  const { completed, weeks } = data as { completed: number; weeks: object[] }
+  expect(completed).toBe(2)
+  expect(weeks).toHaveLength(5)
+  expect(weeks[0]).toEqual({ start: '2026-11-30', created: 4, completed: 3 })
 })
 
 it('tells people each morning what is due, but not of archived projects', async () => {

@@ -23,6 +23,8 @@ export interface ProjectTasks extends TaskActions, ReturnType<typeof sectionActi
   allTasks: readonly WorkstepTask[]
   taskOf: (id: string | undefined) => WorkstepTask | undefined
   subtasksOf: (id: string) => readonly WorkstepTask[]
+  /** Whether a task that isn't listed was deleted not long ago, and can come back. */
+  isDeleted: (id: string) => boolean
   sections: readonly WorkstepSection[]
   /** Whether a task's status says more than the section does in which it stands. */
   hasOwnStatus: (task: WorkstepTask) => boolean
@@ -62,6 +64,7 @@ export function useWorkstepTasks(
       tasks: allTasks.filter(({ parent_task_id }) => !parent_task_id),
       taskOf: (id: string | undefined) => (id === undefined ? undefined : byId.get(id)),
       subtasksOf: (id: string) => parts.get(id) ?? none,
+      isDeleted: (id: string) => taskList.rows.some((task) => task.id === id && task.deleted_at),
     }
   }, [taskList.rows])
 

@@ -285,7 +285,8 @@ function StatusReport({ projectName, period, stats, members, weeks }: StatusRepo
     >
       {(!isReady || error) && <AiNotice error={error} />}
       {text ? (
-        <div className="rounded-lg border bg-card p-4">
+        // An Arabic name keeps to itself, and leaves the figures behind it in their order.
+        <div className="rounded-lg border bg-card p-4 [&_strong]:[unicode-bidi:isolate]">
           <AnswerText text={text} />
         </div>
       ) : (

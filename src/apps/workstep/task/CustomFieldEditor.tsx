@@ -1,10 +1,11 @@
-import { useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { useDraft } from '#core/ui/useDraft.ts'
 import { readDay } from '#lib/day.ts'
 import { readObject, readText } from '#lib/read.ts'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
@@ -32,8 +33,8 @@ export function CustomFieldEditor({ task }: { task: WorkstepTask }) {
               {field.is_required && <span className="text-destructive">*</span>}
             </span>
             <FieldValue
-              // Another value from elsewhere takes the place of what stands there.
-              key={JSON.stringify(value)}
+              // Another number from elsewhere takes the place of what stands there.
+              key={field.field_type === 'number' ? JSON.stringify(value) : field.id}
               field={field}
               value={value}
               disabled={!canEdit}
@@ -68,6 +69,7 @@ function FieldValue({ field, value, disabled, onChange }: FieldValueProps) {
           value={text}
           onChange={setText}
           placeholder="0"
+          step="any"
           allowNegative
           onLeave={() => {
             const read = text === '' ? null : Number(text)
@@ -76,7 +78,7 @@ function FieldValue({ field, value, disabled, onChange }: FieldValueProps) {
         />
       )
     case 'date':
-      return <DatePicker {...shared} value={readDay(value) ?? null} onValueChange={onChange} />
+      return <DatePicker {...shared} value={readDay(value) ?? null} onDone={onChange} />
     case 'checkbox':
       return <Checkbox {...shared} checked={Boolean(value)} onCheckedChange={onChange} />
     case 'select':
@@ -95,24 +97,29 @@ function FieldValue({ field, value, disabled, onChange }: FieldValueProps) {
       )
     case 'text':
     case 'url':
-      return (
-        <Input
-          {...shared}
-          type={field_type === 'url' ? 'url' : 'text'}
-          value={text}
-          maxLength={2000}
-          placeholder={
-            field_type === 'url'
-              ? 'https://...'
-              : readText(readObject(options).placeholder, 'Enter value...')
-          }
-          onChange={(event) => setText(event.target.value)}
-          onBlur={() => leave(text || null)}
-        />
-      )
+      return <TextValue {...shared} field={field} value={value} onChange={onChange} />
     default:
       return null
   }
+}
+
+type TextValueProps = Pick<FieldValueProps, 'field' | 'value' | 'onChange'> &
+  Pick<ComponentProps<typeof Input>, 'aria-label' | 'disabled'>
+
+function TextValue({ field: { field_type, options }, value, onChange, ...shared }: TextValueProps) {
+  const draft = useDraft(value === null ? '' : String(value), (text) => onChange(text || null))
+  const isAddress = field_type === 'url'
+  return (
+    <Input
+      {...shared}
+      {...draft}
+      type={isAddress ? 'url' : 'text'}
+      maxLength={2000}
+      placeholder={
+        isAddress ? 'https://...' : readText(readObject(options).placeholder, 'Enter value...')
+      }
+    />
+  )
 }
 
 /** Stands for no choice at all, which no option can be called. */

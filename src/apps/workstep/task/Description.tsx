@@ -11,10 +11,14 @@ import { useWorkstepAi } from '../ai/useWorkstepAi.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
 import { useDescription } from '../records/descriptions.ts'
-import { descriptionKey } from '../records/taskRows.ts'
+import { descriptionKey, type TaskRow } from '../records/taskRows.ts'
 
-export function Description({ task }: { task: WorkstepTask }) {
+/** `description` is there where it was written here and isn't stored yet. */
+type Described = WorkstepTask & Pick<TaskRow, 'description'>
+
+export function Description({ task }: { task: Described }) {
   const query = useDescription(task)
+  const own = task.description
   return (
     <section aria-label="Description" className="flex flex-col gap-1.5">
       <QueryView
@@ -23,7 +27,7 @@ export function Description({ task }: { task: WorkstepTask }) {
         loading={<Skeleton className="h-16" />}
         failure="The description could not be loaded."
       >
-        {(text) => <DescriptionField task={task} text={text ?? ''} />}
+        {(text) => <DescriptionField task={task} text={(own === undefined ? text : own) ?? ''} />}
       </QueryView>
     </section>
   )
@@ -34,10 +38,14 @@ function DescriptionField({ task, text }: { task: WorkstepTask; text: string }) 
   const { workspaceId } = useWorkstepApp()
   const isAiReady = useAiReady()
   const { improveDescription, loading, error } = useWorkstepAi(workspaceId)
-  const save = (next: string) => {
+  const save = (next: string, seen?: string) => {
     const description = next.trim() ? next : null
     // What stood there goes along with the change, so it is written first.
-    updateTask(task.id, { description })
+    updateTask(
+      task.id,
+      { description },
+      seen === undefined ? undefined : { description: seen || null },
+    )
     queryClient.setQueryData(descriptionKey(task.id), description)
   }
   const draft = useDraft(text, save)

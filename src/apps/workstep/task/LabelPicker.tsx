@@ -6,6 +6,7 @@ import { cn } from '#core/ui/cn.ts'
 import { Input } from '#core/ui/Input.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
+import { nameKey } from '#lib/text.ts'
 import { LabelBadge } from '../parts/TaskBits.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
@@ -23,7 +24,10 @@ export function LabelPicker({ task }: { task: WorkstepTask }) {
   const toggle = (id: string, isOn: boolean) => updateTask(task.id, { [`label.${id}`]: isOn })
   const create = async () => {
     if (!name.trim()) return
-    const label = await labelRecords.add({ workspace_id: workspaceId, name: name.trim(), color })
+    // One that is there already is meant, not a second one.
+    const label =
+      labels.find((each) => nameKey(each.name) === nameKey(name)) ??
+      (await labelRecords.add({ workspace_id: workspaceId, name: name.trim(), color }))
     toggle(label.id, true)
     setName('')
     setCreating(false)
@@ -87,7 +91,9 @@ export function LabelPicker({ task }: { task: WorkstepTask }) {
             value={name}
             maxLength={100}
             onChange={(event) => setName(event.target.value)}
-            onKeyDown={(event) => event.key === 'Enter' && void create()}
+            onKeyDown={({ key, nativeEvent }) =>
+              key === 'Enter' && !nativeEvent.isComposing && void create()
+            }
           />
           <ColorPalette label="Color" value={color} onChange={setColor} presets={workstepColors} />
           <div className="flex gap-2">

@@ -29,10 +29,12 @@ const none = 'none'
 let lastProject: string | undefined
 
 /** A task from anywhere in the app. Enter adds it, and the next one can be typed at once. */
-export default function NewTaskDialog({ projectId, onClose, ...first }: NewTaskDialogProps) {
+export default function NewTaskDialog({ projectId, sectionId, day, onClose }: NewTaskDialogProps) {
   const { projects, ask } = useWorkstepApp()
   const [chosen, setChosen] = useState(projectId ?? lastProject)
   const project = projects.find(({ id }) => id === chosen) ?? projects[0]
+  const [stays, setStays] = useState<Stays>({ section: sectionId ?? undefined, assignee: nobody })
+  const [count, setCount] = useState(0)
   const choose = (id: string) => {
     lastProject = id
     setChosen(id)
@@ -41,11 +43,17 @@ export default function NewTaskDialog({ projectId, onClose, ...first }: NewTaskD
     <Dialog open onOpenChange={onClose} title="New task" size="md">
       {project ? (
         <TaskForm
-          key={project.id}
+          // Each task begins anew, but for where it stands and who does it.
+          key={count}
           projectId={project.id}
+          day={day}
+          stays={stays}
           onProject={choose}
+          onAdded={(next) => {
+            setStays(next)
+            setCount(count + 1)
+          }}
           onClose={onClose}
-          {...first}
         />
       ) : (
         <EmptyState
@@ -60,12 +68,21 @@ export default function NewTaskDialog({ projectId, onClose, ...first }: NewTaskD
   )
 }
 
-interface TaskFormProps extends Omit<NewTaskDialogProps, 'projectId'> {
-  projectId: string
-  onProject: (id: string) => void
+interface Stays {
+  section: string | undefined
+  assignee: string
 }
 
-function TaskForm({ projectId, sectionId, day, onProject, onClose }: TaskFormProps) {
+interface TaskFormProps {
+  projectId: string
+  day?: string
+  stays: Stays
+  onProject: (id: string) => void
+  onAdded: (stays: Stays) => void
+  onClose: () => void
+}
+
+function TaskForm({ projectId, day, stays, onProject, onAdded, onClose }: TaskFormProps) {
   const { projects, userId, workspaceId, openTask } = useWorkstepApp()
   const { sections, createTask } = useWorkstepTasks(projectId, userId, true)
   const people = useColleagues()
@@ -73,17 +90,18 @@ function TaskForm({ projectId, sectionId, day, onProject, onClose }: TaskFormPro
   const { parseTask, loading, error } = useWorkstepAi(workspaceId)
   const [title, setTitle] = useState('')
   const [description, setDescription] = useState('')
-  const [section, setSection] = useState(sectionId ?? undefined)
+  const [section, setSection] = useState(stays.section)
   const [priority, setPriority] = useState('none')
-  const [assignee, setAssignee] = useState(nobody)
+  const [assignee, setAssignee] = useState(stays.assignee)
   const [due, setDue] = useState<string | null>(day ?? null)
   const [hours, setHours] = useState<number>()
-  const place = section ?? sections[0]?.id ?? none
+  const isHere = section === none || sections.some(({ id }) => id === section)
+  const place = (isHere && section) || sections[0]?.id || none
 
   const add = () => {
     const name = title.trim()
     if (!name) return undefined
-    const task = createTask({
+    return createTask({
       title: name,
       description: description.trim() || null,
       section_id: place === none ? null : place,
@@ -92,9 +110,6 @@ function TaskForm({ projectId, sectionId, day, onProject, onClose }: TaskFormPro
       due_date: due,
       estimated_hours: hours ?? null,
     })
-    setTitle('')
-    setDescription('')
-    return task
   }
   const fill = async () => {
     const parsed = await parseTask(title, localToday())
@@ -112,6 +127,7 @@ function TaskForm({ projectId, sectionId, day, onProject, onClose }: TaskFormPro
         event.preventDefault()
         const task = add()
         if (task) {
+          onAdded({ section: place, assignee })
           toast.success(`Added "${task.title}"`, {
             action: { label: 'Open', onClick: () => openTask({ id: task.id, projectId }) },
           })

@@ -1,4 +1,5 @@
 import { Repeat } from 'lucide-react'
+import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -101,19 +102,7 @@ export function RecurrenceEditor({
               <legend className="mb-1.5 font-medium text-xs">Custom</legend>
               <div className="flex items-center gap-2">
                 Every
-                <Input
-                  key={interval}
-                  type="number"
-                  min={1}
-                  max={999}
-                  aria-label="Interval"
-                  defaultValue={interval}
-                  className="w-16"
-                  onChange={(event) => {
-                    const read = Number.parseInt(event.target.value, 10)
-                    change({ interval: Math.min(999, Math.max(1, read || 1)) })
-                  }}
-                />
+                <Interval value={interval} onChange={(next) => change({ interval: next })} />
                 <Select
                   aria-label="Unit"
                   value={rule.frequency}
@@ -153,12 +142,37 @@ export function RecurrenceEditor({
                 aria-label="Until"
                 placeholder="For ever"
                 value={rule.end_date ?? null}
-                onValueChange={(day) => change({ end_date: day ?? undefined })}
+                onDone={(day) => change({ end_date: day ?? undefined })}
               />
             </fieldset>
           </>
         )}
       </div>
     </Popover>
+  )
+}
+
+interface IntervalProps {
+  value: number
+  onChange: (interval: number) => void
+}
+
+/** While it is typed, the text stays as it is; what can't be read counts as one. */
+function Interval({ value, onChange }: IntervalProps) {
+  const [text, setText] = useState<string>()
+  return (
+    <Input
+      type="number"
+      min={1}
+      max={999}
+      aria-label="Interval"
+      value={text ?? value}
+      className="w-16"
+      onChange={({ target }) => {
+        setText(target.value)
+        onChange(Math.min(999, Math.max(1, Number.parseInt(target.value, 10) || 1)))
+      }}
+      onBlur={() => setText(undefined)}
+    />
   )
 }

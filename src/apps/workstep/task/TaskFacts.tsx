@@ -123,14 +123,14 @@ export function TaskFacts({ task }: { task: WorkstepTask }) {
             placeholder="Start"
             disabled={disabled}
             value={task.start_date}
-            onValueChange={(start_date) => change({ start_date })}
+            onDone={(start_date) => change({ start_date })}
           />
           <DatePicker
             aria-label="Due date"
             placeholder="Due"
             disabled={disabled}
             value={task.due_date}
-            onValueChange={(due_date) => change({ due_date })}
+            onDone={(due_date) => change({ due_date })}
           />
         </div>
       </Fact>
@@ -234,6 +234,7 @@ function Estimate({ hours, disabled, onChange }: EstimateProps) {
       value={text}
       onChange={setText}
       disabled={disabled}
+      step="any"
       suffix="h"
       className="w-28"
       onLeave={() => {

@@ -121,7 +121,7 @@ function ManualEntry({ taskId }: { taskId: string }) {
         value={note}
         maxLength={5000}
         onChange={(event) => setNote(event.target.value)}
-        onKeyDown={(event) => event.key === 'Enter' && add()}
+        onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && add()}
       />
       <Button variant="outline" busy={busy} disabled={!canAdd} onClick={add}>
         Add hours

@@ -1,6 +1,8 @@
 import { CopyPlus, Eye, EyeOff, Link2, Play, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { SidePane } from '#core/frame/SidePane.tsx'
+import { SyncChip } from '#core/live/SyncChip.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
@@ -49,7 +51,19 @@ export default function TaskPanel({ id, projectId }: TaskPanelProps) {
         loading={<TaskListSkeleton />}
         failure="The task could not be loaded."
       >
-        {() => <p className="text-muted-foreground">This task is no longer there.</p>}
+        {() =>
+          project.isDeleted(id) ? (
+            <EmptyState
+              icon={Trash2}
+              title="This task was deleted"
+              description="It is kept for a day, with all that belongs to it."
+              actionLabel={project.canEdit ? 'Put it back' : undefined}
+              onAction={() => project.updateTask(id, { deleted_at: null })}
+            />
+          ) : (
+            <p className="text-muted-foreground">This task is no longer there.</p>
+          )
+        }
       </QueryView>
     </SidePane>
   )
@@ -59,15 +73,16 @@ type Tab = 'talk' | 'hours' | 'history'
 
 function OpenTask({ task }: { task: WorkstepTask }) {
   const { id, title, parent_task_id } = task
-  const { userId, openTask } = useWorkstepApp()
+  const { userId, openTask, selectedProjectId } = useWorkstepApp()
   const open = useProject()
   const { projectId, project, canEdit, taskOf, toggleComplete, updateTask } = open
   const [tab, setTab] = useState<Tab>('talk')
   const { isWatching } = useTaskWatchers(id, userId)
   const timer = useTimer(userId)
   const parent = taskOf(parent_task_id ?? undefined)
-  const draft = useDraft(title, (text) => {
-    if (text.trim()) updateTask(id, { title: text.trim() })
+  const draft = useDraft(title, (text, seen) => {
+    const before = seen === undefined ? undefined : { title: seen }
+    if (text.trim()) updateTask(id, { title: text.trim() }, before)
   })
   const close = () => openTask(undefined)
   return (
@@ -91,6 +106,8 @@ function OpenTask({ task }: { task: WorkstepTask }) {
               </>
             )}
           </span>
+          {/* The project's own view says it in its bar. */}
+          {selectedProjectId !== projectId && <SyncChip lists={open.sync} />}
           <IconButton
             icon={isWatching ? EyeOff : Eye}
             size="icon-sm"
@@ -155,7 +172,7 @@ function OpenTask({ task }: { task: WorkstepTask }) {
           readOnly={!canEdit}
           maxLength={1000}
           onKeyDown={(event) => {
-            if (event.key !== 'Enter') return
+            if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
             event.preventDefault()
             event.currentTarget.blur()
           }}

@@ -98,9 +98,9 @@ export default function WorkstepWorkloadView() {
                   return (
                     <li
                       key={userId}
-                      className="flex min-w-[44rem] items-center gap-4 border-b px-4 py-3 last:border-b-0"
+                      className="flex min-w-[36rem] items-center gap-4 border-b px-4 py-3 last:border-b-0"
                     >
-                      <span className="flex w-52 shrink-0 items-center gap-2">
+                      <span className="flex w-40 shrink-0 items-center gap-2 xl:w-52">
                         <Avatar name={name} src={userId ? nameOf(userId).avatarUrl : null} />
                         <span className="min-w-0">
                           <span className="block truncate font-medium">{name}</span>
@@ -126,7 +126,7 @@ export default function WorkstepWorkloadView() {
                                 <span
                                   className={cn(
                                     'w-full',
-                                    isFull ? 'bg-destructive' : 'bg-primary/70',
+                                    isFull ? 'bg-destructive/40' : 'bg-primary/35',
                                   )}
                                   style={{ height: `${share * 100}%` }}
                                 />
@@ -148,7 +148,7 @@ export default function WorkstepWorkloadView() {
                           )
                         })}
                       </div>
-                      <span className="flex w-32 shrink-0 flex-col items-end gap-1">
+                      <span className="flex w-28 shrink-0 flex-col items-end gap-1">
                         <span className="font-semibold tabular-nums">
                           {hours}h{userId && ` of ${weekHours}h`}
                         </span>

@@ -132,6 +132,10 @@ it('ends a series of mails when the customer answers', async () => {
   await run()
   await run()
   expect(subjects()).toEqual(['Offer', 'One for Zoe'])
+  // Deleted by mistake, and brought back.
+  for (const deleted_at of [new Date().toISOString(), null]) {
+    await ann.client.from('dealwright_deals').update({ deleted_at }).eq('id', deal.id)
+  }
   await run(3)
   await run()
   expect(subjects()).toEqual(['Offer', 'One for Zoe', 'Two'])

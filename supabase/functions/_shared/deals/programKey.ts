@@ -16,20 +16,21 @@ export async function openProgramKey(host: FunctionHost, key: string): Promise<P
   const digest = createHash('sha256').update(key).digest('hex')
   const found = dataOf(await asService(host).rpc('use_dealwright_key', { p_digest: digest }))
   if (!found) throw new Refusal(401, 'unauthorized', 'This key opens nothing, or it has expired.')
-  const { id, workspace_id, permissions, is_over } = readObject(found)
+  const { id, workspace_id, permissions, is_over, is_first_over } = readObject(found)
   const own = {
     id: readText(id, ''),
     workspaceId: readText(workspace_id, ''),
     permissions: readList(permissions).map(String),
   }
   if (is_over) {
-    await noteCall(host, own, '', 429, 'Too many calls', 0)
+    // Once a minute: everybody can read a form's key, and fill the log with it.
+    if (is_first_over) await noteCall(host, own, '', 429, 'Too many calls', 0)
     throw new Refusal(429, 'throttled', 'Too many calls with this key. Wait a minute.')
   }
   return own
 }
 
-/** Each request with a key stands in the log, also a refused one. */
+/** Requests with a key stand in the log, also refused ones. */
 export async function noteCall(
   host: FunctionHost,
   key: ProgramKey,

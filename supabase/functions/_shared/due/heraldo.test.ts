@@ -136,14 +136,20 @@ it('sends a campaign once to each who may get it, and never again to who left', 
 it('binds what was reviewed to what goes out', async () => {
   const id = await campaign('Reviewed')
   const { data: review } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
-  const decide = (user: TestUser) =>
-    user.client.rpc('heraldo_review', { p_id: review!.id, p_status: 'approved' })
+  const { data: seen } = await ben.client
+    .from('heraldo_campaigns')
+    .select('updated_at')
+    .eq('id', id)
+    .single()
+  const approval = { p_id: review!.id, p_status: 'approved', p_seen: seen!.updated_at }
+  const decide = (user: TestUser) => user.client.rpc('heraldo_review', approval)
   expect((await start(id)).error?.message).toContain('nobody has approved')
   expect((await decide(ann)).error?.message).toContain('Somebody else')
   expect((await decide(vic)).error?.code).toBe('42501')
   expect((await decide(ben)).error).toBeNull()
   await ann.client.from('heraldo_campaigns').update({ subject: 'Something else' }).eq('id', id)
   expect((await start(id)).error?.message).toContain('changed after it was approved')
+  expect((await decide(ben)).error?.message).toContain('has changed since you opened it')
   for (const forged of [{ status: 'sent' }, { needs_approval: false }]) {
     const { error } = await ann.client.from('heraldo_campaigns').update(forged).eq('id', id)
     expect(error?.code).toBe('42501')
@@ -155,7 +161,7 @@ it('binds what was reviewed to what goes out', async () => {
     ann.client.from('heraldo_campaigns').update({ subject }).eq('id', id)
   const approve = (p_id: string) => ben.client.rpc('heraldo_review', { p_id, p_status: 'approved' })
   await say('Slipped in')
-  expect((await approve(second!.id)).error?.message).toContain('asked for again')
+  expect((await approve(second!.id)).error?.message).toContain('since the review was asked for')
   const { data: third } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
   await ann.client.rpc('heraldo_withdraw_review', { p_id: third!.id })
   await sql('delete from public.heraldo_approvals where campaign_id = $1', [id])
@@ -192,6 +198,11 @@ it('sends the texts of dynamic rules as they were approved', async () => {
   await say('Other words')
   expect((await start(id)).error?.message).toContain('changed after it was approved')
   await say('Approved words')
+  const answersTo = (reply_to: string) =>
+    ann.client.from('heraldo_settings').update({ reply_to }).eq('workspace_id', workspaceId)
+  await answersTo('ann@elsewhere.example')
+  expect((await start(id)).error?.message).toContain('changed after it was approved')
+  await answersTo('')
   expect((await start(id)).error).toBeNull()
   await run()
   expect(server.lettersTo('rule@x.example').at(-1)).toContain('Approved words')
@@ -422,6 +433,57 @@ it('keeps what was put away half sent, and goes on with the others', async () =>
   expect(new Set(to('Half')).size).toBe(62)
 })
 
+it('keeps to the segment that it began with', async () => {
+  const conditions = (value: string) =>
+    ({ logic: 'and', conditions: [{ field: 'email', operator: 'starts_with', value }] }) as never
+  const segments = () => ann.client.from('heraldo_segments')
+  const { data: segment } = await segments()
+    .insert({ workspace_id: workspaceId, name: 'Few', conditions: conditions('r1') })
+    .select('id')
+    .single()
+  const id = await campaign('Few', { segment_id: segment!.id })
+  await start(id)
+  await runFor(4)
+  expect(to('Few').length).toBeLessThan(11)
+  await segments()
+    .update({ conditions: conditions('r') })
+    .eq('id', segment!.id)
+  await run()
+  expect(to('Few').filter((email) => !email.startsWith('r1'))).toEqual([])
+  expect(to('Few')).toHaveLength(11)
+})
+
+it('holds to what a reader chose, also once they were deleted and imported', async () => {
+  await importReaders(['quiet@q.example'])
+  const blocks = [{ type: 'text', content: { text: 'Tell us {{page_url}}.' } }]
+  await start(await campaign('Loud', { content: { blocks } }))
+  await run()
+  const [letter] = server.lettersTo('quiet@q.example')
+  // Colleagues can't have a reader's own link sent on to them.
+  expect(letter).toContain('Tell us.')
+  const link = /List-Unsubscribe: <([^>]+)>/.exec(letter!)![1]!
+  const body = {
+    key: new URL(link).searchParams.get('leave'),
+    choices: { frequency: 'Only important news' },
+  }
+  await backend.client().functions.invoke('heraldo-reader', { body })
+  const readers = () => ann.client.from('heraldo_subscribers')
+  await readers().delete().eq('email', 'quiet@q.example')
+  await importReaders(['quiet@q.example'])
+  const { data } = await ann.client
+    .from('heraldo_subscriber_preferences')
+    .select('frequency, heraldo_subscribers(email)')
+    .eq('frequency', 'Only important news')
+  expect(data).toMatchObject([{ heraldo_subscribers: { email: 'quiet@q.example' } }])
+
+  await backend.app.fetch(new Request(link, { method: 'POST' }))
+  for (const email of ['<quiet@q.example>', '"quiet"@q.example', 'quiet@q.example.']) {
+    const disguised = await readers().insert({ workspace_id: workspaceId, email })
+    expect(disguised.error?.message, email).toContain('is no e-mail address')
+  }
+  await readers().delete().eq('email', 'quiet@q.example')
+})
+
 it('sends again what may have been lost, once somebody asks, and counts it anew', async () => {
   await importReaders(['lost@z.example', 'gone@z.example'])
   server.replies.set('lost@z.example', 'hang up').set('gone@z.example', 'hang up')
@@ -453,6 +515,27 @@ it('sends again what may have been lost, once somebody asks, and counts it anew'
   await ann.client.from('heraldo_subscribers').delete().like('email', '%@z.example')
 })
 
+it('counts who opens a mail before its sender has noted that it went out', async () => {
+  const id = await campaign('Fast')
+  await start(id)
+  await run()
+  const [letter] = await sql<{ id: string }>(
+    `update public.heraldo_sends set sent_at = null, delivered_at = null, status = 'waiting'
+    where id = (select id from public.heraldo_sends where campaign_id = $1 limit 1) returning id`,
+    [id],
+  )
+  await sql(`update public.mail_letters set status = 'sending' where id = $1`, [letter!.id])
+  for (const event of ['clicked', 'opened', 'sent']) {
+    const p_events = [{ id: letter!.id, event, url: 'https://x.example' }]
+    expect((await backend.service.rpc('note_letters', { p_events })).error).toBeNull()
+  }
+  const { data } = await ann.client.rpc('heraldo_figures', {
+    p_workspace_id: workspaceId,
+    p_campaign_ids: [id],
+  })
+  expect(data).toMatchObject([{ opened: 1, clicked: 1 }])
+})
+
 it('says what is missing, and keeps the draft', async () => {
   const host = settings.SMTP_HOST!
   settings.SMTP_HOST = ''
@@ -482,12 +565,20 @@ it('lets colleagues talk about a campaign, each in their own name', async () => 
   expect((await said).error?.code).toBe('42501')
   const settled = ann.client.from('heraldo_comments').update({ is_resolved: true })
   expect((await settled.eq('id', data!.id)).error).toBeNull()
+  const answer = { campaign_id: id, body: 'I agree', parent_id: data!.id } as never
+  await ann.client.from('heraldo_comments').insert(answer)
+  const remove = async ({ client }: TestUser) =>
+    (await client.from('heraldo_comments').delete().eq('id', data!.id).select('id')).data
+  expect(await remove(ann)).toEqual([])
+  expect(await remove(ben)).toHaveLength(1)
+  const left = await ann.client.from('heraldo_comments').select('body').eq('campaign_id', id)
+  expect(left.data).toEqual([{ body: 'I agree' }])
 })
 
 it('looks after a workspace each day', async () => {
   await sql(
-    `insert into public.heraldo_engagement_rules (workspace_id, name, trigger_field, operator, threshold, action_type, action_value)
-    values ($1, 'Tag', 'email', 'starts_with', 'vip', 'add_tag', 'found'), ($1, 'Open', 'email', 'contains', '', 'add_tag', 'all of them')`,
+    `insert into public.heraldo_engagement_rules (workspace_id, name, trigger_field, operator, threshold, action_type, action_value, cooldown_days)
+    values ($1, 'Tag', 'email', 'starts_with', 'vip', 'add_tag', 'found', 2147483647), ($1, 'Open', 'email', 'contains', '', 'add_tag', 'all of them', 7)`,
     [workspaceId],
   )
   // Ten mails, five of them opened and two clicked, the last one three days ago.
@@ -539,5 +630,13 @@ it('puts pictures into the mail where nobody could load them from here', async (
   const letter = server.lettersTo(ann.email).at(-1)!
   expect(letter).toContain('cid:picture-1@newsletter')
   expect(letter).toContain(btoa('a picture'))
+
+  // In its place, another one would change what was approved, or what readers have already.
+  const other = new Blob(['another'], { type: 'image/png' })
+  const replace = (upsert: boolean) =>
+    ben.client.storage.from('heraldo-assets').upload(path, other, { upsert })
+  expect((await replace(true)).error).toBeTruthy()
+  expect((await files.remove([path])).error).toBeNull()
+  expect((await replace(false)).error).toBeTruthy()
   await rm(backend.context.folder, { recursive: true })
 })

@@ -12,6 +12,8 @@ import { type Letter, type Mailing, writeLetter } from './writeLetter.ts'
 const slice = 10_000
 /** Handed out at once: as many may be uncertain when this ends in the middle. */
 const batch = 20
+/** After this long a mail server may have been set up. */
+const noServer = 300_000
 
 interface Claimed {
   letters: Letter[]
@@ -88,6 +90,11 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
       for (const letter of claimed.letters) {
         const sent = send(letter).finally(() => underway.delete(sent))
         underway.add(sent)
+      }
+      if (!server) {
+        // There may be much to send, but nobody to take it: asked again and again, the others would wait.
+        next = claimed.next && new Date(Date.now() + noServer).toISOString()
+        break
       }
       if (claimed.letters.length > 0) continue
       if (underway.size > 0) await Promise.all(underway)

@@ -29,6 +29,7 @@ export interface LetterPlaces {
 /** What a mailing says of each of its letters. */
 type Pattern = Pick<
   Mailing,
+  | 'app'
   | 'from_name'
   | 'from_email'
   | 'is_proven'
@@ -55,14 +56,14 @@ export function writeLetter(
   const address = (mailing.is_proven && mailing.from_email) || own
   const replyTo = mailing.reply_to || (address === mailing.from_email ? null : mailing.from_email)
   const leave = mailing.can_leave ? leavingLinks(letter, links, returns) : []
-  const leadsNowhere =
-    (!links && mailing.html.includes('{{page_url}}')) ||
-    (!suite && mailing.html.includes('{{suite_url}}'))
+  const asks = mailing.app === 'heraldo-confirm'
+  const leadsNowhere = (!links && asks) || (!suite && mailing.html.includes('{{suite_url}}'))
   if (leadsNowhere) {
     throw new Error('Its link leads nowhere: this server has no public address yet.')
   }
-  // The reader's own page, where they choose what they get.
-  const page_url = links ? `${links}?leave=${linkKey(letter, 'leave')}` : ''
+  // The reader's own page, where they choose what they get. In a text of colleagues its address could be sent on to
+  // them, and they could bring back whoever left.
+  const page_url = links && asks ? `${links}?leave=${linkKey(letter, 'leave')}` : ''
   const fields = { ...readObject(letter.fields), page_url, suite_url: suite }
   const fill = (text: string) => fillIn(text, fields, (value) => value)
 

@@ -20,7 +20,8 @@ export async function embedPictures(
   let embedded = html
   let room = mostBytes
   for (const address of new Set(html.match(/(?<=\ssrc=")[^"]+/g))) {
-    if (!address.startsWith(own)) continue
+    // Read as a browser does: steps out of the folder lead elsewhere on this server.
+    if (!URL.parse(address)?.href.startsWith(own)) continue
     const response = await host.fetch(address)
     const file = Buffer.from(await response.arrayBuffer())
     if (!response.ok || file.length > room) continue

@@ -37,6 +37,8 @@ drop function app.heraldo_count_readers(heraldo_campaigns);
 
 drop function app.heraldo_wants(uuid,text[]);
 
+drop function app.heraldo_reached_sql(heraldo_campaigns,jsonb);
+
 create or replace function app.read_number_sql(p_text text) returns text language sql immutable set search_path = '' as $$
   select format($f$case when %1$s !~ '\S' then 0
     when length(%1$s) <= 100 then substring(%1$s from '^\s*([+-]?(?:\d+(?:\.\d*)?|\.\d+))\s*$')::float8
@@ -536,10 +538,12 @@ end $$;
 
 select app.offer('public.heraldo_ask_for_review(uuid,text,text,text,jsonb)', 'authenticated');
 
-create or replace function public.heraldo_review(p_id uuid, p_status text, p_comment text default null, p_checklist jsonb default null)
-returns void language plpgsql security definer set search_path = '' as $$
+create or replace function public.heraldo_review(
+  p_id uuid, p_status text, p_comment text default null, p_checklist jsonb default null, p_seen timestamptz default null
+) returns void language plpgsql security definer set search_path = '' as $$
 declare
   v_review public.heraldo_approvals;
+  v_campaign public.heraldo_campaigns;
   v_digest text;
 begin
   select * into v_review from public.heraldo_approvals where id = p_id and workspace_id = any (app.my_workspaces('editor')) for update;
@@ -549,9 +553,12 @@ begin
     raise exception 'Somebody else has to review what you asked for.' using errcode = '42501';
   end if;
   if p_status = 'approved' then
-    select app.heraldo_reviewed_digest(c) into v_digest from public.heraldo_campaigns c where c.id = v_review.campaign_id for update;
-    if v_digest <> v_review.asked_digest then
-      raise exception 'This changed after the review was asked for. It has to be asked for again.' using errcode = 'PT409';
+    select * into v_campaign from public.heraldo_campaigns where id = v_review.campaign_id for update;
+    v_digest := app.heraldo_reviewed_digest(v_campaign);
+    if date_trunc('milliseconds', v_campaign.updated_at) > p_seen then
+      raise exception 'This campaign has changed since you opened it. Look at it again.' using errcode = 'PT409';
+    elsif p_seen is null and v_digest <> v_review.asked_digest then
+      raise exception 'This campaign has changed since the review was asked for. Open it, and decide beside it.' using errcode = 'PT409';
     end if;
   end if;
   update public.heraldo_approvals set status = p_status, reviewed_at = now(), reviewer_comment = nullif(trim(p_comment), ''),
@@ -562,7 +569,7 @@ begin
     case p_status when 'approved' then 'Approved' when 'changes_requested' then 'Changes requested' else 'In review' end, nullif(trim(p_comment), ''));
 end $$;
 
-select app.offer('public.heraldo_review(uuid,text,text,jsonb)', 'authenticated');
+select app.offer('public.heraldo_review(uuid,text,text,jsonb,timestamp with time zone)', 'authenticated');
 
 create or replace function public.heraldo_withdraw_review(p_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -780,7 +787,7 @@ begin
   execute format('select array(select r.id from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s
     and not exists (select from app.heraldo_rule_acts a where a.rule_id = $2 and a.subscriber_id = r.id
       and a.acted_at > now() - greatest($3 * interval ''1 day'', interval ''12 hours'')) limit 1000)',
-    app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using p_rule.workspace_id, p_rule.id, p_rule.cooldown_days;
+    app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using p_rule.workspace_id, p_rule.id, least(p_rule.cooldown_days, 36500);
   update public.heraldo_subscribers set
     tags = case p_rule.action_type when 'add_tag' then array_remove(tags, p_rule.action_value) || p_rule.action_value
       when 'remove_tag' then array_remove(tags, p_rule.action_value) else tags end,
@@ -809,3 +816,5 @@ begin
     update public.heraldo_send_jobs set last_subscriber = default where id = v_job.id;
   end loop;
 end $$;
+-- Now settled by the readers themselves.
+alter table public.heraldo_send_jobs drop column conditions;
