@@ -37,6 +37,7 @@ export default async function serveBuiltPage(project: TestProject) {
   project.provide('site', { url, anonKey, serviceKey, folder })
   return async () => {
     await backend.close()
-    await rm(folder, { recursive: true, force: true })
+    // A thread that is just ending may still keep its compiled code there.
+    await rm(folder, { recursive: true, force: true, maxRetries: 10 })
   }
 }
