@@ -20,6 +20,12 @@ const packers = {
 }
 const worthPacking = /^(text\/|image\/svg|application\/(json|manifest|wasm|xml))/
 
+/**
+ * Sign-up forms stand on other websites, where a press could be lured onto whatever is framed. So this names exactly
+ * the pages that show nothing else.
+ */
+const signUpForm = /^\/signup\/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
+
 /** Serves the built page; every address that is no file shows the page, whose router reads it. */
 export function pageRoutes(builtPage: string, settings: PageSettings): Hono {
   const folder = resolve(builtPage)
@@ -59,7 +65,7 @@ export function pageRoutes(builtPage: string, settings: PageSettings): Hono {
       'content-type': type,
       // Built assets carry a digest in their names; the page itself is always asked for again.
       'cache-control': isAsset ? 'public, max-age=31536000, immutable' : 'no-cache',
-      'content-security-policy': "frame-ancestors 'self'",
+      'content-security-policy': `frame-ancestors ${signUpForm.test(c.req.path) ? '*' : "'self'"}`,
       'x-content-type-options': 'nosniff',
       vary: 'accept-encoding',
       ...(encoding && { 'content-encoding': encoding }),

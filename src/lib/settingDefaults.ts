@@ -2,6 +2,7 @@ import { usualSettings as dealwright } from './deals/dealSettings.ts'
 import { equityDefaults } from './equity/equityDefaults.ts'
 import { financeSettings } from './ledger/financeSettings.ts'
 import { defaultNotificationSettings } from './ledger/notifications.ts'
+import { noticeDefaults } from './marketing/noticeEvents.ts'
 
 /**
  * The settings of all apps for the database, by app and group, which reads them by `app.setting`. After a change
@@ -14,6 +15,7 @@ export const settingDefaults = {
     locale: { ...financeSettings.locale, timezone: 'UTC' },
     notifications: defaultNotificationSettings(),
   },
+  heraldo: noticeDefaults,
   sharewick: equityDefaults,
   dealwright,
 }

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { useAlertNotificationsRealtime } from './alerts/alerts.ts'
 import { NewCampaignButton } from './campaigns/NewCampaignButton.tsx'
 import { useMarketing } from './parts/useMarketing.ts'
 import { useMarketingNotices } from './parts/useMarketingNotices.ts'
@@ -20,6 +21,7 @@ export default function HeraldoShell() {
     'workspace_id',
     workspaceId,
   )
+  useAlertNotificationsRealtime(workspaceId)
   useEffect(() => {
     // Its charts take longer to load than its figures to count: they come while the page is idle.
     const wait = window.requestIdleCallback ?? setTimeout

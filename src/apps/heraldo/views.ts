@@ -1,15 +1,27 @@
 import {
+  BellRing,
+  Blocks,
   BookOpen,
   CalendarDays,
+  ClipboardPen,
+  Droplets,
   HeartPulse,
   Images,
   LayoutDashboard,
   LayoutTemplate,
+  Link,
   Mail,
+  MessageSquare,
+  PanelsTopLeft,
   PenLine,
   Puzzle,
+  ReceiptText,
   Settings,
+  Share2,
+  Siren,
   Users,
+  Webhook,
+  Workflow,
 } from 'lucide-react'
 import { type FeatureView, type PlannedGroup, withScreens } from '#core/frame/featureViews.ts'
 
@@ -26,6 +38,7 @@ const places: readonly PlannedGroup[] = [
           { key: 'all', label: 'All' },
           { key: 'sending', label: 'Sending' },
           { key: 'reviews', label: 'Reviews' },
+          { key: 'engagement', label: 'Engagement' },
           { key: 'compare', label: 'Compare' },
           { key: 'goals', label: 'Goals' },
           { key: 'errors', label: 'Undelivered' },
@@ -34,6 +47,48 @@ const places: readonly PlannedGroup[] = [
       { key: 'calendar', label: 'Calendar', icon: CalendarDays },
       // Opened from the list, with the campaign's id in the address.
       { key: 'campaign', label: 'Campaign', icon: PenLine, isUnlisted: true, ownsTitle: true },
+    ],
+  },
+  {
+    label: 'By itself',
+    views: [
+      {
+        key: 'automations',
+        label: 'Automations',
+        icon: Workflow,
+        tabs: [
+          { key: 'all', label: 'All' },
+          { key: 'templates', label: 'Templates' },
+        ],
+      },
+      { key: 'drip', label: 'Drip Sequences', icon: Droplets },
+      { key: 'automation', label: 'Automation', icon: Workflow, isUnlisted: true, ownsTitle: true },
+      {
+        key: 'transactional',
+        label: 'Transactional Email',
+        icon: ReceiptText,
+        tabs: [
+          { key: 'messages', label: 'Messages' },
+          { key: 'templates', label: 'Templates' },
+          { key: 'statistics', label: 'Statistics' },
+        ],
+      },
+    ],
+  },
+  {
+    label: 'Who comes in',
+    views: [
+      { key: 'forms', label: 'Forms', icon: ClipboardPen },
+      { key: 'form', label: 'Form', icon: ClipboardPen, isUnlisted: true, ownsTitle: true },
+      { key: 'landing-pages', label: 'Landing Pages', icon: PanelsTopLeft },
+      {
+        key: 'landing-page',
+        label: 'Landing page',
+        icon: PanelsTopLeft,
+        isUnlisted: true,
+        ownsTitle: true,
+      },
+      { key: 'links', label: 'Tagged links', icon: Link },
     ],
   },
   {
@@ -89,8 +144,36 @@ const places: readonly PlannedGroup[] = [
     ],
   },
   {
+    label: 'Other channels',
+    views: [
+      { key: 'sms', label: 'SMS Campaigns', icon: MessageSquare },
+      { key: 'push', label: 'Push Notifications', icon: BellRing },
+      { key: 'social', label: 'Social Media', icon: Share2 },
+    ],
+  },
+  {
     label: 'Manage',
     views: [
+      { key: 'alerts', label: 'Alerts', icon: Siren },
+      {
+        key: 'events',
+        label: 'Events & Webhooks',
+        icon: Webhook,
+        tabs: [
+          { key: 'custom', label: 'Events' },
+          { key: 'webhooks', label: 'Webhooks', role: 'admin' },
+        ],
+      },
+      {
+        key: 'integrations',
+        label: 'Integrations',
+        icon: Blocks,
+        tabs: [
+          { key: 'ecosystem', label: 'Orvane Ecosystem' },
+          { key: 'external', label: 'External & API' },
+          { key: 'webhook-logs', label: 'Webhook Logs', role: 'admin' },
+        ],
+      },
       { key: 'info-center', label: 'Info Center', icon: BookOpen },
       {
         key: 'settings',
@@ -98,6 +181,7 @@ const places: readonly PlannedGroup[] = [
         icon: Settings,
         tabs: [
           { key: 'sender', label: 'Sender' },
+          { key: 'notifications', label: 'Notifications' },
           { key: 'preferences', label: 'Preference page' },
           { key: 'fields', label: 'Custom fields' },
         ],

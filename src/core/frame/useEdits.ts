@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { TableName } from '#core/data/client.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { useDirtyFlag } from './UnsavedChangesGuard.tsx'
@@ -25,10 +26,12 @@ export function useEdits<Values extends object>(panel: string, stored: Values) {
      */
     settle: async (...tables: TableName[]) => {
       await refreshTables(tables)
-      setEdits((now) => {
+      const letGo = (now: Partial<Values>) => {
         const later = Object.entries(now).filter(([key, value]) => value !== edits[key as never])
         return Object.fromEntries(later) as Partial<Values>
-      })
+      }
+      // At once, or whoever goes on to another view is asked about what has just been saved.
+      flushSync(() => setEdits(letGo))
     },
   }
 }

@@ -15,24 +15,43 @@ begin
 end $$;
 select app.offer('public.make_api_key(text,uuid,text,text[],integer,timestamp with time zone)', 'authenticated');
 
+-- Lets an app keep its keys in a table of its own, with key_hash, expires_at, minute, calls, last_used_at
+-- and calls_per_minute (or rate_limit_per_min).
+create or replace function app.open_keys(p_app text, p_table regclass) returns void language plpgsql set search_path = '' as $$
+begin
+  insert into app.key_tables (app, key_table) values (p_app, p_table::text);
+  execute format('create or replace trigger end_orphaned before update of created_by on %s
+    for each row when (new.created_by is null) execute function app.end_orphaned_key()', p_table);
+end $$;
+
 -- Counts a call with a key. Answers whose key it is, {"is_over": true} beyond its limit, or null when it
 -- opens nothing. Calls are counted before they are answered, so that a burst can't slip through.
 create or replace function public.use_api_key(p_app text, p_digest text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
-declare v_key public.api_keys;
+declare
+  v_own constant text := (select key_table from app.key_tables where app = p_app);
+  v_key jsonb;
+  v_over int;
+  v record;
 begin
-  update public.api_keys set
-    last_used_at = now(), minute = date_trunc('minute', now()),
-    calls = case when minute = date_trunc('minute', now()) then calls + 1 else 1 end
-  where app = p_app and digest = p_digest and coalesce(expires_at > now(), true) returning * into v_key;
-  if v_key.id is null then return null; end if;
-  return jsonb_build_object('id', v_key.id, 'workspace_id', v_key.workspace_id, 'scopes', v_key.scopes,
-    'is_over', v_key.calls > v_key.calls_per_minute);
+  for v in
+    select v_own as key_table, 'key_hash = $1 and coalesce((to_jsonb(k) ->> ''is_active'')::boolean, true)' as is_it where v_own is not null
+    union all select 'public.api_keys', 'digest = $1 and app = $2'
+  loop
+    execute format('update %s k set last_used_at = now(), minute = date_trunc(''minute'', now()),
+        calls = case when minute = date_trunc(''minute'', now()) then calls + 1 else 1 end
+      where %s and coalesce(expires_at > now(), true) returning to_jsonb(k)', v.key_table, v.is_it) into v_key using p_digest, p_app;
+    exit when v_key is not null;
+  end loop;
+  if v_key is null then return null; end if;
+  v_over := (v_key ->> 'calls')::int - coalesce(v_key ->> 'calls_per_minute', v_key ->> 'rate_limit_per_min')::int;
+  return jsonb_build_object('id', v_key -> 'id', 'workspace_id', v_key -> 'workspace_id', 'scopes', v_key -> 'scopes',
+    'permissions', v_key -> 'permissions', 'is_over', v_over > 0, 'is_first_over', v_over = 1);
 end $$;
 select app.offer('public.use_api_key(text,text)', 'service_role');
 
 create or replace function app.key_tables() returns regclass[] language sql stable set search_path = '' as $$
-  select '{public.api_keys,public.gridmere_api_keys,public.dealwright_api_keys}'::regclass[]
+  select 'public.api_keys'::regclass || array(select key_table::regclass from app.key_tables)
 $$;
 
 -- Whoever made a key has seen it: it ends with their place among those who may make one, and the list shows that it

@@ -74,6 +74,17 @@ create or replace function app.room_today(p_mailing public.mailings, p_people_pe
   ))
 $$;
 
+-- The first letters of every mailing that has some waiting: enough to choose the next ones from, however long the queue is.
+create or replace function app.waiting_letters(p_most int) returns table (id uuid, mailing_id uuid, email text, due_at timestamptz)
+language sql stable set search_path = '' as $$
+  select l.* from (select distinct mailing_id from public.mail_letters where status = 'waiting' and due_at <= now()) w
+    join public.mailings m on m.id = w.mailing_id and m.status = 'active'
+    cross join lateral (
+      select id, mailing_id, email, due_at from public.mail_letters l
+      where l.mailing_id = m.id and l.status = 'waiting' and l.due_at <= now() order by l.due_at limit p_most
+    ) l
+$$;
+
 -- Hands out the next letters, each marked as on its way before the mail server hears of it. What people wait for
 -- goes before what is sent to many, and a tenth of the hour stays free for codes and invitations, which don't
 -- queue here. Mailings come along unless they are known. With no letter to hand out, "next" says when to ask again.
@@ -89,6 +100,7 @@ declare
   v_waiting int;
   v_mailing public.mailings;
   v_letters jsonb;
+  v_gone jsonb;
 begin
   -- Runners take turns here, or they would count the same room twice.
   perform pg_advisory_xact_lock(hashtext('claim_letters'));
@@ -106,8 +118,7 @@ begin
     v_room_for_many := v_room - ceil(p_per_hour / 10.0);
   end if;
 
-  select count(*) into v_waiting from public.mail_letters l join public.mailings m on m.id = l.mailing_id
-  where l.status = 'waiting' and l.due_at <= now() and m.status = 'active';
+  select count(*) into v_waiting from app.waiting_letters(p_most);
   if v_waiting < p_most and v_room_for_many > 0 then
     select * into v_mailing from public.mailings m
     where m.has_more and m.status = 'active' order by m.served_at limit 1;
@@ -128,15 +139,16 @@ begin
   end if;
 
   -- Someone may have left since this was written.
-  perform public.note_letters(gone) from (
-    select jsonb_agg(jsonb_build_object('id', l.id, 'event', 'dropped', 'error', 'This address is on the suppression list.')) as gone
-    from public.mail_letters l join public.mailings m on m.id = l.mailing_id
-    where l.status = 'waiting' and l.due_at <= now()
-      and (m.can_leave and app.is_suppressed(m.workspace_id, l.email) or app.is_blocked(l.email))
-  ) l where gone is not null;
+  loop
+    select jsonb_agg(jsonb_build_object('id', l.id, 'event', 'dropped', 'error', 'This address is on the suppression list.')) into v_gone
+    from app.waiting_letters(greatest(p_most, 20)) l join public.mailings m on m.id = l.mailing_id
+    where m.can_leave and app.is_suppressed(m.workspace_id, l.email) or app.is_blocked(l.email);
+    exit when v_gone is null;
+    perform public.note_letters(v_gone);
+  end loop;
 
   with waiting as (
-    select id, mailing_id, due_at from public.mail_letters where status = 'waiting' and due_at <= now()
+    select * from app.waiting_letters(p_most)
   ), mailing as materialized (
     select id, workspace_id, from_email, can_leave, app.room_today(m, p_people_per_day) as room_today
     from public.mailings m where m.status = 'active' and m.id in (select mailing_id from waiting)

@@ -1,8 +1,9 @@
 -- Lets the webhooks of a table be told of events, in one line. Nobody reads their secrets.
-create or replace function app.open_webhooks(p_app text, p_table regclass) returns void
+-- "told" hears how each attempt went, for an app that keeps a log of them.
+create or replace function app.open_webhooks(p_app text, p_table regclass, p_told regproc default null) returns void
 language plpgsql set search_path = '' as $$
 begin
-  insert into app.webhook_tables (app, webhook_table) values (p_app, p_table::text);
+  insert into app.webhook_tables (app, webhook_table, told) values (p_app, p_table::text, p_told::text);
   execute format('create trigger forget_webhook after delete on %s
     for each row execute function app.forget_webhook()', p_table);
   perform app.hide_columns(p_table, 'secret');
@@ -56,10 +57,26 @@ begin
 end $$;
 select app.offer('public.open_delivery(uuid)', 'service_role');
 
--- Sends a sample, or something again that could not be delivered.
-create or replace function public.test_webhook(p_app text, p_workspace_id uuid, p_webhook_id uuid) returns uuid
+-- Tells a delivery's app how an attempt went.
+create or replace function public.note_attempt(p_delivery_id uuid, p_attempt jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
-declare v_is_there boolean;
+declare
+  v_delivery public.webhook_deliveries;
+  v_told text;
+begin
+  select * into v_delivery from public.webhook_deliveries where id = p_delivery_id;
+  select told into v_told from app.webhook_tables where app = v_delivery.app;
+  if v_told is not null then execute format('select %s($1, $2)', v_told) using v_delivery, p_attempt; end if;
+end $$;
+select app.offer('public.note_attempt(uuid,jsonb)', 'service_role');
+
+-- Sends a sample. One that waits is sent by whoever asked for it, who wants to see how it goes.
+create or replace function public.test_webhook(
+  p_app text, p_workspace_id uuid, p_webhook_id uuid, p_event text default 'test', p_data jsonb default '{"message": "This is a test."}', p_waits boolean default false
+) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v_is_there boolean;
+  v_id uuid;
 begin
   if p_workspace_id = any (app.my_workspaces('admin')) then
     execute format('select exists (select from %s w where id = $1 and workspace_id = $2)',
@@ -69,10 +86,14 @@ begin
   if v_is_there is not true then
     raise exception 'Only an admin can test this webhook.' using errcode = '42501';
   end if;
-  return app.queue_delivery(p_app, p_workspace_id, p_webhook_id, 'test', '{"message": "This is a test."}');
+  if not p_waits then return app.queue_delivery(p_app, p_workspace_id, p_webhook_id, p_event, p_data); end if;
+  insert into public.webhook_deliveries (app, workspace_id, webhook_id, event, payload)
+  values (p_app, p_workspace_id, p_webhook_id, p_event, p_data) returning id into v_id;
+  return v_id;
 end $$;
-select app.offer('public.test_webhook(text,uuid,uuid)', 'authenticated');
+select app.offer('public.test_webhook(text,uuid,uuid,text,jsonb,boolean)', 'authenticated');
 
+-- Sends something again that could not be delivered.
 create or replace function public.repeat_delivery(p_id uuid) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare v_delivery public.webhook_deliveries;

@@ -1,20 +1,5 @@
 -- Programs that reach the CRM with a key, and forms on websites.
 
--- Counts a call with a key, as public.use_api_key does for other apps. Null when it opens nothing.
-create or replace function public.use_dealwright_key(p_digest text) returns jsonb
-language plpgsql security definer set search_path = '' as $$
-declare v_key public.dealwright_api_keys;
-begin
-  update public.dealwright_api_keys set
-    last_used_at = now(), minute = date_trunc('minute', now()),
-    calls = case when minute = date_trunc('minute', now()) then calls + 1 else 1 end
-  where key_hash = p_digest and coalesce(expires_at > now(), true) returning * into v_key;
-  if v_key.id is null then return null; end if;
-  return jsonb_build_object('id', v_key.id, 'workspace_id', v_key.workspace_id, 'permissions', v_key.permissions,
-    'is_over', v_key.calls > v_key.rate_limit_per_min, 'is_first_over', v_key.calls = v_key.rate_limit_per_min + 1);
-end $$;
-select app.offer('public.use_dealwright_key(text)', 'service_role');
-
 -- The stage that a program means: the one it names, else the first of the pipeline, else that of the first pipeline.
 create or replace function app.dealwright_wanted_stage(p_key public.dealwright_api_keys, p_body jsonb) returns uuid
 language plpgsql stable security definer set search_path = '' as $$

@@ -5,21 +5,6 @@ begin
   return null;
 end $$;
 
--- Counts a call with a key, as public.use_api_key does for the other apps, and answers in the same way.
-create or replace function public.use_gridmere_key(p_digest text) returns jsonb
-language plpgsql security definer set search_path = '' as $$
-declare v_key public.gridmere_api_keys;
-begin
-  update public.gridmere_api_keys set
-    last_used_at = now(), minute = date_trunc('minute', now()),
-    calls = case when minute = date_trunc('minute', now()) then calls + 1 else 1 end
-  where key_hash = p_digest and coalesce(expires_at > now(), true) returning * into v_key;
-  if v_key.id is null then return null; end if;
-  return jsonb_build_object('id', v_key.id, 'workspace_id', v_key.workspace_id, 'scopes', v_key.scopes,
-    'permissions', v_key.permissions, 'is_over', v_key.calls > v_key.calls_per_minute);
-end $$;
-select app.offer('public.use_gridmere_key(text)', 'service_role');
-
 -- A page that becomes private takes its tables along: of their rows only its owner's own webhooks hear from then on.
 create or replace function app.tell_rows(p_database_id uuid, p_event text, p_ids uuid[], p_values jsonb default null) returns void
 language plpgsql security definer set search_path = '' as $$

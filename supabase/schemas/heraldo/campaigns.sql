@@ -80,6 +80,7 @@ begin
   select * into v_review from public.heraldo_approvals where campaign_id = p_campaign.id order by requested_at desc limit 1;
   return case
     when p_campaign.channel <> 'email' then 'Only email campaigns can be sent.'
+    when p_campaign.is_automatic then 'An automation sends this email.'
     when p_campaign.status not in ('draft', 'scheduled', 'sending', 'cancelled') then 'This campaign went out already.'
     when trim(coalesce(p_campaign.subject, '')) = '' then 'Write a subject line first.'
     when jsonb_array_length(app.list(p_campaign.content -> 'blocks')) = 0 then 'Write something first: the email is empty.'
@@ -100,7 +101,7 @@ declare v_count int;
 begin
   -- A value, not "not exists": as a join without fresh statistics, it compares every reader with every letter.
   execute format('select count(*) from (select from (%s) r where %s and %s
-    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email)) is null limit $3) found',
+    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email) limit 1) is null limit $3) found',
     app.heraldo_source(p_campaign), app.heraldo_reached_sql(p_campaign), app.heraldo_meant_sql(p_campaign))
     into v_count using p_campaign.workspace_id, p_campaign.id, p_most;
   return v_count;
@@ -114,17 +115,25 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.heraldo_check_campaign(uuid)', 'authenticated');
 
--- Has a campaign sent, now or at a time. A second press finds the job of the first.
 create or replace function public.heraldo_start_campaign(p_campaign_id uuid, p_at timestamptz default null) returns public.heraldo_send_jobs
+language plpgsql security definer set search_path = '' as $$
+begin
+  if not exists (select from public.heraldo_campaigns where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor'))) then
+    raise exception 'Only editors of this workspace can send its campaigns.' using errcode = '42501';
+  end if;
+  return app.heraldo_start_sending(p_campaign_id, p_at);
+end $$;
+select app.offer('public.heraldo_start_campaign(uuid,timestamp with time zone)', 'authenticated');
+
+-- Has a campaign sent, now or at a time. A second press finds the job of the first.
+create or replace function app.heraldo_start_sending(p_campaign_id uuid, p_at timestamptz) returns public.heraldo_send_jobs
 language plpgsql security definer set search_path = '' as $$
 declare
   v_campaign public.heraldo_campaigns;
   v_job public.heraldo_send_jobs;
   v_gap text;
 begin
-  select * into v_campaign from public.heraldo_campaigns
-  where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor')) for update;
-  if not found then raise exception 'Only editors of this workspace can send its campaigns.' using errcode = '42501'; end if;
+  select * into v_campaign from public.heraldo_campaigns where id = p_campaign_id for update;
   select * into v_job from public.heraldo_send_jobs
   where campaign_id = p_campaign_id and status in ('queued', 'preparing', 'sending', 'paused');
   if found then return v_job; end if;
@@ -143,11 +152,11 @@ begin
     insert into public.heraldo_scheduled_sends (workspace_id, campaign_id, campaign_name, scheduled_at, audience_size)
     values (v_campaign.workspace_id, p_campaign_id, v_campaign.name, p_at, app.heraldo_count_readers(v_campaign))
     on conflict (campaign_id) where status = 'scheduled' do update set scheduled_at = excluded.scheduled_at;
+    perform app.heraldo_notify(v_campaign.workspace_id, 'campaign_scheduled', 'Campaign scheduled: ' || v_campaign.name, null, p_campaign_id);
   end if;
   perform public.schedule_work('heraldo-send', jsonb_build_object('job_id', v_job.id), coalesce(p_at, now()), v_job.id::text);
   return v_job;
 end $$;
-select app.offer('public.heraldo_start_campaign(uuid,timestamp with time zone)', 'authenticated');
 
 -- Ends the plan of a campaign that has begun, or won't.
 create or replace function app.heraldo_end_plan(p_campaign_id uuid, p_is_sent boolean) returns void language sql set search_path = '' as $$

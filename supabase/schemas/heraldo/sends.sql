@@ -10,7 +10,7 @@ begin
     into v_part using p_campaign.workspace_id, p_job.last_subscriber;
   if v_part is null then return false; end if;
   execute format('select array_agg(r.id order by r.id) from public.heraldo_subscribers r where r.id = any ($1) and %s and %s
-    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email)) is null',
+    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email) limit 1) is null',
     app.heraldo_reached_sql(p_campaign), app.heraldo_meant_sql(p_campaign)) into v_found using v_part, p_campaign.id;
   insert into app.heraldo_recipients (job_id, last_id, reader_ids)
   select p_job.id, v_found[cardinality(v_found)], v_found where v_found is not null;
@@ -109,7 +109,11 @@ $$;
 create or replace function app.heraldo_fields(p_reader public.heraldo_subscribers, p_rules jsonb) returns jsonb
 language plpgsql stable set search_path = '' as $$
 declare
-  v_fields jsonb := p_reader.custom_fields || jsonb_strip_nulls(jsonb_build_object('email', p_reader.email,
+  -- "company" is who writes, unless the workspace keeps its readers' companies under that name.
+  v_fields jsonb := coalesce((
+      select jsonb_build_object('company', company_name) from public.heraldo_settings s where workspace_id = p_reader.workspace_id
+        and not exists (select from public.heraldo_custom_fields where workspace_id = s.workspace_id and name = 'company')
+    ), '{}') || p_reader.custom_fields || jsonb_strip_nulls(jsonb_build_object('email', p_reader.email,
     'first_name', p_reader.first_name, 'last_name', p_reader.last_name, 'phone', p_reader.phone));
   v_rule public.heraldo_dynamic_content_rules;
   v_holds boolean;
@@ -138,14 +142,19 @@ begin
   update public.heraldo_campaigns set status = 'sent', sent_at = now() where id = v_job.campaign_id;
   perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'sent', 'Campaign sent',
     format('%s of %s readers got it.', v_job.sent, v_job.processed));
+  perform app.tell_webhooks('heraldo', v_job.workspace_id, 'campaign.sent', jsonb_build_object('campaign', jsonb_build_object('id', id, 'name', name), 'sent', v_job.sent))
+  from public.heraldo_campaigns where id = v_job.campaign_id;
 end $$;
 
--- Tells a person about a campaign, and the workspace's feed.
+-- Tells of a campaign: everyone who wants to hear how sending went, the one person whom a review concerns, and the
+-- workspace's feed.
 create or replace function app.heraldo_tell(p_campaign_id uuid, p_user_id uuid, p_kind text, p_title text, p_detail text) returns void
 language sql security definer set search_path = '' as $$
+  select app.heraldo_notify(workspace_id, 'campaign_' || p_kind, format('%s: %s', p_title, name), p_detail, id)
+  from public.heraldo_campaigns where id = p_campaign_id and p_kind <> 'review';
   insert into public.heraldo_notifications (user_id, workspace_id, kind, title, detail, campaign_id)
   select p_user_id, workspace_id, p_kind, format('%s: %s', p_title, name), p_detail, id
-  from public.heraldo_campaigns where id = p_campaign_id and p_user_id is not null;
+  from public.heraldo_campaigns where id = p_campaign_id and p_kind = 'review' and p_user_id is not null;
   insert into public.heraldo_activity_feed (workspace_id, event_type, campaign_name, detail)
   select workspace_id, p_kind, name, coalesce(p_detail, p_title) from public.heraldo_campaigns where id = p_campaign_id;
 $$;
@@ -279,8 +288,8 @@ begin
   loop
     if v_error.retry_count >= v_error.max_retries then continue; end if;
     update public.mail_letters l set status = 'waiting', due_at = now(), attempts = 0, error = null, fields = coalesce(l.fields, (
-      select app.heraldo_fields(r, j.rules) from public.heraldo_sends s join public.heraldo_subscribers r on r.id = s.subscriber_id
-      join public.heraldo_send_jobs j on j.id = l.mailing_id where s.id = l.id))
+      select app.heraldo_fields(r, coalesce(j.rules, app.heraldo_rules_of(c))) from public.heraldo_sends s join public.heraldo_subscribers r on r.id = s.subscriber_id
+      join public.heraldo_campaigns c on c.id = s.campaign_id left join public.heraldo_send_jobs j on j.id = l.mailing_id where s.id = l.id))
     where l.id = v_error.id and l.status in ('uncertain', 'failed');
     continue when not found;
     update public.mailings set status = 'active' where status = 'ended' and id = (select mailing_id from public.mail_letters where id = v_error.id);

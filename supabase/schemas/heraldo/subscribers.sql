@@ -72,18 +72,23 @@ begin
   on conflict do nothing;
   get diagnostics v_count = row_count;
   if p_audience.double_optin and v_count > 0 then
-    -- One mailing asks them all, at the pace of the mail server.
-    insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
-    select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, true, coalesce(nullif(s.sender_name, ''), nullif(s.company_name, '')), nullif(s.sender_email, ''),
-      'Please confirm your subscription',
-      '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
-      nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
-    from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
-    on conflict (id) do update set has_more = true, status = 'active';
+    perform app.heraldo_confirm_mailing(p_audience, true);
     perform public.wake_mail();
   end if;
   return v_count;
 end $$;
+
+-- The mailing that asks an audience's readers, at the pace of the mail server.
+create or replace function app.heraldo_confirm_mailing(p_audience public.heraldo_audiences, p_has_more boolean) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
+  select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, coalesce(nullif(s.sender_name, ''), nullif(s.company_name, '')), nullif(s.sender_email, ''),
+    'Please confirm your subscription',
+    '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
+    nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
+  from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
+  on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active'
+$$;
 
 -- Asks the next of those who were added and haven't been asked yet. Whoever is taken out and added again isn't asked twice.
 create or replace function app.heraldo_more_to_confirm(p_audience_id uuid, p_most int) returns boolean
@@ -114,6 +119,7 @@ declare
   v_imported int;
   v_updated int;
   v_audience public.heraldo_audiences;
+  v_is_quiet boolean;
 begin
   if p_workspace_id <> all (app.my_workspaces('editor')) then
     raise exception 'Only editors of this workspace can import readers.' using errcode = '42501';
@@ -121,13 +127,16 @@ begin
   if jsonb_array_length(p_rows) > 500 then raise exception 'These are too many rows at once.' using errcode = 'PT413'; end if;
   job_id := p_job_id;
   if job_id is null then
-    insert into public.heraldo_import_jobs (workspace_id, name, source, file_name, file_size, audience_name, tag_imports, total_rows, created_by)
+    insert into public.heraldo_import_jobs (workspace_id, name, source, file_name, file_size, audience_name, tag_imports, total_rows, created_by, starts_automations)
     select p_workspace_id, coalesce(name, file_name, 'Import'), coalesce(source, 'csv'), file_name, coalesce(file_size, 0),
-      (select a.name from public.heraldo_audiences a where a.id = p_audience_id), coalesce(tag_imports, '{}'), coalesce(total_rows, 0), auth.uid()
+      (select a.name from public.heraldo_audiences a where a.id = p_audience_id), coalesce(tag_imports, '{}'), coalesce(total_rows, 0), auth.uid(), coalesce(starts_automations, false)
     from jsonb_populate_record(null::public.heraldo_import_jobs, p_job) returning id into job_id;
   elsif not exists (select from public.heraldo_import_jobs where id = p_job_id and workspace_id = p_workspace_id and status = 'processing') then
     raise exception 'This import has ended.' using errcode = 'PT409';
   end if;
+  -- Old customers in a file aren't welcomed as new ones, unless whoever brings them in says so.
+  v_is_quiet := not (select starts_automations from public.heraldo_import_jobs where id = job_id);
+  perform set_config('app.quiet', v_is_quiet::text, true);
 
   with row as (
     select distinct on (email) * from (
@@ -159,6 +168,10 @@ begin
       select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = lower(trim(r.email))
       where s.workspace_id = p_workspace_id)) where v_audience.id is not null;
   end if;
+  if v_is_quiet then
+    perform app.heraldo_watch(a, false, v_ids) from public.heraldo_automations a where a.workspace_id = p_workspace_id and a.status = 'active';
+    perform set_config('app.quiet', '', true);
+  end if;
   imported := v_imported + v_updated;
   updated := v_updated;
   update public.heraldo_import_jobs j set imported = j.imported + v_imported + v_updated, updated = j.updated + v_updated,
@@ -167,14 +180,14 @@ begin
 end $$;
 select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
 
-create or replace function public.heraldo_end_import(p_job_id uuid, p_skipped int, p_errors int) returns void
+create or replace function public.heraldo_end_import(p_job_id uuid, p_skipped int, p_errors int, p_error_log jsonb default '[]') returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  update public.heraldo_import_jobs set skipped = p_skipped, errors = p_errors,
+  update public.heraldo_import_jobs set skipped = p_skipped, errors = p_errors, error_log = app.list(p_error_log),
     status = case when p_errors > 0 then 'completed_with_errors' else 'completed' end
   where id = p_job_id and workspace_id = any (app.my_workspaces('editor')) and status = 'processing';
 end $$;
-select app.offer('public.heraldo_end_import(uuid,int,int)', 'authenticated');
+select app.offer('public.heraldo_end_import(uuid,int,int,jsonb)', 'authenticated');
 
 -- ---------------------------------------------------------------- segments
 
@@ -284,6 +297,13 @@ begin
     update public.heraldo_segments set match_count = v_count, last_refreshed_at = now() where id = v_segment.id;
   end loop;
 
+  perform app.heraldo_report(p_workspace_id);
+  -- Whoever never confirmed isn't waited for any longer.
+  update public.heraldo_automation_contacts set status = 'exited'
+  where workspace_id = p_workspace_id and status = 'waiting' and due_at is null and entered_at < now() - interval '30 days';
+  delete from app.heraldo_visits where hour < now() - interval '30 days';
+  delete from app.heraldo_message_fields where created_at < now() - interval '7 days';
+
   perform app.heraldo_plan(p_workspace_id) where exists (select from public.heraldo_subscribers where workspace_id = p_workspace_id);
   return false;
 end $$;
@@ -354,9 +374,10 @@ begin
   select m.workspace_id, lower(l.email) into v_workspace, v_email
   from public.mail_letters l join public.mailings m on m.id = l.mailing_id where l.id = p_letter_id;
   select id into v_reader from public.heraldo_subscribers where workspace_id = v_workspace and lower(email) = v_email limit 1;
-  if (p_choices ->> 'back')::boolean then
+  -- Both come from the owner of the address alone.
+  if (p_choices ->> 'back')::boolean or (p_choices ->> 'confirm')::boolean then
     delete from public.heraldo_suppressions where workspace_id = v_workspace and entry_type = 'email' and value = v_email and source = 'reader';
-    update public.heraldo_subscribers set unsubscribed_at = null, lifecycle_stage = 'reactivated' where id = v_reader;
+    update public.heraldo_subscribers set unsubscribed_at = null, lifecycle_stage = 'reactivated' where id = v_reader and unsubscribed_at is not null;
   end if;
   if (p_choices ->> 'confirm')::boolean then
     update public.heraldo_audience_subscribers set confirmed_at = now()
@@ -395,6 +416,8 @@ begin
     raise exception 'Only editors of this workspace can do that.' using errcode = '42501';
   end if;
   if v_to = p_from then return 0; end if;
+  -- A tag by another name is no new one.
+  perform set_config('app.quiet', 'true', true);
   update public.heraldo_subscribers set tags = case when v_to is null or v_to = any (tags) then array_remove(tags, p_from) else array_replace(tags, p_from, v_to) end
   where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] limit 300);
   get diagnostics v_count = row_count;

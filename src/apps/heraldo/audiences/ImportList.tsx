@@ -1,9 +1,11 @@
 import { Upload } from 'lucide-react'
+import { useState } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { importJobs } from '../records/audiences.ts'
+import { ImportJobDetailDialog } from './ImportJobDetailDialog.tsx'
 
 const register = defineRegister<Row<'heraldo_import_jobs'>>({
   id: 'import',
@@ -38,5 +40,17 @@ const register = defineRegister<Row<'heraldo_import_jobs'>>({
 
 export default function ImportList() {
   const { workspaceId, canEdit } = useMarketing()
-  return <RegisterView register={register} scopeId={workspaceId} canEdit={canEdit} addsElsewhere />
+  const [opened, setOpened] = useState<Row<'heraldo_import_jobs'>>()
+  return (
+    <>
+      <RegisterView
+        register={register}
+        scopeId={workspaceId}
+        canEdit={canEdit}
+        addsElsewhere
+        onOpen={setOpened}
+      />
+      {opened && <ImportJobDetailDialog job={opened} onClose={() => setOpened(undefined)} />}
+    </>
+  )
 }

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -33,6 +34,7 @@ export function ImportReadersDialog({
   const [audienceId, setAudienceId] = useState('')
   const [tags, setTags] = useState('')
   const [progress, setProgress] = useState<{ done: number; total: number }>()
+  const [startsAutomations, setStarts] = useState(false)
   const fields = useMemo(
     (): TableField[] => [
       ...readerFields,
@@ -91,6 +93,12 @@ export function ImportReadersDialog({
                 <Input value={tags} onValueChange={setTags} placeholder="spring, fair" />
               </Field>
             </div>
+            <Checkbox
+              checked={startsAutomations}
+              onCheckedChange={setStarts}
+              label="Let automations begin for them"
+              description="Otherwise nobody of this file is welcomed as new."
+            />
           </>
         )
       }}
@@ -101,6 +109,7 @@ export function ImportReadersDialog({
           mode,
           audienceId: audienceId || undefined,
           tags: furtherTags,
+          startsAutomations,
           onProgress: (done, total) => setProgress({ done, total }),
         }).finally(() => setProgress(undefined))
       }

@@ -88,6 +88,16 @@ export function prepareReaders(
   return { rows, columns: [...columns], invalid, doubled }
 }
 
+/** The first rows without a valid address, as their import lists them. */
+const unreadable = (records: readonly TableRecord<TableField>[]) =>
+  records
+    .filter(({ values }) => !isEmail((values.email ?? '').trim().toLowerCase()))
+    .slice(0, 50)
+    .map(({ row, values }) => ({
+      row,
+      message: values.email ? `“${values.email}” is no email address` : 'No email address',
+    }))
+
 /** As many as the database writes without keeping others waiting. */
 const atOnce = 250
 
@@ -98,12 +108,22 @@ interface ImportChoices {
   audienceId?: string
   tags: string[]
   onProgress: (done: number, total: number) => void
+  /** Whether automations take them for new readers. */
+  startsAutomations?: boolean
 }
 
 /** Writes the readers of a file, part after part, into one job whose figures grow with it. */
 export function importReaders(
   records: readonly TableRecord<TableField>[],
-  { workspaceId, fileName, mode, audienceId, tags, onProgress }: ImportChoices,
+  {
+    workspaceId,
+    fileName,
+    mode,
+    audienceId,
+    tags,
+    onProgress,
+    startsAutomations = false,
+  }: ImportChoices,
 ) {
   const { rows, columns, invalid, doubled } = prepareReaders(records, tags)
   return write({
@@ -120,6 +140,7 @@ export function importReaders(
             file_name: fileName,
             total_rows: records.length,
             tag_imports: tags,
+            starts_automations: startsAutomations,
           },
           p_columns: columns,
           p_mode: mode,
@@ -134,6 +155,7 @@ export function importReaders(
           p_job_id: job,
           p_skipped: invalid + doubled,
           p_errors: invalid,
+          p_error_log: unreadable(records),
         })
       }
       return imported

@@ -1,8 +1,10 @@
-import { CalendarClock, FlaskConical, Save, Send, Sparkles, Stamp } from 'lucide-react'
+import { useQuery } from '@tanstack/react-query'
+import { CalendarClock, FlaskConical, Save, Send, Sparkles, Stamp, Workflow } from 'lucide-react'
 import { useState } from 'react'
 import { callFunction } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
@@ -12,6 +14,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { readObject, readText } from '#lib/read.ts'
+import { senderOf } from '../automations/automations.ts'
 import { type Campaign, changeCampaign, saveCampaign } from '../records/campaigns.ts'
 import { AskForReviewDialog } from './AskForReviewDialog.tsx'
 import { BlockList } from './BlockList.tsx'
@@ -35,6 +38,8 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
   const { id } = campaign
   const { values, changed, edit, settle } = useEdits(`campaign ${id}`, valuesOf(campaign))
   const [dialog, setDialog] = useState<'send' | 'review' | 'studio'>()
+  const { data: automation } = useQuery(senderOf(campaign))
+  const { open } = useFrame()
   const content = { ...readObject(campaign.content), blocks: values.blocks }
   // What stood there when somebody began to write: colleagues may save theirs before.
   const [opened, setOpened] = useState<EmailBlock[]>()
@@ -105,17 +110,25 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
       id: 'campaign.review',
       label: 'Ask for review',
       icon: Stamp,
-      available: campaign.status === 'draft',
+      available: campaign.status === 'draft' && !campaign.is_automatic,
       run: after(() => setDialog('review')),
     },
-    campaign.status === 'scheduled'
+    campaign.is_automatic
       ? {
-          id: 'campaign.cancel',
-          label: 'Cancel sending',
-          icon: CalendarClock,
-          run: () => changeCampaign(id, 'cancel'),
+          id: 'campaign.back',
+          label: 'Back to the steps',
+          icon: Workflow,
+          available: automation !== undefined,
+          run: after(() => open(automation ? `automation/${automation.id}` : 'automations')),
         }
-      : { id: 'campaign.send', label: 'Send…', icon: Send, run: after(() => setDialog('send')) },
+      : campaign.status === 'scheduled'
+        ? {
+            id: 'campaign.cancel',
+            label: 'Cancel sending',
+            icon: CalendarClock,
+            run: () => changeCampaign(id, 'cancel'),
+          }
+        : { id: 'campaign.send', label: 'Send…', icon: Send, run: after(() => setDialog('send')) },
   ]
   useCommands(commands)
   const time = readText(readObject(campaign.schedule).scheduled_at, '')
@@ -131,6 +144,12 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           />
         ))}
       </Toolbar>
+      {campaign.is_automatic && (
+        <Notice>
+          {automation ? `“${automation.name}”` : 'An automation'} sends this to each reader who
+          comes to its step.
+        </Notice>
+      )}
       {time && (
         <Notice>
           This goes out on{' '}
@@ -144,9 +163,11 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
             <Field label="Name">
               <Input value={values.name} onValueChange={(name) => edit({ name })} />
             </Field>
-            <Field label="To">
-              <TargetChoice campaign={values} onChange={edit} />
-            </Field>
+            {!campaign.is_automatic && (
+              <Field label="To">
+                <TargetChoice campaign={values} onChange={edit} />
+              </Field>
+            )}
             <Field label="Subject" className="sm:col-span-2">
               <Input
                 value={values.subject}

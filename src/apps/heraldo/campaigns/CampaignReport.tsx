@@ -30,6 +30,7 @@ import {
   useMailState,
   useSendJob,
 } from '../records/campaigns.ts'
+import { earnedBy, revenueOf } from '../records/revenue.ts'
 import { CampaignSide } from './CampaignSide.tsx'
 import { ConversionFunnel } from './ConversionFunnel.tsx'
 import { duplicateCampaign } from './campaignFile.ts'
@@ -83,6 +84,8 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
   const devices = useQuery(devicesOf(id))
   const { data: job } = useSendJob(id)
   const { data: mail } = useMailState()
+  const { data: revenue } = useQuery(revenueOf(workspace_id))
+  const earned = earnedBy(revenue, [id])
   const own = figures.data?.find(({ campaign_id }) => campaign_id === id) ?? noSends
   const rates = sendRates(own)
   const countsOpens = mail?.countsOpens !== false
@@ -169,6 +172,12 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
           detail={`${rates.unsubscribeRate}%`}
         />
       </FigureRow>
+      {earned.text && (
+        <Notice tone="success">
+          Readers who came by its links bought for {earned.text}, in{' '}
+          {counted(earned.purchases, 'purchase')}.
+        </Notice>
+      )}
       <div className="grid items-start gap-6 lg:grid-cols-5">
         <div className="flex min-w-0 flex-col gap-5 lg:col-span-3">
           {own.delivered > 0 && countsOpens && <ConversionFunnel counts={own} />}

@@ -19,6 +19,7 @@ import { MailStateNotice } from '../parts/MailStateNotice.tsx'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { campaigns, figuresOf, useMailState } from '../records/campaigns.ts'
+import { earnedBy, revenueOf } from '../records/revenue.ts'
 import { emailHealth } from './emailHealth.ts'
 import { leaderboard } from './leaderboard.ts'
 
@@ -66,6 +67,11 @@ export default function Dashboard() {
   const { data: mail } = useMailState()
   useLiveRows('activity-feed-', ['heraldo_activity_feed'], 'workspace_id', workspaceId)
 
+  const { data: revenue = [] } = useQuery(revenueOf(workspaceId, 30))
+  const earned = earnedBy(
+    revenue,
+    revenue.flatMap(({ campaign_id }) => campaign_id ?? []),
+  )
   const counts = sumCounts(figures.data ?? [])
   const rates = sendRates(counts)
   const health = figures.data && readers.data ? emailHealth({ counts, ...readers.data }) : undefined
@@ -99,6 +105,11 @@ export default function Dashboard() {
               label="Unsub Rate"
               value={counts.sent ? `${rates.unsubscribeRate}%` : '—'}
               detail="30-day average"
+            />
+            <Figure
+              label="Revenue"
+              value={earned.text || '—'}
+              detail={earned.text ? 'Attributed, 30 days' : 'No purchases reported'}
             />
           </FigureRow>
         )}

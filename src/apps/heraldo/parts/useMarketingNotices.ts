@@ -18,10 +18,19 @@ const noticesOf = (userId: string | undefined) =>
         await supabase
           .from('heraldo_notifications')
           .select()
+          // Some are only mailed.
+          .eq('is_shown', true)
           .order('created_at', { ascending: false })
           .limit(50),
       ) ?? [],
   })
+
+/** Where notices lead that are about no campaign. */
+const places: [kind: RegExp, place: string][] = [
+  [/^automation/, 'automations'],
+  [/threshold$/, 'alerts'],
+  [/subscriber/, 'audiences'],
+]
 
 /** What the app has to tell this person: sent, failed, to be reviewed. */
 export function useMarketingNotices(): NoticesMenuProps {
@@ -45,16 +54,19 @@ export function useMarketingNotices(): NoticesMenuProps {
         id,
         title,
         message: detail,
-        severity: kind === 'failed' ? 'warning' : 'info',
+        severity: /fail|error|threshold|drop/.test(kind) ? 'warning' : 'info',
         at: created_at,
         isRead: is_read,
       })),
     },
     onOpen: (id) => {
       void markRead([id])
-      const campaign = query.data?.find((notice) => notice.id === id)?.campaign_id
-      if (campaign) void navigate(`/heraldo/campaign/${campaign}`)
-      return Boolean(campaign)
+      const notice = query.data?.find((one) => one.id === id)
+      const place = notice?.campaign_id
+        ? `campaign/${notice.campaign_id}`
+        : places.find(([kind]) => kind.test(notice?.kind ?? ''))?.[1]
+      if (place) void navigate(`/heraldo/${place}`)
+      return Boolean(place)
     },
     onMarkAllRead: () => markRead(),
   }

@@ -17,6 +17,8 @@ export const campaigns = defineRecords({
   table: 'heraldo_campaigns',
   key: 'heraldo-campaigns',
   scope: 'workspace_id',
+  // Other channels and automations have screens of their own.
+  where: { channel: 'email', is_automatic: false },
   order: [['updated_at', 'desc']],
   atMost: 500,
   messages: { added: 'Campaign created', removed: 'Campaign deleted' },
@@ -60,17 +62,6 @@ export const saveCampaign = (
       )
     },
     changes: ['heraldo_campaigns'],
-  })
-
-export const campaignOf = (id: string) =>
-  tableQuery<Campaign | null>({
-    key: ['heraldo-campaigns', 'one', id],
-    tables: ['heraldo_campaigns'],
-    // An address that was cut short names none.
-    read: async () =>
-      id
-        ? dataOf(await supabase.from('heraldo_campaigns').select().eq('id', id).maybeSingle())
-        : null,
   })
 
 /** Everything that moves when a campaign is sent, paused or reviewed. */

@@ -43,6 +43,12 @@ const register = defineRegister<Row<'heraldo_custom_fields'>>({
       when: ({ field_type }) => field_type === 'dropdown',
       cell: ({ options }) => options?.join(', '),
     },
+    {
+      key: 'is_required',
+      label: 'Required in forms',
+      kind: 'flag',
+      width: 140,
+    },
   ],
 })
 

@@ -14,7 +14,8 @@ export interface ProgramKey {
 /** Whose key this is. Refuses one that opens nothing, and too many calls. */
 export async function openProgramKey(host: FunctionHost, key: string): Promise<ProgramKey> {
   const digest = createHash('sha256').update(key).digest('hex')
-  const found = dataOf(await asService(host).rpc('use_dealwright_key', { p_digest: digest }))
+  const call = { p_app: 'dealwright', p_digest: digest }
+  const found = dataOf(await asService(host).rpc('use_api_key', call))
   if (!found) throw new Refusal(401, 'unauthorized', 'This key opens nothing, or it has expired.')
   const { id, workspace_id, permissions, is_over, is_first_over } = readObject(found)
   const own = {

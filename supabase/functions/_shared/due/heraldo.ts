@@ -3,8 +3,10 @@ import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { campaignMailing } from '../marketing/campaignMailing.ts'
+import { runAutomation } from '../marketing/runAutomation.ts'
 import { sendingState } from '../marketing/sendingState.ts'
 import type { DueHandlers } from './handlers.ts'
+import { mailMarketingNotices } from './mailMarketingNotices.ts'
 
 export const heraldoHandlers: DueHandlers = {
   'heraldo-send': beginCampaign,
@@ -17,6 +19,18 @@ export const heraldoHandlers: DueHandlers = {
     }
     while (dataOf(await db.rpc('heraldo_daily', { p_workspace_id })));
   },
+  'heraldo-automation': async (payload, host) => {
+    const db = asService(host)
+    const p_automation_id = readText(readObject(payload).automation_id, '')
+    dataOf(await db.rpc('heraldo_watch_automation', { p_automation_id }))
+    await runAutomation(host, p_automation_id)
+    dataOf(await db.rpc('heraldo_plan_automation', { p_automation_id }))
+  },
+  'heraldo-alerts': async (payload, host) => {
+    const p_workspace_id = readText(readObject(payload).workspace_id, '')
+    dataOf(await asService(host).rpc('heraldo_check_alerts', { p_workspace_id }))
+  },
+  'heraldo-notice-mail': mailMarketingNotices,
 }
 
 /** Settles what a campaign says and who gets it, then lets its letters go. */

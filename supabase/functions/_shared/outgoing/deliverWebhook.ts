@@ -1,3 +1,4 @@
+import type { Json } from '#lib/database.generated.ts'
 import { isObject, readFilled, readNumber, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
@@ -28,33 +29,52 @@ export async function deliverWebhook(payload: unknown, host: FunctionHost): Prom
         .eq('id', id),
     )
   }
-  if (!(is_active ?? enabled) && event !== 'test') {
+  const isSample = event === 'test' || readObject(data).test === true
+  if (!(is_active ?? enabled) && !isSample) {
     return note({ status: 'failed', error: 'The webhook is switched off.' })
   }
 
   const body = JSON.stringify({ id, app, event, created_at, workspace_id, data })
   const key = readFilled(secret)
   const own = Object.entries(readObject(headers)).map(([name, value]) => [name, String(value)])
+  const plainHeaders = { 'content-type': 'application/json', 'user-agent': 'Sharewick-Webhooks' }
+  const start = performance.now()
   const answer = await outgoingFetch(host, readText(url, ''), {
     method: 'POST',
     headers: {
       ...Object.fromEntries(own),
-      'content-type': 'application/json',
-      'user-agent': 'Sharewick-Webhooks',
+      ...plainHeaders,
       ...(key && { 'x-webhook-signature': signBody(key, body) }),
     },
     body,
     timeLimit: 10_000,
     sizeLimit: 100_000,
   }).then(
-    ({ status }) => ({
-      status_code: status,
-      error: status >= 200 && status < 300 ? null : `The address answered ${status}.`,
+    async (response) => ({
+      status_code: response.status,
+      error: response.ok ? null : `The address answered ${response.status}.`,
+      text: await response.text().catch(() => null),
     }),
-    (reason: Error) => ({ error: reason.message }),
+    (reason: Error) => ({ error: reason.message, text: null }),
   )
-  if (!answer.error) return note({ ...answer, status: 'delivered' })
+  const { text, ...outcome } = answer
+  const status = 'status_code' in outcome ? outcome.status_code : null
   const isLast = readNumber(attempts, 1) >= mostAttempts
-  await note({ ...answer, ...(isLast && { status: 'failed' }) })
-  if (!isLast) throw new Error(answer.error)
+  // For the apps that keep a log. What only the receiver should know, such as its own headers, stays out of it.
+  const p_attempt = {
+    request_url: url,
+    request_headers: plainHeaders,
+    request_body: JSON.parse(body),
+    response_status: status,
+    response_body: text?.replaceAll('\0', ''),
+    response_time_ms: Math.round(performance.now() - start),
+    status: !outcome.error ? 'success' : isLast || isSample ? 'failed' : 'retrying',
+    error_message: outcome.error && status ? `HTTP ${status}` : outcome.error,
+  }
+  const logged = await db.rpc('note_attempt', { p_delivery_id: id, p_attempt: p_attempt as Json })
+  // What arrived isn't sent again for the log's sake.
+  if (logged.error) console.error('A webhook could not be logged:', logged.error)
+  if (!outcome.error) return note({ ...outcome, status: 'delivered' })
+  await note({ ...outcome, ...(isLast && { status: 'failed' }) })
+  if (!isLast) throw new Error(outcome.error)
 }

@@ -22,7 +22,9 @@ export async function requireSheetKey(
   const digest = createHash('sha256')
     .update(bearer(request) ?? '')
     .digest('hex')
-  const data = dataOf(await asService(host).rpc('use_gridmere_key', { p_digest: digest }))
+  const data = dataOf(
+    await asService(host).rpc('use_api_key', { p_app: 'gridmere', p_digest: digest }),
+  )
   if (!data) throw new Refusal(401, 'unauthorized', 'This key opens nothing, or it has expired.')
   const key = readObject(data)
   if (key.is_over) {

@@ -143,6 +143,7 @@ declare
   v_waiting int;
   v_mailing public.mailings;
   v_letters jsonb;
+  v_gone jsonb;
 begin
   -- Runners take turns here, or they would count the same room twice.
   perform pg_advisory_xact_lock(hashtext('claim_letters'));
@@ -160,8 +161,7 @@ begin
     v_room_for_many := v_room - ceil(p_per_hour / 10.0);
   end if;
 
-  select count(*) into v_waiting from public.mail_letters l join public.mailings m on m.id = l.mailing_id
-  where l.status = 'waiting' and l.due_at <= now() and m.status = 'active';
+  select count(*) into v_waiting from app.waiting_letters(p_most);
   if v_waiting < p_most and v_room_for_many > 0 then
     select * into v_mailing from public.mailings m
     where m.has_more and m.status = 'active' order by m.served_at limit 1;
@@ -182,15 +182,16 @@ begin
   end if;
 
   -- Someone may have left since this was written.
-  perform public.note_letters(gone) from (
-    select jsonb_agg(jsonb_build_object('id', l.id, 'event', 'dropped', 'error', 'This address is on the suppression list.')) as gone
-    from public.mail_letters l join public.mailings m on m.id = l.mailing_id
-    where l.status = 'waiting' and l.due_at <= now()
-      and (m.can_leave and app.is_suppressed(m.workspace_id, l.email) or app.is_blocked(l.email))
-  ) l where gone is not null;
+  loop
+    select jsonb_agg(jsonb_build_object('id', l.id, 'event', 'dropped', 'error', 'This address is on the suppression list.')) into v_gone
+    from app.waiting_letters(greatest(p_most, 20)) l join public.mailings m on m.id = l.mailing_id
+    where m.can_leave and app.is_suppressed(m.workspace_id, l.email) or app.is_blocked(l.email);
+    exit when v_gone is null;
+    perform public.note_letters(v_gone);
+  end loop;
 
   with waiting as (
-    select id, mailing_id, due_at from public.mail_letters where status = 'waiting' and due_at <= now()
+    select * from app.waiting_letters(p_most)
   ), mailing as materialized (
     select id, workspace_id, from_email, can_leave, app.room_today(m, p_people_per_day) as room_today
     from public.mailings m where m.status = 'active' and m.id in (select mailing_id from waiting)
@@ -305,6 +306,31 @@ end $$;
 
 select app.offer('public.count_letter(text,uuid,uuid,text,int)', 'service_role');
 
+create or replace function app.heraldo_write_letters(p_workspace_id uuid, p_campaign_id uuid, p_mailing jsonb, p_ids uuid[]) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_campaign public.heraldo_campaigns;
+  v_mailing constant uuid := md5(p_campaign_id || p_mailing::text)::uuid;
+begin
+  select * into strict v_campaign from public.heraldo_campaigns where id = p_campaign_id and workspace_id = p_workspace_id;
+  insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, from_name, from_email, reply_to, subject, html, footer, pictures)
+  select v_mailing, v_campaign.workspace_id, 'heraldo', true, true, true, from_name, from_email, reply_to, subject, html, footer, pictures
+  from jsonb_populate_record(null::public.mailings, p_mailing) on conflict (id) do nothing;
+  execute format($f$
+    with reached as (
+      select r.id, r.email, c.id as contact_id from public.heraldo_automation_contacts c join public.heraldo_subscribers r on r.id = c.subscriber_id
+      where c.id = any ($1) and %s and %s
+    ), send as (
+      insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email, contact_id)
+      select $2, $3, id, email, contact_id from reached on conflict do nothing returning id, subscriber_id
+    )
+    insert into public.mail_letters (id, mailing_id, email, fields)
+    select send.id, $4, reader.email, app.heraldo_fields(reader, $5)
+    from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id $f$, app.heraldo_reached_sql(v_campaign), app.heraldo_meant_sql(v_campaign))
+    using p_ids, v_campaign.workspace_id, v_campaign.id, v_mailing, app.heraldo_rules_of(v_campaign);
+  perform public.wake_mail();
+end $$;
+
 create or replace function app.heraldo_guard_campaign() returns trigger language plpgsql set search_path = '' as $$
 begin
   if tg_op = 'DELETE' then
@@ -335,6 +361,7 @@ begin
   select * into v_review from public.heraldo_approvals where campaign_id = p_campaign.id order by requested_at desc limit 1;
   return case
     when p_campaign.channel <> 'email' then 'Only email campaigns can be sent.'
+    when p_campaign.is_automatic then 'An automation sends this email.'
     when p_campaign.status not in ('draft', 'scheduled', 'sending', 'cancelled') then 'This campaign went out already.'
     when trim(coalesce(p_campaign.subject, '')) = '' then 'Write a subject line first.'
     when jsonb_array_length(app.list(p_campaign.content -> 'blocks')) = 0 then 'Write something first: the email is empty.'
@@ -354,22 +381,20 @@ declare v_count int;
 begin
   -- A value, not "not exists": as a join without fresh statistics, it compares every reader with every letter.
   execute format('select count(*) from (select from (%s) r where %s and %s
-    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email)) is null limit $3) found',
+    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email) limit 1) is null limit $3) found',
     app.heraldo_source(p_campaign), app.heraldo_reached_sql(p_campaign), app.heraldo_meant_sql(p_campaign))
     into v_count using p_campaign.workspace_id, p_campaign.id, p_most;
   return v_count;
 end $$;
 
-create or replace function public.heraldo_start_campaign(p_campaign_id uuid, p_at timestamptz default null) returns public.heraldo_send_jobs
+create or replace function app.heraldo_start_sending(p_campaign_id uuid, p_at timestamptz) returns public.heraldo_send_jobs
 language plpgsql security definer set search_path = '' as $$
 declare
   v_campaign public.heraldo_campaigns;
   v_job public.heraldo_send_jobs;
   v_gap text;
 begin
-  select * into v_campaign from public.heraldo_campaigns
-  where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor')) for update;
-  if not found then raise exception 'Only editors of this workspace can send its campaigns.' using errcode = '42501'; end if;
+  select * into v_campaign from public.heraldo_campaigns where id = p_campaign_id for update;
   select * into v_job from public.heraldo_send_jobs
   where campaign_id = p_campaign_id and status in ('queued', 'preparing', 'sending', 'paused');
   if found then return v_job; end if;
@@ -388,12 +413,11 @@ begin
     insert into public.heraldo_scheduled_sends (workspace_id, campaign_id, campaign_name, scheduled_at, audience_size)
     values (v_campaign.workspace_id, p_campaign_id, v_campaign.name, p_at, app.heraldo_count_readers(v_campaign))
     on conflict (campaign_id) where status = 'scheduled' do update set scheduled_at = excluded.scheduled_at;
+    perform app.heraldo_notify(v_campaign.workspace_id, 'campaign_scheduled', 'Campaign scheduled: ' || v_campaign.name, null, p_campaign_id);
   end if;
   perform public.schedule_work('heraldo-send', jsonb_build_object('job_id', v_job.id), coalesce(p_at, now()), v_job.id::text);
   return v_job;
 end $$;
-
-select app.offer('public.heraldo_start_campaign(uuid,timestamp with time zone)', 'authenticated');
 
 create or replace function public.heraldo_prepare_job(p_job_id uuid) returns boolean
 language plpgsql security definer set search_path = '' as $$
@@ -596,7 +620,7 @@ begin
     into v_part using p_campaign.workspace_id, p_job.last_subscriber;
   if v_part is null then return false; end if;
   execute format('select array_agg(r.id order by r.id) from public.heraldo_subscribers r where r.id = any ($1) and %s and %s
-    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email)) is null',
+    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email) limit 1) is null',
     app.heraldo_reached_sql(p_campaign), app.heraldo_meant_sql(p_campaign)) into v_found using v_part, p_campaign.id;
   insert into app.heraldo_recipients (job_id, last_id, reader_ids)
   select p_job.id, v_found[cardinality(v_found)], v_found where v_found is not null;
@@ -681,30 +705,20 @@ begin
   update public.heraldo_campaigns set status = 'sent', sent_at = now() where id = v_job.campaign_id;
   perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'sent', 'Campaign sent',
     format('%s of %s readers got it.', v_job.sent, v_job.processed));
+  perform app.tell_webhooks('heraldo', v_job.workspace_id, 'campaign.sent', jsonb_build_object('campaign', jsonb_build_object('id', id, 'name', name), 'sent', v_job.sent))
+  from public.heraldo_campaigns where id = v_job.campaign_id;
 end $$;
 
-create or replace function app.heraldo_join(p_audience public.heraldo_audiences, p_subscriber_ids uuid[]) returns int
-language plpgsql set search_path = '' as $$
-declare v_count int;
-begin
-  insert into public.heraldo_audience_subscribers (audience_id, workspace_id, subscriber_id, confirmed_at)
-  select p_audience.id, p_audience.workspace_id, id, case when not p_audience.double_optin then now() end
-  from public.heraldo_subscribers where id = any (p_subscriber_ids) and workspace_id = p_audience.workspace_id
-  on conflict do nothing;
-  get diagnostics v_count = row_count;
-  if p_audience.double_optin and v_count > 0 then
-    -- One mailing asks them all, at the pace of the mail server.
-    insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
-    select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, true, coalesce(nullif(s.sender_name, ''), nullif(s.company_name, '')), nullif(s.sender_email, ''),
-      'Please confirm your subscription',
-      '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
-      nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
-    from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
-    on conflict (id) do update set has_more = true, status = 'active';
-    perform public.wake_mail();
-  end if;
-  return v_count;
-end $$;
+create or replace function app.heraldo_confirm_mailing(p_audience public.heraldo_audiences, p_has_more boolean) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
+  select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, coalesce(nullif(s.sender_name, ''), nullif(s.company_name, '')), nullif(s.sender_email, ''),
+    'Please confirm your subscription',
+    '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
+    nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
+  from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
+  on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active'
+$$;
 
 create or replace function app.heraldo_more_to_confirm(p_audience_id uuid, p_most int) returns boolean
 language plpgsql set search_path = '' as $$
@@ -768,6 +782,13 @@ begin
       app.filter_sql('public.heraldo_subscribers', v_segment.conditions)) into v_count using p_workspace_id;
     update public.heraldo_segments set match_count = v_count, last_refreshed_at = now() where id = v_segment.id;
   end loop;
+
+  perform app.heraldo_report(p_workspace_id);
+  -- Whoever never confirmed isn't waited for any longer.
+  update public.heraldo_automation_contacts set status = 'exited'
+  where workspace_id = p_workspace_id and status = 'waiting' and due_at is null and entered_at < now() - interval '30 days';
+  delete from app.heraldo_visits where hour < now() - interval '30 days';
+  delete from app.heraldo_message_fields where created_at < now() - interval '7 days';
 
   perform app.heraldo_plan(p_workspace_id) where exists (select from public.heraldo_subscribers where workspace_id = p_workspace_id);
   return false;

@@ -1,0 +1,104 @@
+import { useQuery } from '@tanstack/react-query'
+import { Activity, Clock, MousePointerClick } from 'lucide-react'
+import { Bar } from '#core/ui/Bar.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { ChartCard } from '#core/ui/ChartCard.tsx'
+import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { Page, Section } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { OpensHeatmap } from '../campaigns/OpensHeatmap.tsx'
+import { useMarketing } from '../parts/useMarketing.ts'
+import { activityMix, engagementMatrix, topLinks } from './engagement.ts'
+
+/** How all mails together are read: by day, by hour, by link. */
+export default function EngagementView() {
+  const { workspaceId } = useMarketing()
+  const mix = useQuery(activityMix(workspaceId))
+  const links = useQuery(topLinks(workspaceId))
+  const matrix = useQuery(engagementMatrix(workspaceId))
+  return (
+    <Page className="px-0 py-0">
+      <div className="grid items-start gap-5 lg:grid-cols-2">
+        <QueryView
+          query={mix}
+          failure="The last days could not be loaded."
+          empty={
+            <EmptyHint
+              icon={Activity}
+              title="A quiet week"
+              hint="What is sent, opened and clicked on each day appears here."
+            />
+          }
+        >
+          {(days) => (
+            <ChartCard
+              title="The last seven days"
+              kind="bar"
+              data={days}
+              xKey="date"
+              series={[
+                { key: 'sends', label: 'Sent' },
+                { key: 'opens', label: 'Opened' },
+                { key: 'clicks', label: 'Clicked' },
+              ]}
+            />
+          )}
+        </QueryView>
+        <Section title="Links pressed most">
+          <QueryView
+            query={links}
+            failure="The links could not be loaded."
+            empty={
+              <EmptyHint
+                icon={MousePointerClick}
+                title="No clicks yet"
+                hint="Links of all your mails compete here."
+              />
+            }
+          >
+            {(rows) => (
+              <Card className="divide-y p-0">
+                {rows.map(({ url, clicks, pct }) => (
+                  <div key={url} className="flex items-center gap-4 px-4 py-2">
+                    <span title={url} className="min-w-0 flex-1 truncate">
+                      {url.replace(/^https?:\/\//, '')}
+                    </span>
+                    <span className="w-24">
+                      <Bar fraction={pct / 100} />
+                    </span>
+                    <span className="w-14 text-right tabular-nums">
+                      {clicks.toLocaleString('en')}
+                    </span>
+                  </div>
+                ))}
+              </Card>
+            )}
+          </QueryView>
+        </Section>
+      </div>
+      <QueryView
+        query={matrix}
+        isEmpty={(found) => found === null}
+        failure="The hours could not be loaded."
+        empty={
+          <EmptyHint
+            icon={Clock}
+            title="Too few opens yet"
+            hint="After ten opens within a month, you see here at which hours people read."
+          />
+        }
+      >
+        {(found) =>
+          found && (
+            <div>
+              <OpensHeatmap matrix={found} />
+              <p className="mt-2 text-muted-foreground text-xs">
+                All mails of the last thirty days, by the clock of UTC.
+              </p>
+            </div>
+          )
+        }
+      </QueryView>
+    </Page>
+  )
+}

@@ -1,0 +1,238 @@
+import { CirclePause, ClipboardPen, ExternalLink, Globe, Save } from 'lucide-react'
+import { publicLink } from '#core/data/pageSettings.ts'
+import { OwnTitle } from '#core/frame/OwnTitle.tsx'
+import { useEdits } from '#core/frame/useEdits.ts'
+import { CopyField } from '#core/programs/CopyField.tsx'
+import { StatusBadge } from '#core/ui/Badge.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { ColorPalette } from '#core/ui/ColorPalette.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { Field } from '#core/ui/Field.tsx'
+import { Input, Textarea } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { Section, Toolbar } from '#core/ui/Page.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { escapeHtml } from '#lib/text.ts'
+import { OneRecord } from '../parts/OneRecord.tsx'
+import { useMarketing } from '../parts/useMarketing.ts'
+import { audiences } from '../records/audiences.ts'
+import { customFields } from '../records/content.ts'
+import {
+  formKindOptions,
+  forms,
+  openStatus,
+  readStored,
+  type SignUp,
+  storedFields,
+} from './forms.ts'
+import { SignUpForm } from './SignUpForm.tsx'
+import { type FormTexts, formTexts, usualFields } from './signUp.ts'
+
+/** A sign-up form: what it asks and says, where it stands, and what it looks like. */
+export default function FormPage() {
+  const { canEdit } = useMarketing()
+  return (
+    <OneRecord table="heraldo_forms" icon={ClipboardPen} noun="form" list="forms">
+      {(form) => <FormEditor key={form.id} form={form} canEdit={canEdit} />}
+    </OneRecord>
+  )
+}
+
+const colors = ['#e11d48', '#2563eb', '#059669', '#d97706', '#1a1a2e']
+
+function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
+  const { id, status, workspace_id } = form
+  const lists = audiences.useList(workspace_id).rows
+  const custom = customFields.useList(workspace_id).rows
+  const { values, changed, edit, settle } = useEdits(`form ${id}`, {
+    name: form.name,
+    type: form.type,
+    fields: form.fields,
+    audience_id: form.audience_id,
+    texts: form.texts,
+  })
+  const texts = formTexts(values.texts)
+  const say = (key: keyof FormTexts) => (text: string) =>
+    edit({ texts: { ...(values.texts as object), [key]: text } })
+  const asked = readStored(values.fields)
+  const audience = lists.find((list) => list.id === values.audience_id)
+
+  const save = async (next?: string) => {
+    const edits = Object.fromEntries(changed.map((key) => [key, values[key]]))
+    if (!next && changed.length === 0) return
+    await forms.update({ id, ...edits, ...(next && { status: next }) })
+    await settle('heraldo_forms')
+  }
+  const commands: Command[] = canEdit
+    ? [
+        {
+          id: 'form.save',
+          label: 'Save',
+          icon: Save,
+          shortcut: '⌘S',
+          available: changed.length > 0,
+          run: () => save(),
+        },
+        status === 'published'
+          ? {
+              id: 'form.pause',
+              label: 'Take offline',
+              icon: CirclePause,
+              run: () => save('paused'),
+            }
+          : {
+              id: 'form.publish',
+              label: 'Put online',
+              icon: Globe,
+              available: Boolean(values.audience_id),
+              run: () => save('published'),
+            },
+      ]
+    : []
+  useCommands(commands)
+
+  const address = publicLink(`/signup/${id}`)
+  const frame = `<iframe src="${escapeHtml(address)}" title="${escapeHtml(texts.heading)}" style="width:100%;max-width:28rem;height:${Math.min(420 + asked.length * 90, 900)}px;border:0"></iframe>`
+  const choices = [...usualFields, ...custom.map(({ name, label }) => ({ name, label }))]
+  return (
+    <>
+      <OwnTitle>
+        {form.name}
+        <StatusBadge tone={openStatus(status).tone} className="ml-3 font-normal text-xs">
+          {openStatus(status).label}
+        </StatusBadge>
+      </OwnTitle>
+      <Toolbar className="justify-end">
+        {commands.map((command, place) => (
+          <CommandButton
+            key={command.id}
+            command={command}
+            variant={place === commands.length - 1 ? 'default' : 'outline'}
+          />
+        ))}
+      </Toolbar>
+      <div className="grid items-start gap-6 lg:grid-cols-2">
+        <fieldset disabled={!canEdit} className="flex min-w-0 flex-col gap-5">
+          {!values.audience_id && (
+            <Notice tone="warning">Choose the audience that it fills before it goes online.</Notice>
+          )}
+          <div className="grid gap-4 sm:grid-cols-2">
+            <Field label="Name">
+              <Input value={values.name} onValueChange={(name) => edit({ name })} />
+            </Field>
+            <Field label="Kind">
+              <Select
+                value={values.type}
+                options={formKindOptions}
+                onValueChange={(type) => edit({ type })}
+              />
+            </Field>
+            <Field
+              label="Who signs up joins"
+              className="sm:col-span-2"
+              help={
+                audience?.double_optin
+                  ? 'They confirm by email first, so nobody can sign up others.'
+                  : 'The audience takes everybody at once. It can ask them to confirm by email.'
+              }
+            >
+              <Select
+                value={values.audience_id}
+                placeholder="Choose an audience"
+                options={lists.map(({ id: value, name: label }) => ({ value, label }))}
+                onValueChange={(audience_id) => edit({ audience_id })}
+              />
+            </Field>
+          </div>
+          <Section title="What it asks">
+            <div className="grid gap-2 sm:grid-cols-2">
+              {choices.map(({ name, label }) => (
+                <Checkbox
+                  key={name}
+                  label={label}
+                  disabled={name === 'email'}
+                  checked={asked.includes(name)}
+                  onCheckedChange={(on) =>
+                    edit({
+                      fields: storedFields(
+                        on ? [...asked, name] : asked.filter((each) => each !== name),
+                      ),
+                    })
+                  }
+                />
+              ))}
+            </div>
+          </Section>
+          <Section title="What it says">
+            <Field label="Heading">
+              <Input value={texts.heading} onValueChange={say('heading')} />
+            </Field>
+            <Field label="Text">
+              <Textarea value={texts.text} onChange={({ target }) => say('text')(target.value)} />
+            </Field>
+            <div className="grid gap-4 sm:grid-cols-2">
+              <Field label="Button">
+                <Input value={texts.button} onValueChange={say('button')} />
+              </Field>
+              <ColorPalette
+                label="Colour"
+                value={texts.color}
+                onChange={say('color')}
+                presets={colors}
+              />
+            </div>
+            <Field label="Afterwards">
+              <Input value={texts.thanks} onValueChange={say('thanks')} />
+            </Field>
+          </Section>
+        </fieldset>
+        <div className="flex min-w-0 flex-col gap-5 lg:sticky lg:top-0">
+          <Card className="p-6">
+            <SignUpForm
+              isPreview
+              form={{
+                id,
+                type: values.type,
+                company: '',
+                texts: values.texts,
+                fields: asked.map((name) => {
+                  const own = custom.find((field) => field.name === name)
+                  return {
+                    name,
+                    label: own?.label ?? null,
+                    type: own?.field_type ?? null,
+                    options: own?.options ?? null,
+                    is_required: false,
+                  }
+                }),
+              }}
+            />
+          </Card>
+          {status === 'published' ? (
+            <Card className="flex flex-col gap-3">
+              <div>
+                <p className="flex items-center gap-2 font-medium">
+                  Its own page
+                  <a href={address} target="_blank" rel="noreferrer" aria-label="Open the page">
+                    <ExternalLink aria-hidden className="size-4 text-muted-foreground" />
+                  </a>
+                </p>
+                <CopyField label="the address" value={address} />
+              </div>
+              <div>
+                <p className="font-medium">On your website</p>
+                <CopyField label="the code for your website" value={frame} />
+              </div>
+            </Card>
+          ) : (
+            <p className="text-muted-foreground">
+              Its address, and the code for your website, stand here once it is online.
+            </p>
+          )}
+        </div>
+      </div>
+    </>
+  )
+}

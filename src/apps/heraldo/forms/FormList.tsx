@@ -1,0 +1,224 @@
+import { ClipboardPen } from 'lucide-react'
+import { useState } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { Card } from '#core/ui/Card.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { confirm } from '#core/ui/confirm.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { capitalize } from '#lib/text.ts'
+import { OpenCard } from '../parts/OpenCard.tsx'
+import { useMarketing } from '../parts/useMarketing.ts'
+import { audiences } from '../records/audiences.ts'
+import { FormRateBar } from './FormRateBar.tsx'
+import { formKind, formKindOptions, forms, readStored, type SignUp, storedFields } from './forms.ts'
+
+/** The forms by which people join, with what each brought. */
+export default function FormList() {
+  const { workspaceId, canEdit } = useMarketing()
+  const { open } = useFrame()
+  const { query } = forms.useList(workspaceId)
+  const [isNew, setNew] = useState(false)
+  const create: Command = {
+    id: 'form.new',
+    label: 'New form',
+    icon: ClipboardPen,
+    available: canEdit,
+    run: () => setNew(true),
+  }
+  useCommands([create])
+  const ranked = [...(query.data ?? [])]
+    .filter(({ views }) => views > 0)
+    .sort((a, b) => (b.conversion_rate ?? 0) - (a.conversion_rate ?? 0))
+  return (
+    <Page className="px-0 py-0">
+      <Toolbar className="justify-end">
+        <CommandButton command={create} variant="default" />
+      </Toolbar>
+      <QueryView
+        query={query}
+        failure="The forms could not be loaded."
+        empty={
+          <EmptyState
+            icon={ClipboardPen}
+            title="No forms yet"
+            description="A form on your website, or a page of its own, lets people join an audience."
+            command={create}
+          />
+        }
+      >
+        {(rows) => (
+          <ul className="grid grid-cols-[repeat(auto-fill,minmax(16rem,1fr))] gap-4">
+            {rows.map((form) => (
+              <li key={form.id}>
+                <FormCard form={form} canEdit={canEdit} onOpen={() => open(`form/${form.id}`)} />
+              </li>
+            ))}
+          </ul>
+        )}
+      </QueryView>
+      {ranked.length > 1 && (
+        <Section title="What works best">
+          <Card className="divide-y p-0">
+            {ranked.map((form, place) => (
+              <FormLeaderboardRow
+                key={form.id}
+                form={form}
+                place={place}
+                onOpen={() => open(`form/${form.id}`)}
+              />
+            ))}
+          </Card>
+        </Section>
+      )}
+      {isNew && workspaceId && (
+        <NewForm
+          workspaceId={workspaceId}
+          onMade={(id) => open(`form/${id}`)}
+          onClose={() => setNew(false)}
+        />
+      )}
+    </Page>
+  )
+}
+
+interface FormCardProps {
+  form: SignUp
+  canEdit: boolean
+  onOpen: () => void
+}
+
+export function FormCard({ form, canEdit, onOpen }: FormCardProps) {
+  const { label, icon: Icon } = formKind(form.type)
+  const { workspace_id, type, fields, audience_id, texts } = form
+  return (
+    <OpenCard
+      name={form.name}
+      status={form.status}
+      detail={`${label} · ${readStored(fields).length} fields`}
+      picture={
+        <span className="grid size-9 place-items-center rounded-md bg-primary-tint text-primary">
+          <Icon aria-hidden className="size-4" />
+        </span>
+      }
+      figures={[
+        { label: 'Views', value: form.views.toLocaleString() },
+        { label: 'Leads', value: form.submissions.toLocaleString() },
+        { label: 'CVR', value: `${form.conversion_rate ?? 0}%` },
+      ]}
+      onOpen={onOpen}
+      onDuplicate={
+        canEdit
+          ? () =>
+              forms.add({
+                workspace_id,
+                name: `${form.name} (Copy)`,
+                type,
+                fields,
+                audience_id,
+                texts,
+              })
+          : undefined
+      }
+      onDelete={
+        canEdit
+          ? async () => {
+              const question = {
+                title: `Delete “${form.name}”?`,
+                description: 'Where it stands on a website, nobody can sign up any more.',
+                confirmLabel: 'Delete',
+                destructive: true,
+              }
+              if (await confirm(question)) await forms.remove(form.id)
+            }
+          : undefined
+      }
+    />
+  )
+}
+
+const medals = ['🥇', '🥈', '🥉']
+
+interface FormLeaderboardRowProps {
+  form: SignUp
+  /** Counted from 0. */
+  place: number
+  onOpen: () => void
+}
+
+export function FormLeaderboardRow({ form, place, onOpen }: FormLeaderboardRowProps) {
+  const { icon: Icon } = formKind(form.type)
+  return (
+    <button
+      type="button"
+      onClick={onOpen}
+      className="flex w-full items-center gap-3 px-4 py-2 text-left hover:bg-accent"
+    >
+      <span className="w-6 text-center">{medals[place] ?? place + 1}</span>
+      <Icon aria-hidden className="size-4 text-muted-foreground" />
+      <span className="min-w-0 flex-1">
+        <span className="block truncate font-medium">{form.name}</span>
+        <span className="text-muted-foreground text-xs">
+          {capitalize(form.type.replaceAll('_', ' '))} · {readStored(form.fields).length} fields
+        </span>
+      </span>
+      <span className="text-muted-foreground tabular-nums">
+        {form.views.toLocaleString()} views · {form.submissions.toLocaleString()} leads
+      </span>
+      <FormRateBar rate={form.conversion_rate ?? 0} />
+    </button>
+  )
+}
+
+interface NewFormProps {
+  workspaceId: string
+  onMade: (id: string) => void
+  onClose: () => void
+}
+
+function NewForm({ workspaceId, onMade, onClose }: NewFormProps) {
+  const lists = audiences.useList(workspaceId).rows
+  const [name, setName] = useState('')
+  const [type, setType] = useState('embedded')
+  const [chosen, setChosen] = useState('')
+  const audience = chosen || (lists.length === 1 ? lists[0]!.id : '')
+  return (
+    <FormDialog
+      title="New form"
+      submitLabel="Create"
+      canSubmit={name.trim() !== ''}
+      onSubmit={async () => {
+        const added = await forms.add({
+          workspace_id: workspaceId,
+          name: name.trim(),
+          type,
+          fields: storedFields(),
+          audience_id: audience || null,
+        })
+        onMade(added.id)
+      }}
+      onClose={onClose}
+    >
+      <Field label="Name" className="col-span-2">
+        <Input value={name} onValueChange={setName} placeholder="Footer of the website" />
+      </Field>
+      <Field label="Kind">
+        <Select value={type} options={formKindOptions} onValueChange={setType} />
+      </Field>
+      <Field label="Who signs up joins">
+        <Select
+          value={audience || null}
+          placeholder={lists.length ? 'Choose an audience' : 'Make an audience first'}
+          options={lists.map(({ id, name: label }) => ({ value: id, label }))}
+          onValueChange={setChosen}
+        />
+      </Field>
+    </FormDialog>
+  )
+}

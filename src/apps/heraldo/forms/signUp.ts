@@ -1,0 +1,60 @@
+import { readObject, readText } from '#lib/read.ts'
+
+/** A form as its visitors get it. */
+export interface OpenForm {
+  id: string
+  type: string
+  company: string
+  texts: unknown
+  fields: {
+    name: string
+    label: string | null
+    type: string | null
+    options: string[] | null
+    is_required: boolean
+  }[]
+}
+
+const usualTexts = {
+  heading: 'Stay in touch',
+  text: 'News from us, now and then. You can leave at any time.',
+  button: 'Sign up',
+  thanks: 'Thank you. You will hear from us.',
+  color: '#e11d48',
+}
+
+export type FormTexts = typeof usualTexts
+
+/** What a form says, with what is usual where nothing was written. */
+export const formTexts = (texts: unknown): FormTexts => {
+  const held = readObject(texts)
+  return Object.fromEntries(
+    Object.entries(usualTexts).map(([key, usual]) => [key, readText(held[key], '') || usual]),
+  ) as FormTexts
+}
+
+/** What every reader has, beside the workspace's own fields. */
+export const usualFields = [
+  { name: 'email', label: 'Email' },
+  { name: 'first_name', label: 'First name' },
+  { name: 'last_name', label: 'Last name' },
+  { name: 'phone', label: 'Phone' },
+]
+
+const kinds: Record<string, { type: string; autoComplete?: string }> = {
+  email: { type: 'email', autoComplete: 'email' },
+  first_name: { type: 'text', autoComplete: 'given-name' },
+  last_name: { type: 'text', autoComplete: 'family-name' },
+  phone: { type: 'tel', autoComplete: 'tel' },
+}
+
+export const inputKind = (name: string, type: string | null) =>
+  kinds[name] ?? { type: type === 'number' || type === 'date' ? type : 'text' }
+
+/** Black or white, whichever is easier to read on a colour. */
+export function inkOn(color: string): string {
+  const [r = 0, g = 0, b = 0] = [1, 3, 5].map(
+    (at) => (Number.parseInt(color.slice(at, at + 2), 16) / 255) ** 2.2,
+  )
+  return 0.2126 * r + 0.7152 * g + 0.0722 * b > 0.18 ? '#000000' : '#ffffff'
+}

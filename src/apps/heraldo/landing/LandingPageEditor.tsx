@@ -1,0 +1,365 @@
+import { CirclePause, ExternalLink, Globe, PanelsTopLeft, Plus, Save, X } from 'lucide-react'
+import { useState } from 'react'
+import { OwnTitle } from '#core/frame/OwnTitle.tsx'
+import { useEdits } from '#core/frame/useEdits.ts'
+import { CopyField } from '#core/programs/CopyField.tsx'
+import { StatusBadge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { Field } from '#core/ui/Field.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Input, Textarea } from '#core/ui/Input.tsx'
+import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
+import { Section, Toolbar } from '#core/ui/Page.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { SortableList } from '#core/ui/SortableList.tsx'
+import { type JsonObject, readText } from '#lib/read.ts'
+import { PictureChoice } from '../assets/PictureChoice.tsx'
+import { forms, openStatus, readStored } from '../forms/forms.ts'
+import { OneRecord } from '../parts/OneRecord.tsx'
+import { useMarketing } from '../parts/useMarketing.ts'
+import { LandingSections } from './LandingSections.tsx'
+import {
+  type Landing,
+  landingAddress,
+  landingPages,
+  sectionPalette,
+  slugOf,
+} from './landingPages.ts'
+import {
+  itemsOf,
+  type LandingSection,
+  newSection,
+  readSections,
+  sectionFields,
+  storedSections,
+} from './sections.ts'
+
+/** A landing page: its sections, what they say, and how it looks. */
+export default function LandingPageView() {
+  const { canEdit } = useMarketing()
+  return (
+    <OneRecord
+      table="heraldo_landing_pages"
+      icon={PanelsTopLeft}
+      noun="landing page"
+      list="landing-pages"
+    >
+      {(page) => <LandingPageEditor key={page.id} page={page} canEdit={canEdit} />}
+    </OneRecord>
+  )
+}
+
+function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean }) {
+  const { id, status, workspace_id } = page
+  const { values, changed, edit, settle } = useEdits(`page ${id}`, {
+    name: page.name,
+    slug: page.slug,
+    sections: page.sections,
+    contents: page.contents,
+  })
+  const [selectedId, setSelected] = useState<string>()
+  const known = forms.useList(workspace_id).rows.filter((form) => form.status === 'published')
+  const sections = readSections(readStored(values.sections), values.contents)
+  const selected = sections.find((section) => section.id === selectedId)
+  const change = (next: readonly LandingSection[]) => edit(storedSections(next) as never)
+
+  const save = async (next?: string) => {
+    if (!next && changed.length === 0) return
+    const edits = Object.fromEntries(changed.map((key) => [key, values[key]]))
+    if (edits.slug !== undefined) edits.slug = slugOf(String(edits.slug))
+    await landingPages.update({ id, ...edits, ...(next && { status: next }) })
+    await settle('heraldo_landing_pages')
+  }
+  const commands: Command[] = canEdit
+    ? [
+        {
+          id: 'landing.save',
+          label: 'Save',
+          icon: Save,
+          shortcut: '⌘S',
+          available: changed.length > 0,
+          run: () => save(),
+        },
+        status === 'published'
+          ? {
+              id: 'landing.pause',
+              label: 'Take offline',
+              icon: CirclePause,
+              run: () => save('paused'),
+            }
+          : {
+              id: 'landing.publish',
+              label: 'Put online',
+              icon: Globe,
+              available: sections.length > 0,
+              run: () => save('published'),
+            },
+      ]
+    : []
+  useCommands(commands)
+  const address = landingAddress(page)
+
+  return (
+    <>
+      <OwnTitle>
+        {page.name}
+        <StatusBadge tone={openStatus(status).tone} className="ml-3 font-normal text-xs">
+          {openStatus(status).label}
+        </StatusBadge>
+      </OwnTitle>
+      <Toolbar className="justify-end">
+        {commands.map((command, place) => (
+          <CommandButton
+            key={command.id}
+            command={command}
+            variant={place === commands.length - 1 ? 'default' : 'outline'}
+          />
+        ))}
+      </Toolbar>
+      <div className="grid items-start gap-6 lg:grid-cols-[22rem_minmax(0,1fr)]">
+        <fieldset disabled={!canEdit} className="flex min-w-0 flex-col gap-5">
+          {status === 'published' && (
+            <div>
+              <p className="flex items-center gap-2 font-medium">
+                Online at
+                <a href={address} target="_blank" rel="noreferrer" aria-label="Open the page">
+                  <ExternalLink aria-hidden className="size-4 text-muted-foreground" />
+                </a>
+              </p>
+              <CopyField label="the address" value={address} />
+            </div>
+          )}
+          <Field label="Name" help="Stands in the browser’s tab.">
+            <Input value={values.name} onValueChange={(name) => edit({ name })} />
+          </Field>
+          <Field label="End of its address">
+            <Input value={values.slug} onValueChange={(slug) => edit({ slug })} />
+          </Field>
+          <Section title="Sections">
+            <LandingSectionList
+              sections={sections}
+              selectedId={selectedId}
+              onSelect={setSelected}
+              onChange={change}
+            />
+            <DropdownMenu
+              trigger={
+                <Button variant="outline" size="sm" className="w-fit">
+                  <Plus aria-hidden /> Add a section
+                </Button>
+              }
+            >
+              {sectionPalette.map(({ type, label, icon }) => (
+                <MenuItem
+                  key={type}
+                  icon={icon}
+                  onClick={() => {
+                    const added = newSection(type)
+                    change([...sections, added])
+                    setSelected(added.id)
+                  }}
+                >
+                  {label}
+                </MenuItem>
+              ))}
+            </DropdownMenu>
+          </Section>
+          {selected && (
+            <SectionFields
+              key={selected.id}
+              workspaceId={workspace_id}
+              section={selected}
+              forms={known}
+              onChange={(content) =>
+                change(
+                  sections.map((section) =>
+                    section.id === selected.id ? { ...section, content } : section,
+                  ),
+                )
+              }
+            />
+          )}
+        </fieldset>
+        <Card className="max-h-[80vh] overflow-y-auto p-0 lg:sticky lg:top-0">
+          {sections.length > 0 ? (
+            <LandingSections
+              isPreview
+              sections={sections}
+              forms={known.map((form) => ({
+                id: form.id,
+                type: form.type,
+                company: '',
+                texts: form.texts,
+                fields: readStored(form.fields).map((name) => ({
+                  name,
+                  label: null,
+                  type: null,
+                  options: null,
+                  is_required: false,
+                })),
+              }))}
+            />
+          ) : (
+            <p className="p-10 text-center text-muted-foreground">
+              The page is empty. Add its first section.
+            </p>
+          )}
+        </Card>
+      </div>
+    </>
+  )
+}
+
+interface LandingSectionListProps {
+  sections: readonly LandingSection[]
+  selectedId: string | undefined
+  onSelect: (id: string) => void
+  onChange: (sections: LandingSection[]) => void
+}
+
+/** The sections of a page in their order. Types that nobody knows any more stay out of sight, and in place. */
+export function LandingSectionList(props: LandingSectionListProps) {
+  const { sections, selectedId, onSelect, onChange } = props
+  const lookOf = (type: string) => sectionPalette.find((known) => known.type === type)
+  return (
+    <SortableList
+      items={sections}
+      itemId={({ id }) => id}
+      itemName={({ type }) => lookOf(type)?.label ?? type}
+      onReorder={onChange}
+      className="gap-1.5"
+    >
+      {(section, handle) => {
+        const look = lookOf(section.type)
+        if (!look) return null
+        const { icon: Icon, label } = look
+        return (
+          <div
+            className={cn(
+              'flex items-center gap-2 rounded-md border bg-card px-2 py-1.5',
+              section.id === selectedId && 'border-ring',
+            )}
+          >
+            {handle}
+            <button
+              type="button"
+              aria-pressed={section.id === selectedId}
+              onClick={() => onSelect(section.id)}
+              className="flex min-w-0 flex-1 items-center gap-2 text-left"
+            >
+              <Icon aria-hidden className="size-4 text-muted-foreground" />
+              <span>{label}</span>
+              <span className="min-w-0 truncate text-muted-foreground text-xs">
+                {readText(section.content.heading, '')}
+              </span>
+            </button>
+            <IconButton
+              icon={X}
+              label={`Remove ${label}`}
+              variant="ghost"
+              size="icon-sm"
+              onClick={() => onChange(sections.filter(({ id }) => id !== section.id))}
+            />
+          </div>
+        )
+      }}
+    </SortableList>
+  )
+}
+
+interface SectionFieldsProps {
+  workspaceId: string
+  section: LandingSection
+  forms: readonly { id: string; name: string }[]
+  onChange: (content: JsonObject) => void
+}
+
+function SectionFields({ workspaceId, section, forms: known, onChange }: SectionFieldsProps) {
+  const { type, content } = section
+  const set = (key: string) => (value: unknown) => onChange({ ...content, [key]: value })
+  return (
+    <Card className="flex flex-col gap-4">
+      {sectionFields[type]?.fields.map(({ key, label, kind }) => {
+        const value = readText(content[key], '')
+        if (kind === 'picture') {
+          return (
+            <PictureChoice key={key} workspaceId={workspaceId} value={value} onChange={set(key)} />
+          )
+        }
+        if (kind === 'items') {
+          return <ItemFields key={key} items={itemsOf(content)} onChange={set('items')} />
+        }
+        return (
+          <Field key={key} label={label}>
+            {kind === 'long' ? (
+              <Textarea value={value} onChange={({ target }) => set(key)(target.value)} />
+            ) : kind === 'form' ? (
+              <Select
+                value={value || null}
+                placeholder={known.length ? 'Choose a form' : 'Put a form online first'}
+                options={known.map((form) => ({ value: form.id, label: form.name }))}
+                onValueChange={set(key)}
+              />
+            ) : (
+              <Input
+                value={value}
+                onValueChange={set(key)}
+                placeholder={kind === 'link' ? 'https://' : undefined}
+              />
+            )}
+          </Field>
+        )
+      })}
+    </Card>
+  )
+}
+
+interface ItemFieldsProps {
+  items: { title: string; text: string }[]
+  onChange: (items: { title: string; text: string }[]) => void
+}
+
+function ItemFields({ items, onChange }: ItemFieldsProps) {
+  const change = (place: number, values: object) =>
+    onChange(items.map((item, i) => (i === place ? { ...item, ...values } : item)))
+  return (
+    <div className="flex flex-col gap-3">
+      {items.map((item, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: points have only their place.
+        <div key={place} className="flex gap-2">
+          <div className="flex flex-1 flex-col gap-1.5">
+            <Input
+              aria-label={`Point ${place + 1}`}
+              value={item.title}
+              onValueChange={(title) => change(place, { title })}
+            />
+            <Textarea
+              aria-label={`Text of point ${place + 1}`}
+              value={item.text}
+              onChange={({ target }) => change(place, { text: target.value })}
+            />
+          </div>
+          <IconButton
+            icon={X}
+            label={`Remove point ${place + 1}`}
+            variant="ghost"
+            size="icon-sm"
+            onClick={() => onChange(items.filter((_, i) => i !== place))}
+          />
+        </div>
+      ))}
+      <Button
+        variant="ghost"
+        size="sm"
+        className="w-fit"
+        onClick={() => onChange([...items, { title: '', text: '' }])}
+      >
+        <Plus aria-hidden /> Point
+      </Button>
+    </div>
+  )
+}

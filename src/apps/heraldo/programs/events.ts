@@ -1,0 +1,47 @@
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { defineRecords } from '#core/data/records.ts'
+
+export const customEvents = defineRecords({
+  table: 'heraldo_custom_events',
+  key: 'heraldo-custom-events',
+  scope: 'workspace_id',
+  order: [['created_at', 'desc']],
+  messages: { added: 'Custom event created', removed: 'Custom event deleted' },
+})
+
+/** How often each event came in, and how many automations wait for it. */
+export const eventFigures = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['heraldo-custom-events', workspaceId ?? null, 'figures'],
+    tables: ['heraldo_custom_events', 'heraldo_events', 'heraldo_automations'],
+    enabled: Boolean(workspaceId),
+    read: () => callDatabase('heraldo_event_figures', { p_workspace_id: workspaceId ?? '' }),
+  })
+
+/** What the documentation lists. */
+export const webhookEventCatalog = [
+  { key: 'campaign.sent', label: 'Campaign Sent' },
+  { key: 'campaign.opened', label: 'Email Opened' },
+  { key: 'campaign.clicked', label: 'Link Clicked' },
+  { key: 'campaign.bounced', label: 'Email Bounced' },
+  { key: 'subscriber.created', label: 'Subscriber Created' },
+  { key: 'subscriber.unsubscribed', label: 'Subscriber Unsubscribed' },
+  { key: 'subscriber.tag_added', label: 'Tag Added' },
+  { key: 'form.submitted', label: 'Form Submitted' },
+  { key: 'automation.triggered', label: 'Automation Triggered' },
+] as const
+
+/** What a webhook can be told of where it is made. */
+export const triggerEventKeys = [
+  'subscriber.created',
+  'subscriber.updated',
+  'subscriber.unsubscribed',
+  'campaign.sent',
+  'campaign.opened',
+  'campaign.clicked',
+  'tag.added',
+  'tag.removed',
+  'form.submitted',
+  'automation.completed',
+] as const

@@ -1,0 +1,22 @@
+const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789'
+
+/** So many letters and digits by chance, each as likely as any other. */
+export function randomText(length: number): string {
+  let text = ''
+  while (text.length < length) {
+    for (const byte of crypto.getRandomValues(new Uint8Array(length))) {
+      // The last few values would make some letters likelier than others.
+      if (byte < 248 && text.length < length) text += letters[byte % 62]
+    }
+  }
+  return text
+}
+
+/** A random UUID without its hyphens. */
+export const randomDigits = (): string => crypto.randomUUID().replaceAll('-', '')
+
+/** What is kept of a key: its SHA-256 in hexadecimal. */
+export async function digestOf(key: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(key))
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+}

@@ -1,0 +1,318 @@
+import { createHash } from 'node:crypto'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+import { openMailServer } from '../../../tests/ground/mailServer.ts'
+
+let backend: TestBackend
+let server: Awaited<ReturnType<typeof openMailServer>>
+let ann: TestUser
+let ben: TestUser
+let workspace_id: string
+const settings: Record<string, string> = {}
+
+beforeAll(async () => {
+  server = await openMailServer()
+  Object.assign(settings, server.settings, {
+    ALLOW_LOCAL_CALLS: 'true',
+    MAIL_FROM: 'Post <post@here.example>',
+  })
+  backend = await openTestBackend(settings)
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  workspace_id = await backend.workspace(ann, [[ben, 'editor']])
+  await ann.client
+    .from('heraldo_settings')
+    .insert({ workspace_id, company_name: 'Northwind', company_address: '1 Main St' })
+})
+afterAll(async () => {
+  await backend.close()
+  await server.close()
+})
+
+async function run() {
+  for (let i = 0; i < 4; i++) {
+    await backend.context.engine.asOwner((db) =>
+      db.query(
+        `update public.due_work set due_at = now() where status = 'waiting' and kind in ('send-letters', 'webhook-delivery', 'heraldo-automation', 'heraldo-notice-mail')`,
+      ),
+    )
+    await backend.service.functions.invoke('run-due-work')
+  }
+}
+
+const digest = (key: string) => createHash('sha256').update(key).digest('hex')
+const keyOf = (user: TestUser, key: string, scopes: string[], values: object = {}) =>
+  user.client.from('heraldo_api_keys').insert({
+    workspace_id,
+    name: 'Shop',
+    key_prefix: 'hrd_abc...',
+    key_hash: digest(key),
+    scopes,
+    ...values,
+  })
+
+const call = async (key: string, method: string, path: string, body?: object) => {
+  const response = await backend.app.request(`/functions/v1/heraldo-api/v1/${path}`, {
+    method,
+    headers: { authorization: `Bearer ${key}`, 'content-type': 'application/json' },
+    ...(body && { body: JSON.stringify(body) }),
+  })
+  return { status: response.status, ...((await response.json()) as Record<string, unknown>) }
+}
+
+const visit = async (body: object, address = '10.0.0.1') => {
+  const response = await backend.app.request('/functions/v1/heraldo-visit', {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', 'x-forwarded-for': address },
+    body: JSON.stringify(body),
+  })
+  return { status: response.status, ...((await response.json()) as Record<string, unknown>) }
+}
+
+it('lets a key do what it was made for, in its own workspace alone', async () => {
+  expect((await keyOf(ben, 'hrd_ben', ['subscribers:write'])).error).not.toBeNull()
+  expect(
+    (await keyOf(ann, 'hrd_shop', ['subscribers:write', 'transactional:send'])).error,
+  ).toBeNull()
+  await keyOf(ann, 'hrd_old', ['campaigns:read'], { expires_at: '2020-01-01' })
+
+  const added = await call('hrd_shop', 'POST', 'subscribers', {
+    email: 'Ada@x.example',
+    tags: ['buyer'],
+  })
+  expect(added).toMatchObject({ status: 201, email: 'ada@x.example', tags: ['buyer'] })
+  expect((await call('hrd_shop', 'GET', 'subscribers')).status).toBe(403)
+  expect((await call('hrd_old', 'GET', 'campaigns')).status).toBe(401)
+  expect((await call('hrd_none', 'GET', 'campaigns')).status).toBe(401)
+
+  const cat = await backend.user('cat')
+  const other = await backend.workspace(cat)
+  const row = { workspace_id: other, email: 'hers@x.example' }
+  const { data: hers } = await cat.client
+    .from('heraldo_subscribers')
+    .insert(row)
+    .select('id')
+    .single()
+  expect((await call('hrd_shop', 'DELETE', `subscribers/${hers!.id}`)).status).toBe(404)
+
+  const { data: keys } = await ann.client
+    .from('heraldo_api_keys')
+    .select('id')
+    .eq('key_hash', digest('hrd_shop'))
+  expect(keys).toBeNull()
+  const revoke = { is_active: false }
+  await ann.client.from('heraldo_api_keys').update(revoke).eq('workspace_id', workspace_id)
+  expect((await call('hrd_shop', 'POST', 'subscribers', { email: 'b@x.example' })).status).toBe(401)
+  expect(
+    (
+      await ann.client
+        .from('heraldo_api_keys')
+        .update({ is_active: true })
+        .eq('workspace_id', workspace_id)
+    ).error,
+  ).not.toBeNull()
+})
+
+it('sends a receipt once, with what it was filled with as text', async () => {
+  await keyOf(ann, 'hrd_receipts', ['transactional:send'])
+  await ben.client.from('heraldo_transactional_templates').insert({
+    workspace_id,
+    slug: 'receipt',
+    subject: 'Order {{order}}',
+    html: '<p>Dear {{name}}</p>',
+  })
+  const receipt = {
+    template: 'receipt',
+    to: 'ada@x.example',
+    id: 'order-7',
+    data: { order: 7, name: '<b>Ada</b>' },
+  }
+  const first = await call('hrd_receipts', 'POST', 'transactional', receipt)
+  expect(await call('hrd_receipts', 'POST', 'transactional', receipt)).toEqual(first)
+  await run()
+  expect(server.lettersTo('ada@x.example')).toHaveLength(1)
+  expect(server.lettersTo('ada@x.example')[0]).toContain('Subject: Order 7')
+  expect(server.lettersTo('ada@x.example')[0]).toContain('&lt;b&gt;Ada')
+  const { data } = await ben.client
+    .from('heraldo_transactional_messages')
+    .select('status, subject')
+    .single()
+  expect(data).toEqual({ status: 'sent', subject: 'Order {{order}}' })
+  const { data: figures } = await ben.client.rpc('heraldo_message_figures', {
+    p_workspace_id: workspace_id,
+  })
+  expect(figures).toMatchObject([
+    { template_slug: 'receipt', total: 1, delivered: 1, delivery_rate: 100 },
+  ])
+})
+
+it('takes sign-ups from strangers, and tells them nothing of others', async () => {
+  const { data: audience } = await ann.client
+    .from('heraldo_audiences')
+    .insert({ workspace_id, name: 'News', double_optin: true })
+    .select('id')
+    .single()
+  const form = {
+    workspace_id,
+    name: 'Footer',
+    audience_id: audience!.id,
+    fields: '["email","first_name"]',
+  }
+  const { data } = await ben.client.from('heraldo_forms').insert(form).select('id').single()
+  expect((await visit({ form: data!.id })).status).toBe(404)
+  await ben.client.from('heraldo_forms').update({ status: 'published' }).eq('id', data!.id)
+  expect(await visit({ form: data!.id })).toMatchObject({ status: 200, company: 'Northwind' })
+
+  const known = { workspace_id, email: 'gone@x.example', first_name: 'Gunnar' }
+  await ann.client.from('heraldo_subscribers').insert(known)
+  await ann.client.from('heraldo_suppressions').insert({ workspace_id, value: 'typo@x.example' })
+  await backend.service
+    .from('heraldo_suppressions')
+    .insert({ workspace_id, value: 'gone@x.example', source: 'reader' })
+  const sign = (email: string) => visit({ submit: data!.id, values: { email, first_name: 'Eve' } })
+  const answers = [
+    await sign('new@x.example'),
+    await sign('gone@x.example'),
+    await sign('typo@x.example'),
+  ]
+  expect(new Set(answers.map((one) => JSON.stringify(one))).size).toBe(1)
+  expect((await sign('nobody')).status).toBe(422)
+
+  await run()
+  expect(
+    ['new', 'gone', 'typo'].map((name) => server.lettersTo(`${name}@x.example`).length),
+  ).toEqual([1, 1, 0])
+  const letter = server.lettersTo('gone@x.example')[0]!.replace(/=\r\n/g, '').replaceAll('=3D', '=')
+  const reader = () =>
+    ann.client
+      .from('heraldo_subscribers')
+      .select('first_name, unsubscribed_at')
+      .eq('email', 'gone@x.example')
+      .single()
+  expect((await reader()).data).toEqual({
+    first_name: 'Gunnar',
+    unsubscribed_at: expect.any(String),
+  })
+  const key = /leave=([\w.-]+)/.exec(letter)![1]
+  await backend
+    .client()
+    .functions.invoke('heraldo-reader', { body: { key, choices: { confirm: true } } })
+  expect((await reader()).data?.unsubscribed_at).toBeNull()
+
+  // Twice as many as an hour takes, should one end in between.
+  const flood = []
+  while (flood.length < 45 && flood.at(-1) !== 429) {
+    flood.push((await sign(`bot${flood.length}@x.example`)).status)
+  }
+  expect([flood[0], flood.at(-1)]).toEqual([200, 429])
+})
+
+it('tells programs what happened, signed, and keeps a log that an editor can’t read', async () => {
+  const heard: { headers: object; body: string }[] = []
+  const receiver = createServer((request, response) => {
+    let body = ''
+    request.on('data', (part) => (body += part))
+    request.on('end', () => {
+      heard.push({ headers: request.headers, body })
+      response.writeHead(heard.length === 1 ? 200 : 404).end('noted')
+    })
+  })
+  await new Promise<void>((done) => receiver.listen(0, '127.0.0.1', done))
+  const url = `http://127.0.0.1:${(receiver.address() as AddressInfo).port}/hook`
+  const endpoint = {
+    workspace_id,
+    url,
+    events: ['subscriber.created'],
+    secret: 'whsec_0123456789abcdef',
+  }
+  const { data } = await ann.client
+    .from('heraldo_webhook_endpoints')
+    .insert(endpoint)
+    .select('id')
+    .single()
+  await ann.client.from('heraldo_subscribers').insert({ workspace_id, email: 'fay@x.example' })
+  await run()
+  expect(JSON.parse(heard[0]!.body)).toMatchObject({
+    event: 'subscriber.created',
+    data: { subscriber: { email: 'fay@x.example' } },
+  })
+  expect(heard[0]!.headers).toHaveProperty('x-webhook-signature')
+
+  const sample = {
+    app: 'heraldo',
+    workspace_id,
+    webhook_id: data!.id,
+    event: 'campaign.sent',
+    data: { test: true },
+  }
+  const tested = await ann.client.functions.invoke('test-webhook', { body: sample })
+  expect(tested.data).toMatchObject({
+    status: 'failed',
+    responseStatus: 404,
+    errorMessage: 'HTTP 404',
+  })
+  settings.ALLOW_LOCAL_CALLS = 'false'
+  const inside = await ann.client.functions.invoke('test-webhook', { body: sample })
+  settings.ALLOW_LOCAL_CALLS = 'true'
+  expect(inside.data).toMatchObject({ status: 'failed', responseStatus: null })
+  expect(heard).toHaveLength(2)
+
+  const logs = (user: TestUser) =>
+    user.client.from('heraldo_webhook_logs').select('status, event_type').order('created_at')
+  expect((await logs(ann)).data?.map(({ status }) => status)).toEqual([
+    'success',
+    'failed',
+    'failed',
+  ])
+  expect((await logs(ben)).data).toEqual([])
+  expect((await ann.client.from('heraldo_webhook_endpoints').select('secret')).error).not.toBeNull()
+  receiver.close()
+})
+
+it('raises an alert once, and tells each as they wish', async () => {
+  await ben.client.from('heraldo_notification_preferences').insert({
+    workspace_id,
+    event_key: 'bounce_threshold',
+    category: 'deliverability',
+    is_muted: true,
+  })
+  const { data: campaign } = await ann.client
+    .from('heraldo_campaigns')
+    .insert({ workspace_id, name: 'News' })
+    .select('id')
+    .single()
+  const counts = {
+    workspace_id,
+    campaign_id: campaign!.id,
+    at: new Date().toISOString(),
+    sent: 100,
+    bounced: 6,
+  }
+  await backend.service.from('heraldo_counts').insert(counts)
+  for (const _ of [1, 2])
+    await backend.service.rpc('heraldo_check_alerts', { p_workspace_id: workspace_id })
+  const { data } = await ben.client
+    .from('heraldo_alert_notifications')
+    .select('title, current_value, threshold_value')
+  expect(data).toEqual([{ title: 'Many mails bounce', current_value: 6, threshold_value: 5 }])
+  const notices = async (user: TestUser) =>
+    (await user.client.from('heraldo_notifications').select('kind').eq('kind', 'bounce_threshold'))
+      .data?.length
+  expect([await notices(ann), await notices(ben)]).toEqual([1, 0])
+  await run()
+  expect(
+    server.lettersTo(ann.email).filter((text) => text.includes('Many mails bounce')),
+  ).toHaveLength(1)
+  expect(
+    (
+      await ben.client.from('heraldo_notification_preferences').insert({
+        workspace_id,
+        user_id: ann.id,
+        event_key: 'campaign_sent',
+        category: 'campaigns',
+      })
+    ).error,
+  ).not.toBeNull()
+})
