@@ -53,10 +53,33 @@ function fontPieces(): Plugin {
   }
 }
 
+/** Which country a network address belongs to, for the functions of a backend that has only the built page. */
+function countryTable(): Plugin {
+  const file = new URL(
+    './node_modules/@ip-location-db/geo-whois-asn-country-mmdb/geo-whois-asn-country.mmdb',
+    import.meta.url,
+  )
+  return {
+    name: 'country-table',
+    apply: 'build',
+    generateBundle() {
+      this.emitFile({ type: 'asset', fileName: 'countries.mmdb', source: readFileSync(file) })
+    },
+  }
+}
+
 const define = { __BUILD_VERSION__: JSON.stringify(version) }
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), pdfParts(), fontPieces(), iconPieces(), outsideBuild(define)],
+  plugins: [
+    react(),
+    tailwindcss(),
+    pdfParts(),
+    fontPieces(),
+    iconPieces(),
+    countryTable(),
+    outsideBuild(define),
+  ],
   define,
   server: { port: 8080, strictPort: true },
   build: { target: 'es2024', chunkSizeWarningLimit: 900 },

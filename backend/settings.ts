@@ -39,6 +39,9 @@ SECRET=${randomBytes(48).toString('base64url')}
 # MAILBOX_PASSWORD=
 # MAILBOX_ADDRESS=returns@example.com
 
+# Who answers what the domains of newsletters publish. Without it, the machine's own name server.
+# DNS_SERVER=192.0.2.1
+
 # New accounts confirm their address by mail. On by itself when there is a mail server.
 # CONFIRM_EMAIL=true
 

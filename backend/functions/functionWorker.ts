@@ -3,11 +3,13 @@ import { parentPort, workerData } from 'node:worker_threads'
 import type { FunctionHost } from '#functions/_shared/host.ts'
 import { answer, logFailure, refuseOutsider } from '#functions/_shared/reply.ts'
 import { loadFunction } from './loadFunction.ts'
+import { readCountryTable } from './readCountryTable.ts'
 import { readFontFile } from './readFontFile.ts'
 import type { FromThread, ThreadStart, ToThread } from './startFunctionThread.ts'
 
 const { file, env } = workerData as ThreadStart
 globalThis.readFontFile = readFontFile
+globalThis.readCountryTable = readCountryTable
 const handler = await loadFunction(file)
 const send = (message: FromThread) => parentPort?.postMessage(message)
 

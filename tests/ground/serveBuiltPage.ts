@@ -37,7 +37,7 @@ export default async function serveBuiltPage(project: TestProject) {
   project.provide('site', { url, anonKey, serviceKey, folder })
   return async () => {
     await backend.close()
-    // A thread that is just ending may still keep its compiled code there.
+    // Code that is still being compiled is written there a moment later.
     await rm(folder, { recursive: true, force: true, maxRetries: 10 })
   }
 }

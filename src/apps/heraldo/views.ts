@@ -24,6 +24,7 @@ import {
   Workflow,
 } from 'lucide-react'
 import { type FeatureView, type PlannedGroup, withScreens } from '#core/frame/featureViews.ts'
+import { figurePlaces } from './figures/places.ts'
 
 /** Every place of the app. A place shows once a folder beside this file lists a screen for it in its `views.ts`. */
 const places: readonly PlannedGroup[] = [
@@ -115,10 +116,12 @@ const places: readonly PlannedGroup[] = [
           { key: 'engagement', label: 'Engagement' },
           { key: 'suppressions', label: 'Suppressions' },
           { key: 'rules', label: 'Rules' },
+          { key: 'compliance', label: 'Compliance' },
         ],
       },
     ],
   },
+  figurePlaces,
   {
     label: 'Content',
     views: [
@@ -180,7 +183,11 @@ const places: readonly PlannedGroup[] = [
         label: 'Settings',
         icon: Settings,
         tabs: [
-          { key: 'sender', label: 'Sender' },
+          { key: 'sender', label: 'Company' },
+          { key: 'senders', label: 'Senders' },
+          { key: 'domains', label: 'Domains' },
+          { key: 'warm-up', label: 'Warm-up' },
+          { key: 'figures', label: 'Figures' },
           { key: 'notifications', label: 'Notifications' },
           { key: 'preferences', label: 'Preference page' },
           { key: 'fields', label: 'Custom fields' },

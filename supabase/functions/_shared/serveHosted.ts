@@ -52,12 +52,14 @@ const cors = {
   'access-control-max-age': '86400',
 }
 
-/** Fonts that documents load in pieces lie beside the page. */
-globalThis.readFontFile = async (name) => {
-  const response = await fetch(new URL(`/fonts/${name}`, Deno.env.get('PAGE_URL')))
-  if (!response.ok) throw new Error(`The page has no font ${name}`)
+/** Fonts that documents load in pieces, and the table of countries, lie beside the page. */
+async function readPageFile(name: string): Promise<Uint8Array> {
+  const response = await fetch(new URL(name, Deno.env.get('PAGE_URL')))
+  if (!response.ok) throw new Error(`The page has no file ${name}`)
   return new Uint8Array(await response.arrayBuffer())
 }
+globalThis.readFontFile = (name) => readPageFile(`/fonts/${name}`)
+globalThis.readCountryTable = () => readPageFile('/countries.mmdb')
 
 /** The project's gateway can't tell its newer keys from any text, so who has none is turned away here. */
 function isOutsider({ headers }: Request): boolean {

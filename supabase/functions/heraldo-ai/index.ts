@@ -22,15 +22,31 @@ const tasks = {
       button: line.nullish(),
     }),
   },
+  insights: {
+    task: 'These are the figures of a company’s newsletters. Say in two to six points what stands out and what to do next time. Go by the figures alone, name the campaign that you mean, and make nothing of differences that chance explains.',
+    answer: z.object({
+      insights: z
+        .array(
+          z.object({
+            type: z.enum(['anomaly', 'recommendation', 'trend', 'optimization']),
+            severity: z.enum(['info', 'warning', 'success']),
+            title: line,
+            text: z.string().trim().min(1).max(600),
+          }),
+        )
+        .min(1)
+        .max(8),
+    }),
+  },
 } as const
 
 export const body = z.object({
   workspace_id: z.uuid(),
-  task: z.enum(['subjects', 'draft']),
+  task: z.enum(['subjects', 'draft', 'insights']),
   text: z.string().trim().min(1).max(20_000),
 })
 
-/** Helps to write a newsletter, on the budget of whoever asks. */
+/** Helps to write a newsletter and to learn from the last ones, on the budget of whoever asks. */
 export default async function heraldoAi(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { workspace_id, task, text } = await readBody(request, body)
@@ -40,7 +56,8 @@ export default async function heraldoAi(request: Request, host: FunctionHost) {
     input: [text],
     signal: request.signal,
   }
-  return task === 'subjects'
-    ? reply({ result: await askModel(host, { ...tasks.subjects, ...asked }) })
-    : reply({ result: await askModel(host, { ...tasks.draft, ...asked }) })
+  if (task === 'subjects')
+    return reply({ result: await askModel(host, { ...tasks.subjects, ...asked }) })
+  if (task === 'draft') return reply({ result: await askModel(host, { ...tasks.draft, ...asked }) })
+  return reply({ result: await askModel(host, { ...tasks.insights, ...asked }) })
 }

@@ -2,6 +2,7 @@ import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
+import { countryOf } from '../_shared/mail/countryOf.ts'
 import { isProof, type LinkPurpose, readLinkKey } from '../_shared/mail/letterLinks.ts'
 import { readDevice } from '../_shared/mail/readDevice.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
@@ -22,7 +23,7 @@ export default openToOutsiders(async (request, host) => {
   if (click) {
     const target = query.get('to') ?? ''
     const id = await prove(host, click, 'click', target)
-    await note(host, { id, event: 'clicked', url: target, ...readDevice(request) })
+    await note(host, { id, event: 'clicked', url: target, ...(await readReader(request)) })
     return new Response(null, {
       status: 302,
       headers: { location: target, 'referrer-policy': 'no-referrer' },
@@ -31,18 +32,24 @@ export default openToOutsiders(async (request, host) => {
   const open = query.get('open')
   if (open) {
     const id = await prove(host, open, 'open')
-    await note(host, { id, event: 'opened', ...readDevice(request) })
+    await note(host, { id, event: 'opened', ...(await readReader(request)) })
     return new Response(dot, { headers: { 'content-type': 'image/gif' } })
   }
   const leave = query.get('leave') ?? ''
   const id = await prove(host, leave, 'leave')
   if (request.method === 'POST') {
-    await note(host, { id, event: 'left' })
+    await note(host, { id, event: 'left', by: 'one_click' })
     return reply({ left: true })
   }
   const page = `${requiredEnv(host, 'PAGE_URL')}/mail/${leave}`
   return new Response(null, { status: 302, headers: { location: page } })
 })
+
+/** What someone reads with, and where: nothing of it where a mail service stands between. */
+async function readReader(request: Request) {
+  const seen = readDevice(request)
+  return seen.device === 'Unknown' ? seen : { ...seen, country: await countryOf(request) }
+}
 
 /** The letter that a link belongs to. One that was changed anywhere leads nowhere. */
 async function prove(host: FunctionHost, key: string, purpose: LinkPurpose, target?: string) {

@@ -209,7 +209,8 @@ end $$;
 select app.offer('public.claim_letters(int,int,uuid[],int)', 'service_role');
 
 -- Writes down what became of letters and tells their apps. Events are "sent", "later" (the server asked to wait),
--- "held" (it was not reached), "failed", "uncertain" and "dropped", then "opened", "clicked", "bounced", "complained", "left" and "replied".
+-- "held" (it was not reached), "failed", "uncertain" and "dropped", then "opened", "clicked", "bounced", "complained", "left",
+-- "replied", and "arrived" for one that we wrote to ourselves.
 create or replace function public.note_letters(p_events jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v record;
@@ -235,7 +236,7 @@ begin
       update public.mail_letters l set echoes = echoes + 1
       from (select distinct on (id) * from event) event
       -- A reader's program may load a picture again and again.
-      where l.id = event.id and event in ('opened', 'clicked', 'bounced', 'complained', 'left', 'replied')
+      where l.id = event.id and event in ('opened', 'clicked', 'bounced', 'complained', 'left', 'replied', 'arrived')
         and (echoes < 200 or event in ('complained', 'left'))
       returning l.mailing_id, l.email, event, e
     ), known as (

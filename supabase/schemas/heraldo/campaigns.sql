@@ -2,6 +2,7 @@
 create or replace function app.heraldo_digest(p_campaign public.heraldo_campaigns) returns text
 language sql immutable set search_path = '' as $$
   select md5(jsonb_build_array(p_campaign.subject, p_campaign.preheader, p_campaign.content, p_campaign.audience_id, p_campaign.segment_id, p_campaign.tags)::text)
+    || coalesce(md5(p_campaign.ab_config::text), '')
 $$;
 
 -- Who writes, and where answers go, as every newsletter of a workspace says it.
@@ -9,6 +10,8 @@ create or replace function app.heraldo_sender_digest(p_workspace_id uuid) return
 language sql stable security definer set search_path = '' as $$
   select coalesce((select md5(jsonb_build_array(sender_name, sender_email, reply_to, company_name, company_address)::text)
     from public.heraldo_settings where workspace_id = p_workspace_id), '')
+    || coalesce((select md5(jsonb_build_array(from_name, from_email, reply_to_email)::text)
+      from public.heraldo_sender_identities where workspace_id = p_workspace_id and is_default), '')
 $$;
 
 -- What a review is about: also the texts that a campaign takes from dynamic rules, whom its segment means, and its sender.
@@ -90,7 +93,8 @@ begin
     -- Taking the request back doesn't undo that somebody else has to agree.
     when v_review.status <> 'approved' or v_review.id is null and p_campaign.needs_approval then 'A review was asked for, and nobody has approved it yet.'
     when v_review.approved_digest <> app.heraldo_reviewed_digest(p_campaign) then 'This changed after it was approved. Ask for another review.'
-    else (select app.filter_gap('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id)
+    else coalesce(app.heraldo_test_gap(p_campaign),
+      (select app.filter_gap('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id))
   end;
 end $$;
 
@@ -108,10 +112,12 @@ begin
 end $$;
 
 -- How many a campaign would reach now, and what is still missing.
-create or replace function public.heraldo_check_campaign(p_campaign_id uuid) returns table (recipients int, gap text)
+create or replace function public.heraldo_check_campaign(p_campaign_id uuid) returns table (recipients int, gap text, per_day int, domain text)
 language sql stable security definer set search_path = '' as $$
-  select app.heraldo_count_readers(c), app.heraldo_gap(c)
-  from public.heraldo_campaigns c where id = p_campaign_id and workspace_id = any (app.my_workspaces())
+  select app.heraldo_count_readers(c), app.heraldo_gap(c), d.daily_send_limit, d.domain
+  from public.heraldo_campaigns c left join public.heraldo_domain_reputation d
+    on d.workspace_id = c.workspace_id and d.domain = split_part((select from_email from public.heraldo_sender(c.workspace_id)), '@', 2)
+  where c.id = p_campaign_id and c.workspace_id = any (app.my_workspaces())
 $$;
 select app.offer('public.heraldo_check_campaign(uuid)', 'authenticated');
 
@@ -193,14 +199,21 @@ select app.offer('public.heraldo_prepare_job(uuid)', 'service_role');
 -- Lets the letters of a job go, once it is prepared.
 create or replace function public.heraldo_begin_job(p_job_id uuid, p_mailing jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
-declare v_job public.heraldo_send_jobs;
+declare
+  v_job public.heraldo_send_jobs;
+  v_campaign public.heraldo_campaigns;
 begin
-  update public.heraldo_send_jobs set status = 'sending', started_at = now(), last_subscriber = default
+  update public.heraldo_send_jobs j set status = 'sending', started_at = now(), last_subscriber = default,
+    waves = case when exists (
+      select from public.mail_senders s where s.workspace_id = j.workspace_id and s.per_day is not null
+        and s.address = split_part(lower(p_mailing ->> 'from_email'), '@', 2)) then '{80,60,40,20,0}' else '{0}'::int[] end
   where id = p_job_id and status = 'preparing' returning * into v_job;
   if not found then return; end if;
+  select * into v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
   insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, has_more, from_name, from_email, reply_to, subject, html, footer, pictures)
   select p_job_id, v_job.workspace_id, 'heraldo', true, true, true, true, from_name, from_email, reply_to, subject, html, footer, pictures
   from jsonb_populate_record(null::public.mailings, p_mailing);
+  perform app.heraldo_begin_test(v_job, v_campaign);
   perform app.heraldo_end_plan(v_job.campaign_id, true);
   perform public.wake_mail();
 end $$;
@@ -253,13 +266,15 @@ begin
 
   if p_action in ('pause', 'resume') then
     update public.heraldo_send_jobs set status = v_to, paused_at = case p_action when 'pause' then now() end where id = v_job.id;
-    update public.mailings set status = case p_action when 'pause' then 'paused' else 'active' end where id = v_job.id;
+    update public.mailings set status = case p_action when 'pause' then 'paused' else 'active' end where id = any (app.heraldo_mailings(v_job.id));
+    perform app.heraldo_move_test(v_job.id, p_action);
     if p_action = 'resume' then perform public.wake_mail(); end if;
   elsif v_job.id is not null then
     update public.heraldo_send_jobs set status = 'cancelled', completed_at = now() where id = v_job.id;
-    update public.mailings set status = 'ended', has_more = false where id = v_job.id;
-    delete from public.heraldo_sends s using public.mail_letters l where l.mailing_id = v_job.id and l.status = 'waiting' and s.id = l.id;
-    delete from public.mail_letters where mailing_id = v_job.id and status = 'waiting';
+    update public.mailings set status = 'ended', has_more = false where id = any (app.heraldo_mailings(v_job.id));
+    perform app.heraldo_move_test(v_job.id, p_action);
+    delete from public.heraldo_sends s using public.mail_letters l where l.mailing_id = any (app.heraldo_mailings(v_job.id)) and l.status = 'waiting' and s.id = l.id;
+    delete from public.mail_letters where mailing_id = any (app.heraldo_mailings(v_job.id)) and status = 'waiting';
     delete from app.heraldo_recipients where job_id = v_job.id;
     perform app.heraldo_end_plan(p_campaign_id, false);
   end if;

@@ -163,8 +163,8 @@ begin
       custom_fields = custom_fields || coalesce(v_new.custom_fields, '{}')
     where id = v_reader.id returning * into v_reader;
   else
-    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields)
-    values (p_workspace_id, lower(trim(v_new.email)), v_new.first_name, v_new.last_name, v_new.phone, coalesce(v_new.tags, '{}'), coalesce(v_new.custom_fields, '{}'))
+    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields, source)
+    values (p_workspace_id, lower(trim(v_new.email)), v_new.first_name, v_new.last_name, v_new.phone, coalesce(v_new.tags, '{}'), coalesce(v_new.custom_fields, '{}'), 'api')
     returning * into v_reader;
   end if;
   if v_audience.id is not null then perform app.heraldo_join(v_audience, array[v_reader.id]); end if;

@@ -26,12 +26,11 @@ language plpgsql security definer set search_path = '' as $$
 declare v_mailing uuid;
 begin
   -- Every message with the same text and sender belongs to one mailing.
-  select md5(concat_ws(' ', p_template.id, p_template.subject, p_template.html, s.sender_name, s.sender_email, s.reply_to))::uuid into v_mailing
-  from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_message.workspace_id;
+  select md5(concat_ws(' ', p_template.id, p_template.subject, p_template.html, from_name, from_email, reply_to))::uuid into v_mailing
+  from public.heraldo_sender(p_message.workspace_id);
   insert into public.mailings (id, workspace_id, app, is_automatic, is_followed, from_name, from_email, reply_to, subject, html)
-  select v_mailing, p_message.workspace_id, 'heraldo-receipts', true, true, coalesce(nullif(s.sender_name, ''), nullif(s.company_name, '')), nullif(s.sender_email, ''),
-    nullif(s.reply_to, ''), p_template.subject, p_template.html
-  from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_message.workspace_id
+  select v_mailing, p_message.workspace_id, 'heraldo-receipts', true, true, from_name, from_email, reply_to, p_template.subject, p_template.html
+  from public.heraldo_sender(p_message.workspace_id)
   on conflict (id) do nothing;
   insert into public.mail_letters (id, mailing_id, email, fields)
   select p_message.id, v_mailing, p_message.recipient_email, fields from app.heraldo_message_fields where message_id = p_message.id

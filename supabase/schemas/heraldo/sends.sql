@@ -25,34 +25,75 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_job public.heraldo_send_jobs;
   v_campaign public.heraldo_campaigns;
-  v_next uuid[];
+  v_reached text;
+  v_part uuid[];
+  v_found uuid[];
+  v_last uuid;
+  v_tried uuid[];
+  v_written int;
+  v_top constant uuid := '00000000-0000-0000-0000-000000000000';
 begin
   select * into strict v_job from public.heraldo_send_jobs where id = p_job_id for update;
   select * into strict v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
   if p_most = 0 then
-    update public.heraldo_send_jobs set error_message = 'As many people as this workspace may write to in a day have got it. The others get it from tomorrow on.'
+    update public.heraldo_send_jobs set error_message = 'The limit for a day is reached. The others get it as soon as there is room again.'
     where id = p_job_id;
     return true;
   end if;
-
-  select array(select id from unnest(reader_ids) id where id > v_job.last_subscriber order by id limit p_most) into v_next
-  from app.heraldo_recipients where job_id = p_job_id and last_id > v_job.last_subscriber order by last_id limit 1;
-  if not found then
-    perform app.heraldo_finish(p_job_id, false);
-    return false;
+  v_reached := app.heraldo_reached_sql(v_campaign);
+  select array_agg(v.id order by variant_label) into v_tried
+  from public.heraldo_ab_variants v join public.heraldo_ab_tests t on t.id = v.test_id where t.job_id = p_job_id;
+  if v_job.test_left > 0 then
+    p_most := least(p_most, v_job.test_left);
+  elsif v_job.waves <> '{0}' then
+    v_reached := v_reached || format(' and r.engagement_score >= %s', v_job.waves[1]);
   end if;
-  update public.heraldo_send_jobs set last_subscriber = v_next[cardinality(v_next)] where id = p_job_id;
+  if v_tried is not null or v_job.waves <> '{0}' then
+    -- The list is gone through several times.
+    v_reached := v_reached || format(' and (select min(s.id::text) from public.heraldo_sends s where s.campaign_id = %L and lower(s.email) = lower(r.email)) is null', v_campaign.id);
+  end if;
 
-  execute format('with send as (
-      insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email)
-      select r.workspace_id, $1, r.id, r.email from public.heraldo_subscribers r where r.id = any ($2) and %s
-      on conflict do nothing returning id, subscriber_id
-    )
+  -- A row of the list is looked at in one go, also when few of it are meant.
+  select array(select id from unnest(reader_ids) id where id > v_job.last_subscriber) into v_part
+  from app.heraldo_recipients where job_id = p_job_id and last_id > v_job.last_subscriber order by last_id limit 1;
+  if v_part is not null then
+    execute format('select array(select r.id from public.heraldo_subscribers r where r.id = any ($1) and %s order by r.id limit $2)', v_reached)
+      into v_found using v_part, p_most;
+    v_last := case when cardinality(v_found) = p_most then v_found[p_most] else (select id from unnest(v_part) id order by id desc limit 1) end;
+    update public.heraldo_send_jobs set last_subscriber = v_last where id = p_job_id;
+  end if;
+
+  with send as (
+    insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email, variant_id)
+    select workspace_id, v_campaign.id, id, email,
+      -- Each subject line in turn. The list's order says nothing about its readers.
+      case when v_job.test_left > 0 then v_tried[1 + (12000000 - v_job.test_left + row_number() over (order by id)) % array_length(v_tried, 1)] end
+    from public.heraldo_subscribers where id = any (v_found)
+    on conflict do nothing returning id, subscriber_id, variant_id
+  ), letter as (
     insert into public.mail_letters (id, mailing_id, email, fields)
-    select send.id, $3, reader.email, app.heraldo_fields(reader, $4)
-    from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id', app.heraldo_reached_sql(v_campaign))
-    using v_campaign.id, v_next, p_job_id, v_job.rules;
-  return true;
+    select send.id, coalesce(send.variant_id, chosen.id, p_job_id), reader.email, app.heraldo_fields(reader, v_job.rules)
+    from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id
+    left join public.heraldo_ab_variants chosen on chosen.id = any (v_tried) and chosen.is_chosen
+    returning 1
+  )
+  select count(*) into v_written from letter;
+
+  if v_job.test_left > 0 then
+    update public.heraldo_send_jobs set test_left = test_left - v_written where id = p_job_id;
+    if v_written = v_job.test_left or v_last is null and v_job.has_turned then
+      perform app.heraldo_await_winner(p_job_id);
+      return false;
+    elsif v_last is null then
+      update public.heraldo_send_jobs set has_turned = true, last_subscriber = v_top where id = p_job_id;
+    end if;
+    return true;
+  elsif v_last is null and array_length(v_job.waves, 1) > 1 then
+    update public.heraldo_send_jobs set waves = waves[2:], last_subscriber = v_top where id = p_job_id;
+    return true;
+  end if;
+  if v_last is null then perform app.heraldo_finish(p_job_id, false); end if;
+  return v_last is not null;
 end $$;
 
 -- Where a campaign's readers are looked for.
@@ -133,11 +174,12 @@ create or replace function app.heraldo_finish(p_job_id uuid, p_has_more boolean)
 language plpgsql security definer set search_path = '' as $$
 declare v_job public.heraldo_send_jobs;
 begin
-  if p_has_more or exists (select from public.mail_letters where mailing_id = p_job_id and status in ('waiting', 'sending')) then return; end if;
+  if p_has_more or exists (select from public.mail_letters where mailing_id = any (app.heraldo_mailings(p_job_id)) and status in ('waiting', 'sending'))
+    or exists (select from public.heraldo_ab_tests where job_id = p_job_id and status in ('running', 'paused')) then return; end if;
   update public.heraldo_send_jobs set status = 'completed', completed_at = now(), total_recipients = processed, error_message = null
   where id = p_job_id and status = 'sending' returning * into v_job;
   if not found then return; end if;
-  update public.mailings set status = 'ended', has_more = false where id = p_job_id;
+  update public.mailings set status = 'ended', has_more = false where id = any (app.heraldo_mailings(p_job_id));
   delete from app.heraldo_recipients where job_id = p_job_id;
   update public.heraldo_campaigns set status = 'sent', sent_at = now() where id = v_job.campaign_id;
   perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'sent', 'Campaign sent',
@@ -181,13 +223,16 @@ begin
     ), stamped as (
       update public.heraldo_sends s set
         status = case when event in ('sent', 'failed', 'uncertain', 'dropped', 'bounced') then event else status end,
-        sent_at = coalesce(s.sent_at, case when event = 'sent' or event = 'failed' and e ? 'bounce' then at end),
-        delivered_at = case when event = 'sent' then at when event <> 'bounced' then s.delivered_at end,
+        -- A quick reader is noted before the mail server's own answer, and proves it.
+        sent_at = coalesce(s.sent_at, case when event in ('sent', 'opened', 'clicked', 'left', 'complained') or event = 'failed' and e ? 'bounce' then at end),
+        delivered_at = case when event = 'sent' or s.sent_at is null and event in ('opened', 'clicked', 'left', 'complained') then at
+          when event <> 'bounced' then s.delivered_at end,
         opened_at = coalesce(s.opened_at, case when event = 'opened' then at end),
         clicked_at = coalesce(s.clicked_at, case when event = 'clicked' then at end),
         bounced_at = coalesce(s.bounced_at, case when event in ('bounced', 'failed') and e ? 'bounce' then at end),
         bounce_type = coalesce(s.bounce_type, case when event in ('bounced', 'failed') then e ->> 'bounce' end),
         unsubscribed_at = coalesce(s.unsubscribed_at, case when event = 'left' then at end),
+        left_by = coalesce(s.left_by, case when event = 'left' then e ->> 'by' end),
         complained_at = coalesce(s.complained_at, case when event = 'complained' then at end),
         error_message = coalesce(e ->> 'error', s.error_message)
       from known where s.id = known.id
@@ -217,18 +262,27 @@ begin
         opened = c.opened + excluded.opened, clicked = c.clicked + excluded.clicked, bounced = c.bounced + excluded.bounced,
         hard_bounced = c.hard_bounced + excluded.hard_bounced, unsubscribed = c.unsubscribed + excluded.unsubscribed,
         complained = c.complained + excluded.complained, opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks
+    ), tried as (
+      update public.heraldo_ab_variants a set sends = a.sends + t.sent, opens = a.opens + t.opened, clicks = a.clicks + t.clicked,
+        bounces = a.bounces + t.bounced, unsubscribes = a.unsubscribes + t.gone
+      from (
+        select variant_id, count(*) filter (where sent_at is not null and before_sent is null) as sent,
+          count(*) filter (where opened_at is not null and before_opened is null) as opened, count(*) filter (where clicked_at is not null and before_clicked is null) as clicked,
+          count(*) filter (where bounced_at is not null and before_bounced is null) as bounced, count(*) filter (where unsubscribed_at is not null and before_left is null) as gone
+        from stamped where variant_id is not null group by 1
+      ) t where a.id = t.variant_id
     ), by_device as (
       insert into public.heraldo_device_counts as c (campaign_id, workspace_id, day, device, browser, country, opens, clicks)
-      select campaign_id, workspace_id, (at at time zone 'UTC')::date, coalesce(e ->> 'device', 'desktop'), coalesce(e ->> 'browser', 'Other'), '',
+      select campaign_id, workspace_id, (at at time zone app.workspace_zone(workspace_id))::date, coalesce(e ->> 'device', 'Unknown'), coalesce(e ->> 'browser', 'Unknown'), coalesce(e ->> 'country', ''),
         count(*) filter (where event = 'opened'), count(*) filter (where event = 'clicked')
       from stamped where event in ('opened', 'clicked') group by 1, 2, 3, 4, 5, 6
       on conflict (campaign_id, day, device, browser, country) do update set opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks
     ), opened as (
-      insert into public.heraldo_open_events (workspace_id, campaign_id, subscriber_id, opened_at, device, browser)
-      select workspace_id, campaign_id, subscriber_id, at, e ->> 'device', e ->> 'browser' from stamped where event = 'opened'
+      insert into public.heraldo_open_events (workspace_id, campaign_id, subscriber_id, opened_at, device, browser, country)
+      select workspace_id, campaign_id, subscriber_id, at, e ->> 'device', e ->> 'browser', e ->> 'country' from stamped where event = 'opened'
     ), clicked as (
-      insert into public.heraldo_link_clicks (workspace_id, campaign_id, subscriber_id, url, clicked_at, device, browser)
-      select workspace_id, campaign_id, subscriber_id, left(e ->> 'url', 2000), at, e ->> 'device', e ->> 'browser' from stamped where event = 'clicked'
+      insert into public.heraldo_link_clicks (workspace_id, campaign_id, subscriber_id, url, clicked_at, device, browser, country)
+      select workspace_id, campaign_id, subscriber_id, left(e ->> 'url', 2000), at, e ->> 'device', e ->> 'browser', e ->> 'country' from stamped where event = 'clicked'
     ), fed as (
       insert into public.heraldo_activity_feed (workspace_id, event_type, campaign_name, subscriber_email, detail, created_at)
       select s.workspace_id, case event when 'left' then 'unsubscribed' when 'failed' then 'bounced' else event end, c.name, s.email,
@@ -257,14 +311,14 @@ begin
         bounce_type = coalesce(case when event in ('bounced', 'failed') then s.e ->> 'bounce' end, r.bounce_type)
       from stamped s where r.id = s.subscriber_id and (event in ('left', 'complained') or event in ('bounced', 'failed') and s.e ? 'bounce')
     )
-    select l.mailing_id as job_id,
+    select app.heraldo_job_of(l.mailing_id) as job_id,
       count(*) filter (where s.event in ('sent', 'failed', 'uncertain', 'dropped') and s.before_status = 'waiting') as processed,
       count(*) filter (where s.event = 'sent') as sent,
       -- One that was sent again is no longer among them.
       count(*) filter (where s.event in ('failed', 'uncertain'))
         - count(*) filter (where s.event in ('sent', 'failed', 'uncertain', 'dropped') and s.before_status in ('failed', 'uncertain')) as failed,
       count(*) filter (where s.bounced_at is not null and s.before_bounced is null) as bounced,
-      min(s.e ->> 'error') filter (where s.event = 'held') as trouble, bool_or(s.event = 'sent') as flows
+      bool_or(s.event = 'complained') as complained, min(s.e ->> 'error') filter (where s.event = 'held') as trouble, bool_or(s.event = 'sent') as flows
     from stamped s join public.mail_letters l on l.id = s.id group by 1
   loop
     update public.heraldo_send_jobs set processed = processed + v.processed, sent = sent + v.sent, failed = failed + v.failed, bounced = bounced + v.bounced,
@@ -272,6 +326,10 @@ begin
         when v.flows then null else error_message end
     where id = v.job_id and ((v.processed, v.sent, v.failed, v.bounced) <> (0, 0, 0, 0) or v.trouble is not null);
     perform app.heraldo_finish(v.job_id, (select has_more from public.mailings where id = v.job_id));
+    -- A young domain is looked after at once, before it is known for this.
+    if v.bounced > 0 or v.complained then
+      perform app.heraldo_watch_domains(workspace_id) from public.heraldo_send_jobs where id = v.job_id;
+    end if;
   end loop;
 end $$;
 
@@ -289,7 +347,7 @@ begin
     if v_error.retry_count >= v_error.max_retries then continue; end if;
     update public.mail_letters l set status = 'waiting', due_at = now(), attempts = 0, error = null, fields = coalesce(l.fields, (
       select app.heraldo_fields(r, coalesce(j.rules, app.heraldo_rules_of(c))) from public.heraldo_sends s join public.heraldo_subscribers r on r.id = s.subscriber_id
-      join public.heraldo_campaigns c on c.id = s.campaign_id left join public.heraldo_send_jobs j on j.id = l.mailing_id where s.id = l.id))
+      join public.heraldo_campaigns c on c.id = s.campaign_id left join public.heraldo_send_jobs j on j.id = app.heraldo_job_of(l.mailing_id) where s.id = l.id))
     where l.id = v_error.id and l.status in ('uncertain', 'failed');
     continue when not found;
     update public.mailings set status = 'active' where status = 'ended' and id = (select mailing_id from public.mail_letters where id = v_error.id);

@@ -82,11 +82,11 @@ end $$;
 create or replace function app.heraldo_confirm_mailing(p_audience public.heraldo_audiences, p_has_more boolean) returns void
 language sql security definer set search_path = '' as $$
   insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
-  select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, coalesce(nullif(s.sender_name, ''), nullif(s.company_name, '')), nullif(s.sender_email, ''),
+  select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, w.from_name, w.from_email,
     'Please confirm your subscription',
     '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
     nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
-  from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
+  from public.heraldo_sender(p_audience.workspace_id) w left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
   on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active'
 $$;
 
@@ -153,8 +153,8 @@ begin
     from row where s.workspace_id = p_workspace_id and lower(s.email) = row.email and p_mode <> 'skip'
     returning s.id
   ), added as (
-    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields)
-    select p_workspace_id, email, nullif(first_name, ''), nullif(last_name, ''), nullif(phone, ''), coalesce(tags, '{}'), coalesce(custom_fields, '{}')
+    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields, source)
+    select p_workspace_id, email, nullif(first_name, ''), nullif(last_name, ''), nullif(phone, ''), coalesce(tags, '{}'), coalesce(custom_fields, '{}'), 'import'
     from row where not exists (select from public.heraldo_subscribers s where s.workspace_id = p_workspace_id and lower(s.email) = row.email)
     on conflict do nothing returning id
   )
@@ -247,28 +247,6 @@ select app.offer('public.heraldo_find_readers(uuid,text,uuid,jsonb,int,int)', 'a
 
 -- ---------------------------------------------------------------- each day
 
--- Works out how much the next few hundred readers after an id read of what they got, from 0 to 100, and gives the last of
--- them, or null after the end. The page shows the same sum in its parts (engagementScore.ts).
-create or replace function public.heraldo_score_readers(p_workspace_id uuid, p_after uuid) returns uuid
-language sql security definer set search_path = '' as $$
-  with part as materialized (
-    select id from public.heraldo_subscribers where workspace_id = p_workspace_id and id > p_after order by id limit 400
-  ), history as (
-    select part.id, count(s.id)::numeric as sends, count(opened_at) as opens, count(clicked_at) as clicks,
-      floor(extract(epoch from now() - max(coalesce(clicked_at, opened_at))) / 86400) as days
-    from part left join public.heraldo_sends s on s.subscriber_id = part.id and s.sent_at is not null group by part.id
-  ), scored as (
-    select id, case when sends = 0 then 0 else least(100, round(opens / sends * 30) + round(least(clicks / sends * 3, 1) * 30)
-      + least(15, round((opens + clicks) / sends * 15))
-      + case when days <= 7 then 25 when days <= 14 then 20 when days <= 30 then 15 when days <= 60 then 8 when days <= 90 then 3 else 0 end) end as score
-    from history
-  ), changed as (
-    update public.heraldo_subscribers r set engagement_score = score from scored where r.id = scored.id and r.engagement_score <> score
-  )
-  select id from part order by id desc limit 1
-$$;
-select app.offer('public.heraldo_score_readers(uuid,uuid)', 'service_role');
-
 -- What is done once a day without an open window: engagement rules, the day's figures, smart segments. True while rules
 -- have more readers to act on.
 create or replace function public.heraldo_daily(p_workspace_id uuid) returns boolean
@@ -285,11 +263,14 @@ begin
   if v_most > 0 then return true; end if;
 
   insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
-  select p_workspace_id, d.day, count(*) filter (where created_at < d.day + 1 and coalesce(unsubscribed_at >= d.day + 1, true)),
-    count(*) filter (where created_at >= d.day and created_at < d.day + 1),
-    count(*) filter (where unsubscribed_at >= d.day and unsubscribed_at < d.day + 1)
-  from (select (now() at time zone 'UTC')::date - 1 as day) d left join public.heraldo_subscribers s on s.workspace_id = p_workspace_id
-  group by d.day on conflict (workspace_id, date) do nothing;
+  select p_workspace_id, d.date, count(*) filter (where created_at < ends and coalesce(unsubscribed_at >= ends, true)),
+    count(*) filter (where created_at >= starts and created_at < ends),
+    count(*) filter (where unsubscribed_at >= starts and unsubscribed_at < ends)
+  from (
+    select day::date as date, day at time zone zone as starts, (day + interval '1 day') at time zone zone as ends
+    from app.workspace_zone(p_workspace_id) zone, date_trunc('day', now() at time zone zone - interval '1 day') day
+  ) d left join public.heraldo_subscribers s on s.workspace_id = p_workspace_id
+  group by d.date on conflict (workspace_id, date) do nothing;
 
   for v_segment in select * from public.heraldo_segments where workspace_id = p_workspace_id and is_smart loop
     execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',
@@ -334,10 +315,11 @@ begin
   return coalesce(array_length(v_ids, 1), 0);
 end $$;
 
--- Plans the next day of a workspace that has readers.
+-- Plans the next day of a workspace that has readers, soon after midnight there.
 create or replace function app.heraldo_plan(p_workspace_id uuid) returns boolean language sql set search_path = '' as $$
   select public.schedule_work('heraldo-daily', jsonb_build_object('workspace_id', p_workspace_id),
-    date_trunc('day', now(), 'UTC') + interval '1 day 10 minutes', p_workspace_id || ' ' || (now() at time zone 'UTC')::date)
+    date_trunc('day', now(), zone) + interval '1 day 10 minutes', p_workspace_id || ' ' || (now() at time zone zone)::date)
+  from app.workspace_zone(p_workspace_id) zone
 $$;
 
 create or replace function app.heraldo_plan_day() returns trigger

@@ -62,9 +62,9 @@ begin
 
   select * into v_reader from public.heraldo_subscribers where workspace_id = v_form.workspace_id and lower(email) = v_email limit 1 for update;
   if not found then
-    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, custom_fields)
+    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, source, custom_fields)
     select v_form.workspace_id, v_email, left(nullif(trim(p_values ->> 'first_name'), ''), 200), left(nullif(trim(p_values ->> 'last_name'), ''), 200),
-      left(nullif(trim(p_values ->> 'phone'), ''), 50), (
+      left(nullif(trim(p_values ->> 'phone'), ''), 50), case when p_page_code is null then 'form' else 'landing_page' end, (
         select coalesce(jsonb_object_agg(c.name, left(p_values ->> c.name, 1000)), '{}') from public.heraldo_custom_fields c
         where c.workspace_id = v_form.workspace_id and v_form.fields::jsonb ? c.name and trim(p_values ->> c.name) <> '')
     returning * into v_reader;

@@ -9,6 +9,7 @@ import { Section } from '#core/ui/Page.tsx'
 import { counted } from '#lib/text.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { type Audience, audiences } from '../records/audiences.ts'
+import { OverlapBadge, OverlapVenn } from './OverlapVenn.tsx'
 import { audienceOverlap } from './overlap.ts'
 
 const register = defineRegister<Audience>({
@@ -60,14 +61,20 @@ export default function AudienceList() {
           title="The same people twice"
           description="Whoever stands in two lists gets what you send to both."
         >
+          {pairs[0] && (
+            <Card>
+              <OverlapVenn pair={pairs[0]} />
+            </Card>
+          )}
           <Card className="max-h-60 divide-y overflow-y-auto p-0">
-            {pairs.slice(0, 50).map(({ id, a, b, overlap, shareOfA, shareOfB }) => (
+            {pairs.slice(0, 50).map(({ id, a, b, overlap, shareOfA, shareOfB, jaccard }) => (
               <p key={id} className="flex justify-between gap-4 px-4 py-2">
                 <span className="min-w-0 truncate">
                   {a} and {b}
                 </span>
                 <span className="shrink-0 text-muted-foreground tabular-nums">
-                  {counted(overlap, 'reader')} · {shareOfA}% and {shareOfB}%
+                  {counted(overlap, 'reader')} · {shareOfA}% and {shareOfB}%{' '}
+                  <OverlapBadge jaccard={jaccard} />
                 </span>
               </p>
             ))}

@@ -3,7 +3,6 @@ import { ScanSearch, Trash } from 'lucide-react'
 import { useState } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { defineRecords } from '#core/data/records.ts'
@@ -21,14 +20,9 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { isObject, readList, readObject, readText } from '#lib/read.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
+import { listDaysOf, listShapeOf } from '../records/audiences.ts'
 import { scanReaders, scanScore } from './hygiene.ts'
-import {
-  audienceGrowth,
-  engagementHistogram,
-  type Judged,
-  listHealth,
-  monthlySignups,
-} from './listFigures.ts'
+import { audienceGrowth, engagementHistogram, listHealth, monthlySignups } from './listFigures.ts'
 
 // Every list has a chart, so their library needn't wait for the figures. Whoever draws one tells of a failure.
 import('#core/ui/ChartCardInner.tsx').catch(() => {})
@@ -69,33 +63,6 @@ const findingsOf = (id: string) =>
 
 const scanned = 'id, email, engagement_score, created_at, unsubscribed_at, bounce_type'
 
-const listShape = (workspaceId: string | undefined) =>
-  tableQuery({
-    key: ['heraldo-list-health', workspaceId ?? null],
-    tables: ['heraldo_subscribers'],
-    enabled: Boolean(workspaceId),
-    read: async () =>
-      (await callDatabase('heraldo_list_shape', {
-        p_workspace_id: workspaceId ?? '',
-      })) as unknown as Judged[],
-  })
-
-const dailyStats = (workspaceId: string | undefined, days = 30) =>
-  tableQuery({
-    key: ['heraldo-subscriber-daily-stats', workspaceId ?? null, days],
-    tables: ['heraldo_subscriber_daily_stats'],
-    enabled: Boolean(workspaceId),
-    read: async () =>
-      dataOf(
-        await supabase
-          .from('heraldo_subscriber_daily_stats')
-          .select()
-          .eq('workspace_id', workspaceId ?? '')
-          .gte('date', new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10))
-          .order('date'),
-      ) ?? [],
-  })
-
 const readReaders = (workspaceId: string) =>
   readAll((from, to) =>
     supabase
@@ -132,9 +99,9 @@ const scan = (workspaceId: string) =>
 /** How a list does: whom it holds, who reads, and which addresses should go. */
 export default function ListHealth() {
   const { workspaceId, canEdit } = useMarketing()
-  const shape = useQuery(listShape(workspaceId))
+  const shape = useQuery(listShapeOf(workspaceId))
   const { query } = scans.useList(workspaceId)
-  const { data: growth } = useQuery(dailyStats(workspaceId))
+  const { data: growth } = useQuery(listDaysOf(workspaceId, 30))
   const summary = audienceGrowth(growth ?? [])
   const [opened, setOpened] = useState<Scan>()
   return (

@@ -2,7 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { write } from '#core/data/write.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DialogBody, DialogFooter, Sheet } from '#core/ui/Dialog.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
@@ -44,6 +46,14 @@ const profileOf = (reader: Reader) =>
     },
   })
 
+/** For an address that came back and works again. Whoever left returns by themselves. */
+const reactivate = (id: string) =>
+  write({
+    run: () => callDatabase('heraldo_reactivate', { p_subscriber_id: id }),
+    changes: ['heraldo_subscribers', 'heraldo_suppressions'],
+    success: 'Subscriber removed from suppression list',
+  })
+
 /** Everything about one reader: what they got and did with it, where they belong, what they chose. */
 export function ReaderSheet({ reader, onClose }: { reader: Reader; onClose: () => void }) {
   const { canEdit } = useMarketing()
@@ -64,6 +74,11 @@ export function ReaderSheet({ reader, onClose }: { reader: Reader; onClose: () =
             return (
               <>
                 <FigureRow>
+                  <Figure
+                    label="Score"
+                    value={sent.length ? reader.engagement_score : '—'}
+                    detail={reader.lifecycle_stage.replaceAll('_', ' ')}
+                  />
                   <Figure label="Got" value={sent.length} />
                   <Figure label="Opened" value={opened} />
                   <Figure label="Clicked" value={clicked} />
@@ -117,6 +132,11 @@ export function ReaderSheet({ reader, onClose }: { reader: Reader; onClose: () =
       </DialogBody>
       {canEdit && (
         <DialogFooter>
+          {reader.bounce_type && !reader.unsubscribed_at && (
+            <Button variant="outline" onClick={() => reactivate(reader.id).then(onClose, () => {})}>
+              Write to them again
+            </Button>
+          )}
           <Button variant="outline" onClick={() => setEditing(true)}>
             Edit
           </Button>

@@ -26,6 +26,8 @@ export function audienceOverlap(audiences: readonly Counted[], shared: readonly 
         id: `${a.id} ${b.id}`,
         a: a.name,
         b: b.name,
+        countA: a.subscriber_count,
+        countB: b.subscriber_count,
         overlap,
         shareOfA: share(overlap, a.subscriber_count),
         shareOfB: share(overlap, b.subscriber_count),

@@ -9,5 +9,5 @@ export default [
   { at: 'list-health/rules', load: () => import('./RuleList.tsx') },
   { at: 'audiences/imports', load: () => import('./ImportList.tsx') },
   { at: 'audiences/tags', load: () => import('./TagManager.tsx') },
-  { at: 'list-health/engagement', load: () => import('./EngagementScores.tsx') },
+  { at: 'list-health/engagement', load: () => import('../figures/readers/Scoring.tsx') },
 ] satisfies FeatureView[]

@@ -72,7 +72,7 @@ export default function AutomationList() {
       </Toolbar>
       <DataTable
         label="Automations"
-        columns={columns}
+        columns={automationColumns}
         rows={drawn?.filter(({ name }) => matchesSearch(search, [name]))}
         query={performance}
         fill
@@ -102,7 +102,7 @@ export default function AutomationList() {
   )
 }
 
-const columns: Column<AutomationPerformance>[] = [
+export const automationColumns: Column<AutomationPerformance>[] = [
   { id: 'name', header: 'Name', minWidth: 160, sort: ({ name }) => name, cell: ({ name }) => name },
   {
     id: 'status',

@@ -7,6 +7,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import Month from '../figures/campaigns/Month.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { changeCampaign } from '../records/campaigns.ts'
 import { PlanDialog } from './PlanDialog.tsx'
@@ -50,7 +51,7 @@ const commandsOf = ({ id, campaign_id, status }: PlannedSend): Command[] => [
 export default function SendCalendar() {
   const { workspaceId, canEdit } = useMarketing()
   const { query } = plannedSends.useList(workspaceId)
-  const [look, setLook] = useState<'week' | 'list'>('week')
+  const [look, setLook] = useState<'week' | 'month' | 'list'>('week')
   const [offset, setOffset] = useState(0)
   const [isAdding, setAdding] = useState(false)
   const week = weekFrom(offset)
@@ -64,6 +65,7 @@ export default function SendCalendar() {
           onValueChange={setLook}
           options={[
             { value: 'week', label: 'Week' },
+            { value: 'month', label: 'Month' },
             { value: 'list', label: 'List' },
           ]}
         />
@@ -97,31 +99,35 @@ export default function SendCalendar() {
           </Button>
         )}
       </Toolbar>
-      <QueryView query={query} failure="The calendar could not be loaded.">
-        {(rows) => {
-          const plans = withConflicts(rows)
-          const summary = planSummary(rows)
-          return (
-            <>
-              {summary.total > 0 && (
-                <FigureRow>
-                  <Figure label="Planned ahead" value={summary.upcoming} />
-                  <Figure label="Too close together" value={summary.conflicts} />
-                  <Figure
-                    label="Readers in all"
-                    value={summary.totalAudience.toLocaleString('en')}
-                  />
-                </FigureRow>
-              )}
-              {look === 'list' ? (
-                <PlanList plans={plans} commandsOf={commands} />
-              ) : (
-                <PlanWeek week={week} plans={plans} commandsOf={commands} />
-              )}
-            </>
-          )
-        }}
-      </QueryView>
+      {look === 'month' ? (
+        <Month />
+      ) : (
+        <QueryView query={query} failure="The calendar could not be loaded.">
+          {(rows) => {
+            const plans = withConflicts(rows)
+            const summary = planSummary(rows)
+            return (
+              <>
+                {summary.total > 0 && (
+                  <FigureRow>
+                    <Figure label="Planned ahead" value={summary.upcoming} />
+                    <Figure label="Too close together" value={summary.conflicts} />
+                    <Figure
+                      label="Readers in all"
+                      value={summary.totalAudience.toLocaleString('en')}
+                    />
+                  </FigureRow>
+                )}
+                {look === 'list' ? (
+                  <PlanList plans={plans} commandsOf={commands} />
+                ) : (
+                  <PlanWeek week={week} plans={plans} commandsOf={commands} />
+                )}
+              </>
+            )
+          }}
+        </QueryView>
+      )}
       {isAdding && workspaceId && (
         <PlanDialog workspaceId={workspaceId} onClose={() => setAdding(false)} />
       )}

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { CalendarClock, FlaskConical, Save, Send, Sparkles, Stamp, Workflow } from 'lucide-react'
 import { useState } from 'react'
+import type { RowChange } from '#core/data/client.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
@@ -22,6 +23,7 @@ import { CampaignSide } from './CampaignSide.tsx'
 import { SendDialog } from './SendDialog.tsx'
 import { StudioDialog } from './StudioDialog.tsx'
 import { TargetChoice } from './TargetChoice.tsx'
+import { readTest, TestPanel } from './TestPanel.tsx'
 
 const valuesOf = (campaign: Campaign) => ({
   name: campaign.name,
@@ -30,6 +32,7 @@ const valuesOf = (campaign: Campaign) => ({
   audience_id: campaign.audience_id,
   segment_id: campaign.segment_id,
   tags: campaign.tags.join(', '),
+  test: readTest(campaign.ab_config),
   blocks: readBlocks(campaign.content),
 })
 
@@ -50,15 +53,16 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
 
   const save = async () => {
     if (changed.length === 0) return
-    const { blocks, tags, ...head } = values
+    const { blocks, tags, test, ...head } = values
     const stored = {
       ...head,
       name: head.name.trim() || campaign.name,
       tags: tags.split(',').flatMap((tag) => tag.trim() || []),
     }
-    const change = Object.fromEntries(
+    const change: RowChange<'heraldo_campaigns'> = Object.fromEntries(
       Object.entries(stored).filter(([key]) => changed.includes(key as keyof typeof values)),
     )
+    if (changed.includes('test')) change.ab_config = test as never
     const isDoubled = await saveCampaign(
       id,
       change,
@@ -190,6 +194,11 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
               <Input value={values.tags} onValueChange={(tags) => edit({ tags })} />
             </Field>
           </div>
+          <TestPanel
+            subject={values.subject}
+            test={values.test}
+            onChange={(test) => edit({ test })}
+          />
           <BlockList
             workspaceId={campaign.workspace_id}
             blocks={values.blocks}

@@ -2,8 +2,6 @@ import { useQuery } from '@tanstack/react-query'
 import { Copy, MousePointerClick, Pause, Play, Send, Square } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
-import { callDatabase } from '#core/data/functions.ts'
 import { refreshTables, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { Bar } from '#core/ui/Bar.tsx'
@@ -14,11 +12,15 @@ import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { Funnel } from '#core/ui/Funnel.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { noSends, sendRates } from '#lib/marketing/rates.ts'
 import { counted } from '#lib/text.ts'
+import { funnelStages } from '../figures/campaigns/campaignRules.ts'
+import { CampaignTests } from '../figures/campaigns/Tests.tsx'
+import { linksOf } from '../figures/parts/figureQueries.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import {
   type Campaign,
@@ -32,7 +34,7 @@ import {
 } from '../records/campaigns.ts'
 import { earnedBy, revenueOf } from '../records/revenue.ts'
 import { CampaignSide } from './CampaignSide.tsx'
-import { ConversionFunnel } from './ConversionFunnel.tsx'
+import { ClickMap } from './ClickMap.tsx'
 import { duplicateCampaign } from './campaignFile.ts'
 import { dailyEngagement, opensMatrix } from './engagement.ts'
 import { OpensHeatmap } from './OpensHeatmap.tsx'
@@ -53,27 +55,6 @@ const countsOf = (id: string) =>
       ),
   })
 
-const linksOf = (id: string) =>
-  tableQuery({
-    key: ['heraldo-link-clicks', id],
-    tables: ['heraldo_link_clicks', 'heraldo_send_jobs'],
-    read: () => callDatabase('heraldo_links', { p_campaign_id: id }),
-  })
-
-const devicesOf = (id: string) =>
-  tableQuery({
-    key: ['heraldo-devices', id],
-    tables: ['heraldo_device_counts', 'heraldo_send_jobs'],
-    read: async () =>
-      dataOf(
-        await supabase
-          .from('heraldo_device_counts')
-          .select('device, browser, opens, clicks')
-          .eq('campaign_id', id)
-          .limit(1000),
-      ) ?? [],
-  })
-
 /** What became of a campaign: on its way while it is being sent, then who read it and what they pressed. */
 export function CampaignReport({ campaign }: { campaign: Campaign }) {
   const { id, workspace_id } = campaign
@@ -81,7 +62,6 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
   const figures = useQuery(figuresOf(workspace_id))
   const counts = useQuery(countsOf(id))
   const links = useQuery(linksOf(id))
-  const devices = useQuery(devicesOf(id))
   const { data: job } = useSendJob(id)
   const { data: mail } = useMailState()
   const { data: revenue } = useQuery(revenueOf(workspace_id))
@@ -180,7 +160,13 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
       )}
       <div className="grid items-start gap-6 lg:grid-cols-5">
         <div className="flex min-w-0 flex-col gap-5 lg:col-span-3">
-          {own.delivered > 0 && countsOpens && <ConversionFunnel counts={own} />}
+          <CampaignTests campaignId={id} />
+          {own.delivered > 0 && countsOpens && (
+            <Card>
+              <h2 className="mb-3 font-medium">From sent to clicked</h2>
+              <Funnel stages={funnelStages(own)} />
+            </Card>
+          )}
           {counts.data?.some(({ opens }) => opens > 0) && (
             <>
               <ChartCard
@@ -224,15 +210,7 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
               )}
             </QueryView>
           </Section>
-          {devices.data && devices.data.length > 0 && (
-            <ChartCard
-              title="Read with"
-              kind="pie"
-              data={tally(devices.data)}
-              xKey="name"
-              series={[{ key: 'value', label: 'Opens and clicks' }]}
-            />
-          )}
+          <ClickMap campaignId={id} counts={counts.data ?? []} />
         </div>
         <div className="min-w-0 lg:col-span-2">
           <CampaignSide campaign={campaign} />
@@ -241,17 +219,6 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
       {isSending && <SendDialog campaign={campaign} onClose={() => setSending(false)} />}
     </Page>
   )
-}
-
-function tally(rows: { browser: string; opens: number; clicks: number }[]) {
-  const sums = new Map<string, number>()
-  for (const { browser, opens, clicks } of rows) {
-    sums.set(browser, (sums.get(browser) ?? 0) + opens + clicks)
-  }
-  return [...sums]
-    .sort(([, a], [, b]) => b - a)
-    .slice(0, 5)
-    .map(([name, value]) => ({ name, value }))
 }
 
 const activeStatuses = ['queued', 'preparing', 'sending']

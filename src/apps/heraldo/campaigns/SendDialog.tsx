@@ -13,6 +13,7 @@ import { counted } from '#lib/text.ts'
 import { readerFields } from '../audiences/importReaders.ts'
 import { type Campaign, checkOf, startCampaign, useMailState } from '../records/campaigns.ts'
 import { customFields } from '../records/content.ts'
+import { readTest } from './TestPanel.tsx'
 
 /** How many will get it and what is still missing, before anything leaves. */
 export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose: () => void }) {
@@ -36,6 +37,11 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
   const leadsNowhere = readBlocks(campaign.content).some(
     ({ type, content }) => type === 'button' && !linkOf(content.url),
   )
+
+  const perDay = check.data?.per_day ?? 0
+  const days = Math.ceil(recipients / Math.max(perDay, 1))
+  const takesDays = perDay > 0 && days > 1
+  const tested = readTest(campaign.ab_config)
 
   const send = async () => {
     const at = when === 'later' ? new Date(time) : undefined
@@ -69,6 +75,27 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
                 <Notice tone="warning">
                   No reader has {unknown.map((name) => `{{${name}}}`).join(' or ')}: it stays empty
                   in every email.
+                </Notice>
+              )}
+              {takesDays && (
+                <Notice title={`This takes about ${counted(days, 'day')}`}>
+                  {check.data?.domain} sends {check.data?.per_day?.toLocaleString('en')} mails a day
+                  at the moment. Your keenest readers come first.
+                </Notice>
+              )}
+              {check.data?.per_day === 0 && (
+                <Notice tone="warning" title="This will wait">
+                  The warm-up of {check.data.domain} is paused. It goes out once that goes on.
+                </Notice>
+              )}
+              {tested.is_on && (
+                <Notice>
+                  {tested.sample_percent}% get one of {tested.subjects.filter(Boolean).length + 1}{' '}
+                  subject lines. After {counted(tested.hours, 'hour')}, the better one goes to
+                  everybody else.
+                  {mail &&
+                    !mail.countsOpens &&
+                    ' Opens aren’t counted here, so the first one will.'}
                 </Notice>
               )}
               {leadsNowhere && (

@@ -30,6 +30,13 @@ export function opensMatrix(counts: readonly HalfHour[]): number[][] {
   return matrix
 }
 
+/** Clicks by the hour of the day. */
+export function clicksByHour(counts: readonly HalfHour[]): number[] {
+  const hours = Array<number>(24).fill(0)
+  for (const { at, clicks } of counts) hours[new Date(at).getHours()]! += clicks
+  return hours
+}
+
 const days = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
 
 export const dayLabel = (day: number): string => days[day] ?? ''

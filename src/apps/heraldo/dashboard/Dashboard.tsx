@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query'
 import { Activity, CalendarDays, Mail, Trophy, Upload, Users } from 'lucide-react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -18,19 +17,11 @@ import { sendRates, sumCounts } from '#lib/marketing/rates.ts'
 import { MailStateNotice } from '../parts/MailStateNotice.tsx'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
+import { readerCountsOf } from '../records/audiences.ts'
 import { campaigns, figuresOf, useMailState } from '../records/campaigns.ts'
 import { earnedBy, revenueOf } from '../records/revenue.ts'
 import { emailHealth } from './emailHealth.ts'
 import { leaderboard } from './leaderboard.ts'
-
-const readerCounts = (workspaceId: string | undefined) =>
-  tableQuery({
-    key: ['heraldo-reader-counts', workspaceId ?? null],
-    tables: ['heraldo_subscribers'],
-    enabled: Boolean(workspaceId),
-    read: async () =>
-      (await callDatabase('heraldo_reader_counts', { p_workspace_id: workspaceId ?? '' }))[0],
-  })
 
 const feedOf = (workspaceId: string | undefined) =>
   tableQuery({
@@ -61,7 +52,7 @@ export default function Dashboard() {
   const { workspaceId } = useMarketing()
   const { open } = useFrame()
   const figures = useQuery(figuresOf(workspaceId, 30))
-  const readers = useQuery(readerCounts(workspaceId))
+  const readers = useQuery(readerCountsOf(workspaceId))
   const feed = useQuery(feedOf(workspaceId))
   const { rows } = campaigns.useList(workspaceId)
   const { data: mail } = useMailState()

@@ -1,9 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import type { Row } from '#core/data/client.ts'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import type { Judged } from '../audiences/listFigures.ts'
 
 export type Reader = Row<'heraldo_subscribers'>
 export type Audience = Row<'heraldo_audiences'>
@@ -114,4 +116,43 @@ export const addToAudience = (audience: Audience, ids: string[]) =>
       audience.double_optin && count > 0
         ? `${count} asked to confirm`
         : `${count} added to ${audience.name}`,
+  })
+
+/** How many readers a workspace has, and how many of their addresses don't work. */
+export const readerCountsOf = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['heraldo-reader-counts', workspaceId ?? null],
+    tables: ['heraldo_subscribers'],
+    enabled: Boolean(workspaceId),
+    read: async () =>
+      (await callDatabase('heraldo_reader_counts', { p_workspace_id: workspaceId ?? '' }))[0],
+  })
+
+/** A list in groups of readers who are alike. */
+export const listShapeOf = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['heraldo-list-health', workspaceId ?? null],
+    tables: ['heraldo_subscribers'],
+    enabled: Boolean(workspaceId),
+    read: async () =>
+      (await callDatabase('heraldo_list_shape', {
+        p_workspace_id: workspaceId ?? '',
+      })) as unknown as Judged[],
+  })
+
+/** How large the list was at the end of each of the last days, and who came and left on it. */
+export const listDaysOf = (workspaceId: string | undefined, days: number) =>
+  tableQuery({
+    key: ['heraldo-subscriber-daily-stats', workspaceId ?? null, days],
+    tables: ['heraldo_subscriber_daily_stats'],
+    enabled: Boolean(workspaceId),
+    read: async () =>
+      dataOf(
+        await supabase
+          .from('heraldo_subscriber_daily_stats')
+          .select()
+          .eq('workspace_id', workspaceId ?? '')
+          .gte('date', new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10))
+          .order('date'),
+      ) ?? [],
   })

@@ -363,12 +363,12 @@ it('leaves out whoever is suppressed or chose other topics, and says how many re
   const first = await campaign('Topic 1', values)
   const count = (p_campaign_id: string) =>
     ann.client.rpc('heraldo_check_campaign', { p_campaign_id })
-  expect((await count(first)).data).toEqual([{ recipients: 2, gap: null }])
+  expect((await count(first)).data).toMatchObject([{ recipients: 2, gap: null }])
   await start(first)
   await run()
   expect(to('Topic 1')).toEqual(['free@t.example', 'rarely@t.example'])
   // Who wants a mail a week has had it.
-  expect((await count(await campaign('Topic 2', values))).data).toEqual([
+  expect((await count(await campaign('Topic 2', values))).data).toMatchObject([
     { recipients: 1, gap: null },
   ])
   await ann.client.from('heraldo_subscribers').delete().in('email', emails)
@@ -398,7 +398,7 @@ it('reaches few people a day from a stranger’s new workspace, and says so', as
   expect(to('Hello strangers')).toHaveLength(50)
   const job = ben.client.from('heraldo_send_jobs').select('status, error_message')
   expect((await job.eq('campaign_id', data!.id)).data).toEqual([
-    { status: 'sending', error_message: expect.stringContaining('tomorrow') },
+    { status: 'sending', error_message: expect.stringContaining('limit for a day') },
   ])
   await sql(
     `update app.mail_counts set since = since - interval '1 day' where key like 'many by %'`,
@@ -423,7 +423,7 @@ it('keeps what was put away half sent, and goes on with the others', async () =>
   const status = async () => (await own().select('status').eq('id', id).single()).data?.status
   expect(await status()).toBe('cancelled')
   const check = await ann.client.rpc('heraldo_check_campaign', { p_campaign_id: id })
-  expect(check.data).toEqual([{ recipients: 62 - to('Half').length, gap: null }])
+  expect(check.data).toMatchObject([{ recipients: 62 - to('Half').length, gap: null }])
   await start(id)
   await act('cancel')
   expect(await status()).toBe('cancelled')

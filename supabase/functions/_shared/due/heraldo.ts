@@ -3,21 +3,32 @@ import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { campaignMailing } from '../marketing/campaignMailing.ts'
+import { lookAfterDomains } from '../marketing/lookAfterDomains.ts'
+import { lookAtReaders } from '../marketing/lookAtReaders.ts'
 import { runAutomation } from '../marketing/runAutomation.ts'
 import { sendingState } from '../marketing/sendingState.ts'
+import { writeExport } from '../marketing/writeExport.ts'
 import type { DueHandlers } from './handlers.ts'
 import { mailMarketingNotices } from './mailMarketingNotices.ts'
 
 export const heraldoHandlers: DueHandlers = {
   'heraldo-send': beginCampaign,
   'heraldo-daily': async (payload, host) => {
+    const workspaceId = idIn(payload, 'workspace_id')
+    // Segments and rules, which come then, go by how people read.
+    await lookAtReaders(host, workspaceId)
     const db = asService(host)
-    const p_workspace_id = readText(readObject(payload).workspace_id, '')
-    let p_after: string | null = '00000000-0000-0000-0000-000000000000'
-    while (p_after) {
-      p_after = dataOf(await db.rpc('heraldo_score_readers', { p_workspace_id, p_after }))
-    }
-    while (dataOf(await db.rpc('heraldo_daily', { p_workspace_id })));
+    while (dataOf(await db.rpc('heraldo_daily', { p_workspace_id: workspaceId })));
+    await lookAfterDomains(host, workspaceId)
+  },
+  'heraldo-look': (payload, host) => lookAtReaders(host, idIn(payload, 'workspace_id')),
+  'heraldo-domains': (payload, host) => lookAfterDomains(host, idIn(payload, 'workspace_id')),
+  'heraldo-export': (payload, host) => writeExport(host, idIn(payload, 'export_id')),
+  'heraldo-test': async (payload, host) => {
+    dataOf(await asService(host).rpc('heraldo_end_test', { p_test_id: idIn(payload, 'test_id') }))
+  },
+  'heraldo-report': async (payload, host) => {
+    dataOf(await asService(host).rpc('heraldo_renew_report', { p_id: idIn(payload, 'report_id') }))
   },
   'heraldo-automation': async (payload, host) => {
     const db = asService(host)
@@ -32,6 +43,8 @@ export const heraldoHandlers: DueHandlers = {
   },
   'heraldo-notice-mail': mailMarketingNotices,
 }
+
+const idIn = (payload: unknown, name: string) => readText(readObject(payload)[name], '')
 
 /** Settles what a campaign says and who gets it, then lets its letters go. */
 async function beginCampaign(payload: unknown, host: FunctionHost): Promise<void> {

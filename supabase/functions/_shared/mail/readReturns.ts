@@ -28,7 +28,7 @@ export async function readReturns(_: unknown, host: FunctionHost): Promise<void>
     after: after ?? undefined,
     longest: 2_000_000,
     receive: async ({ place, source }) => {
-      const event = await provenEvent(db, source)
+      const event = await provenEvent(host, db, source)
       dataOf(
         await db.rpc('note_returned_mail', {
           p_mailbox: mailbox.address,
@@ -43,7 +43,7 @@ export async function readReturns(_: unknown, host: FunctionHost): Promise<void>
 }
 
 /** What a message says, if it can prove which letter it is about. Anyone can write to this mailbox. */
-export async function provenEvent(db: Client, source: Uint8Array) {
+export async function provenEvent(host: FunctionHost, db: Client, source: Uint8Array) {
   // One that can't be read says nothing, and must not keep the others waiting.
   const said = await readReturnedMail(source).catch(() => undefined)
   if (!said) return undefined
@@ -60,5 +60,13 @@ export async function provenEvent(db: Client, source: Uint8Array) {
   }
   if (!('mark' in said) || !sameSecret(said.mark, mark)) return undefined
   const { mark: _, ...event } = said
-  return event
+  if (event.event !== 'arrived') return event
+  if (readObject(data).app !== 'heraldo-check') return undefined
+  const [{ readTrust }, { openResolver }] = await Promise.all([
+    import('../marketing/readTrust.ts'),
+    import('../marketing/checkDomain.ts'),
+  ])
+  const names = openResolver(host)
+  const trust = await readTrust(source, (name, type) => names.resolve(name, type) as never)
+  return { ...event, ...trust }
 }

@@ -5,7 +5,8 @@ import { bounceOf } from './whatBecame.ts'
 export interface ReturnedMail {
   id: string
   mark: string
-  event: 'bounced' | 'complained' | 'replied'
+  /** "arrived" is one that we wrote to ourselves. */
+  event: 'bounced' | 'complained' | 'replied' | 'arrived'
   at: string
   bounce?: 'hard' | 'soft'
   error?: string
@@ -59,7 +60,8 @@ export async function readReturnedMail(
   }
 
   const answered = marked.exec(`${mail.inReplyTo} ${mail.references}`)
-  if (!answered) return undefined
+  const own = marked.exec(header('x-letter'))
+  if (!answered) return own ? { ...letterOf(own), event: 'arrived', at } : undefined
   return {
     ...letterOf(answered),
     event: 'replied',

@@ -13,17 +13,14 @@ interface CampaignContent {
 
 /** A campaign as the sender takes it: who writes, what, and from where. */
 export async function campaignMailing(host: FunctionHost, campaign: CampaignContent) {
-  const data = dataOf(
-    await asService(host)
-      .from('heraldo_settings')
-      .select()
-      .eq('workspace_id', campaign.workspace_id)
-      .maybeSingle(),
-  )
+  const db = asService(host)
+  const [settings, sender] = await Promise.all([
+    db.from('heraldo_settings').select().eq('workspace_id', campaign.workspace_id).maybeSingle(),
+    db.rpc('heraldo_sender', { p_workspace_id: campaign.workspace_id }).single(),
+  ])
+  const data = dataOf(settings)
   return {
-    from_name: data?.sender_name || data?.company_name || null,
-    from_email: data?.sender_email || null,
-    reply_to: data?.reply_to || null,
+    ...dataOf(sender),
     subject: campaign.subject ?? '',
     ...(await embedPictures(host, renderEmailHtml(campaign))),
     footer: [data?.company_name, data?.company_address].filter(Boolean).join('\n') || null,

@@ -52,7 +52,7 @@ async function take(
   { place, source, isCut }: ReceivedMail,
 ): Promise<void> {
   const at = { p_mailbox_id, p_validity: place.validity, p_uid: place.uid }
-  const event = await provenEvent(db, source)
+  const event = await provenEvent(host, db, source)
   if (event && event.event !== 'replied') {
     dataOf(await db.rpc('note_letters', { p_events: [event as Json] }))
     dataOf(await db.rpc('assistra_take_mail', at))

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { engagementScore, scoreSummary } from './engagementScore.ts'
+import { engagementScore } from './engagementScore.ts'
 
 const now = Date.parse('2027-03-31T12:00:00Z')
 const ago = (days: number) => new Date(now - days * 86_400_000).toISOString()
@@ -26,9 +26,4 @@ it.each([
   [history(3, 3, 3, 1, [1, 0]), 100, 'A', 'unknown'],
 ])('scores %j', (given, score, grade, trend) => {
   expect(engagementScore(given, now)).toMatchObject({ score, grade, trend })
-})
-
-it('takes the upper of two middle scores', () => {
-  const scored = [10, 20, 30, 40].map((score) => ({ score, grade: 'D' as const }))
-  expect(scoreSummary(scored)).toMatchObject({ average: 25, median: 30, atRisk: 4 })
 })

@@ -1,6 +1,3 @@
-import { percent } from '#lib/marketing/rates.ts'
-import { sum } from '#lib/number.ts'
-
 /** What someone did with the mails they got. */
 export interface ReaderHistory {
   sends: number
@@ -53,19 +50,5 @@ export function engagementScore(history: ReaderHistory, now = Date.now()) {
     days,
     trend,
     grade: grades.find(([least]) => score >= least)?.[1] ?? 'F',
-  }
-}
-
-/** How the scores of a list spread, and what lies in their middle. */
-export function scoreSummary(scored: readonly { score: number; grade: Grade }[]) {
-  const scores = scored.map(({ score }) => score).sort((a, b) => a - b)
-  return {
-    average: Math.round(sum(scores) / Math.max(scores.length, 1)),
-    median: scores[Math.floor(scores.length / 2)] ?? 0,
-    atRisk: scored.filter(({ grade }) => grade === 'D' || grade === 'F').length,
-    distribution: grades.map(([, grade]) => {
-      const count = scored.filter((each) => each.grade === grade).length
-      return { grade, count, pct: percent(count, scored.length) }
-    }),
   }
 }

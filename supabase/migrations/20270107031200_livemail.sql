@@ -371,7 +371,8 @@ begin
     -- Taking the request back doesn't undo that somebody else has to agree.
     when v_review.status <> 'approved' or v_review.id is null and p_campaign.needs_approval then 'A review was asked for, and nobody has approved it yet.'
     when v_review.approved_digest <> app.heraldo_reviewed_digest(p_campaign) then 'This changed after it was approved. Ask for another review.'
-    else (select app.filter_gap('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id)
+    else coalesce(app.heraldo_test_gap(p_campaign),
+      (select app.filter_gap('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id))
   end;
 end $$;
 
@@ -446,14 +447,21 @@ select app.offer('public.heraldo_prepare_job(uuid)', 'service_role');
 
 create or replace function public.heraldo_begin_job(p_job_id uuid, p_mailing jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
-declare v_job public.heraldo_send_jobs;
+declare
+  v_job public.heraldo_send_jobs;
+  v_campaign public.heraldo_campaigns;
 begin
-  update public.heraldo_send_jobs set status = 'sending', started_at = now(), last_subscriber = default
+  update public.heraldo_send_jobs j set status = 'sending', started_at = now(), last_subscriber = default,
+    waves = case when exists (
+      select from public.mail_senders s where s.workspace_id = j.workspace_id and s.per_day is not null
+        and s.address = split_part(lower(p_mailing ->> 'from_email'), '@', 2)) then '{80,60,40,20,0}' else '{0}'::int[] end
   where id = p_job_id and status = 'preparing' returning * into v_job;
   if not found then return; end if;
+  select * into v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
   insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, has_more, from_name, from_email, reply_to, subject, html, footer, pictures)
   select p_job_id, v_job.workspace_id, 'heraldo', true, true, true, true, from_name, from_email, reply_to, subject, html, footer, pictures
   from jsonb_populate_record(null::public.mailings, p_mailing);
+  perform app.heraldo_begin_test(v_job, v_campaign);
   perform app.heraldo_end_plan(v_job.campaign_id, true);
   perform public.wake_mail();
 end $$;
@@ -507,13 +515,15 @@ begin
 
   if p_action in ('pause', 'resume') then
     update public.heraldo_send_jobs set status = v_to, paused_at = case p_action when 'pause' then now() end where id = v_job.id;
-    update public.mailings set status = case p_action when 'pause' then 'paused' else 'active' end where id = v_job.id;
+    update public.mailings set status = case p_action when 'pause' then 'paused' else 'active' end where id = any (app.heraldo_mailings(v_job.id));
+    perform app.heraldo_move_test(v_job.id, p_action);
     if p_action = 'resume' then perform public.wake_mail(); end if;
   elsif v_job.id is not null then
     update public.heraldo_send_jobs set status = 'cancelled', completed_at = now() where id = v_job.id;
-    update public.mailings set status = 'ended', has_more = false where id = v_job.id;
-    delete from public.heraldo_sends s using public.mail_letters l where l.mailing_id = v_job.id and l.status = 'waiting' and s.id = l.id;
-    delete from public.mail_letters where mailing_id = v_job.id and status = 'waiting';
+    update public.mailings set status = 'ended', has_more = false where id = any (app.heraldo_mailings(v_job.id));
+    perform app.heraldo_move_test(v_job.id, p_action);
+    delete from public.heraldo_sends s using public.mail_letters l where l.mailing_id = any (app.heraldo_mailings(v_job.id)) and l.status = 'waiting' and s.id = l.id;
+    delete from public.mail_letters where mailing_id = any (app.heraldo_mailings(v_job.id)) and status = 'waiting';
     delete from app.heraldo_recipients where job_id = v_job.id;
     perform app.heraldo_end_plan(p_campaign_id, false);
   end if;
@@ -634,34 +644,75 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_job public.heraldo_send_jobs;
   v_campaign public.heraldo_campaigns;
-  v_next uuid[];
+  v_reached text;
+  v_part uuid[];
+  v_found uuid[];
+  v_last uuid;
+  v_tried uuid[];
+  v_written int;
+  v_top constant uuid := '00000000-0000-0000-0000-000000000000';
 begin
   select * into strict v_job from public.heraldo_send_jobs where id = p_job_id for update;
   select * into strict v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
   if p_most = 0 then
-    update public.heraldo_send_jobs set error_message = 'As many people as this workspace may write to in a day have got it. The others get it from tomorrow on.'
+    update public.heraldo_send_jobs set error_message = 'The limit for a day is reached. The others get it as soon as there is room again.'
     where id = p_job_id;
     return true;
   end if;
-
-  select array(select id from unnest(reader_ids) id where id > v_job.last_subscriber order by id limit p_most) into v_next
-  from app.heraldo_recipients where job_id = p_job_id and last_id > v_job.last_subscriber order by last_id limit 1;
-  if not found then
-    perform app.heraldo_finish(p_job_id, false);
-    return false;
+  v_reached := app.heraldo_reached_sql(v_campaign);
+  select array_agg(v.id order by variant_label) into v_tried
+  from public.heraldo_ab_variants v join public.heraldo_ab_tests t on t.id = v.test_id where t.job_id = p_job_id;
+  if v_job.test_left > 0 then
+    p_most := least(p_most, v_job.test_left);
+  elsif v_job.waves <> '{0}' then
+    v_reached := v_reached || format(' and r.engagement_score >= %s', v_job.waves[1]);
   end if;
-  update public.heraldo_send_jobs set last_subscriber = v_next[cardinality(v_next)] where id = p_job_id;
+  if v_tried is not null or v_job.waves <> '{0}' then
+    -- The list is gone through several times.
+    v_reached := v_reached || format(' and (select min(s.id::text) from public.heraldo_sends s where s.campaign_id = %L and lower(s.email) = lower(r.email)) is null', v_campaign.id);
+  end if;
 
-  execute format('with send as (
-      insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email)
-      select r.workspace_id, $1, r.id, r.email from public.heraldo_subscribers r where r.id = any ($2) and %s
-      on conflict do nothing returning id, subscriber_id
-    )
+  -- A row of the list is looked at in one go, also when few of it are meant.
+  select array(select id from unnest(reader_ids) id where id > v_job.last_subscriber) into v_part
+  from app.heraldo_recipients where job_id = p_job_id and last_id > v_job.last_subscriber order by last_id limit 1;
+  if v_part is not null then
+    execute format('select array(select r.id from public.heraldo_subscribers r where r.id = any ($1) and %s order by r.id limit $2)', v_reached)
+      into v_found using v_part, p_most;
+    v_last := case when cardinality(v_found) = p_most then v_found[p_most] else (select id from unnest(v_part) id order by id desc limit 1) end;
+    update public.heraldo_send_jobs set last_subscriber = v_last where id = p_job_id;
+  end if;
+
+  with send as (
+    insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email, variant_id)
+    select workspace_id, v_campaign.id, id, email,
+      -- Each subject line in turn. The list's order says nothing about its readers.
+      case when v_job.test_left > 0 then v_tried[1 + (12000000 - v_job.test_left + row_number() over (order by id)) % array_length(v_tried, 1)] end
+    from public.heraldo_subscribers where id = any (v_found)
+    on conflict do nothing returning id, subscriber_id, variant_id
+  ), letter as (
     insert into public.mail_letters (id, mailing_id, email, fields)
-    select send.id, $3, reader.email, app.heraldo_fields(reader, $4)
-    from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id', app.heraldo_reached_sql(v_campaign))
-    using v_campaign.id, v_next, p_job_id, v_job.rules;
-  return true;
+    select send.id, coalesce(send.variant_id, chosen.id, p_job_id), reader.email, app.heraldo_fields(reader, v_job.rules)
+    from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id
+    left join public.heraldo_ab_variants chosen on chosen.id = any (v_tried) and chosen.is_chosen
+    returning 1
+  )
+  select count(*) into v_written from letter;
+
+  if v_job.test_left > 0 then
+    update public.heraldo_send_jobs set test_left = test_left - v_written where id = p_job_id;
+    if v_written = v_job.test_left or v_last is null and v_job.has_turned then
+      perform app.heraldo_await_winner(p_job_id);
+      return false;
+    elsif v_last is null then
+      update public.heraldo_send_jobs set has_turned = true, last_subscriber = v_top where id = p_job_id;
+    end if;
+    return true;
+  elsif v_last is null and array_length(v_job.waves, 1) > 1 then
+    update public.heraldo_send_jobs set waves = waves[2:], last_subscriber = v_top where id = p_job_id;
+    return true;
+  end if;
+  if v_last is null then perform app.heraldo_finish(p_job_id, false); end if;
+  return v_last is not null;
 end $$;
 
 create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns) returns text
@@ -696,11 +747,12 @@ create or replace function app.heraldo_finish(p_job_id uuid, p_has_more boolean)
 language plpgsql security definer set search_path = '' as $$
 declare v_job public.heraldo_send_jobs;
 begin
-  if p_has_more or exists (select from public.mail_letters where mailing_id = p_job_id and status in ('waiting', 'sending')) then return; end if;
+  if p_has_more or exists (select from public.mail_letters where mailing_id = any (app.heraldo_mailings(p_job_id)) and status in ('waiting', 'sending'))
+    or exists (select from public.heraldo_ab_tests where job_id = p_job_id and status in ('running', 'paused')) then return; end if;
   update public.heraldo_send_jobs set status = 'completed', completed_at = now(), total_recipients = processed, error_message = null
   where id = p_job_id and status = 'sending' returning * into v_job;
   if not found then return; end if;
-  update public.mailings set status = 'ended', has_more = false where id = p_job_id;
+  update public.mailings set status = 'ended', has_more = false where id = any (app.heraldo_mailings(p_job_id));
   delete from app.heraldo_recipients where job_id = p_job_id;
   update public.heraldo_campaigns set status = 'sent', sent_at = now() where id = v_job.campaign_id;
   perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'sent', 'Campaign sent',
@@ -708,17 +760,6 @@ begin
   perform app.tell_webhooks('heraldo', v_job.workspace_id, 'campaign.sent', jsonb_build_object('campaign', jsonb_build_object('id', id, 'name', name), 'sent', v_job.sent))
   from public.heraldo_campaigns where id = v_job.campaign_id;
 end $$;
-
-create or replace function app.heraldo_confirm_mailing(p_audience public.heraldo_audiences, p_has_more boolean) returns void
-language sql security definer set search_path = '' as $$
-  insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
-  select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, coalesce(nullif(s.sender_name, ''), nullif(s.company_name, '')), nullif(s.sender_email, ''),
-    'Please confirm your subscription',
-    '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
-    nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
-  from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
-  on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active'
-$$;
 
 create or replace function app.heraldo_more_to_confirm(p_audience_id uuid, p_most int) returns boolean
 language plpgsql set search_path = '' as $$
@@ -736,27 +777,6 @@ begin
   return cardinality(v_next) = p_most;
 end $$;
 
-create or replace function public.heraldo_score_readers(p_workspace_id uuid, p_after uuid) returns uuid
-language sql security definer set search_path = '' as $$
-  with part as materialized (
-    select id from public.heraldo_subscribers where workspace_id = p_workspace_id and id > p_after order by id limit 400
-  ), history as (
-    select part.id, count(s.id)::numeric as sends, count(opened_at) as opens, count(clicked_at) as clicks,
-      floor(extract(epoch from now() - max(coalesce(clicked_at, opened_at))) / 86400) as days
-    from part left join public.heraldo_sends s on s.subscriber_id = part.id and s.sent_at is not null group by part.id
-  ), scored as (
-    select id, case when sends = 0 then 0 else least(100, round(opens / sends * 30) + round(least(clicks / sends * 3, 1) * 30)
-      + least(15, round((opens + clicks) / sends * 15))
-      + case when days <= 7 then 25 when days <= 14 then 20 when days <= 30 then 15 when days <= 60 then 8 when days <= 90 then 3 else 0 end) end as score
-    from history
-  ), changed as (
-    update public.heraldo_subscribers r set engagement_score = score from scored where r.id = scored.id and r.engagement_score <> score
-  )
-  select id from part order by id desc limit 1
-$$;
-
-select app.offer('public.heraldo_score_readers(uuid,uuid)', 'service_role');
-
 create or replace function public.heraldo_daily(p_workspace_id uuid) returns boolean
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -771,11 +791,14 @@ begin
   if v_most > 0 then return true; end if;
 
   insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
-  select p_workspace_id, d.day, count(*) filter (where created_at < d.day + 1 and coalesce(unsubscribed_at >= d.day + 1, true)),
-    count(*) filter (where created_at >= d.day and created_at < d.day + 1),
-    count(*) filter (where unsubscribed_at >= d.day and unsubscribed_at < d.day + 1)
-  from (select (now() at time zone 'UTC')::date - 1 as day) d left join public.heraldo_subscribers s on s.workspace_id = p_workspace_id
-  group by d.day on conflict (workspace_id, date) do nothing;
+  select p_workspace_id, d.date, count(*) filter (where created_at < ends and coalesce(unsubscribed_at >= ends, true)),
+    count(*) filter (where created_at >= starts and created_at < ends),
+    count(*) filter (where unsubscribed_at >= starts and unsubscribed_at < ends)
+  from (
+    select day::date as date, day at time zone zone as starts, (day + interval '1 day') at time zone zone as ends
+    from app.workspace_zone(p_workspace_id) zone, date_trunc('day', now() at time zone zone - interval '1 day') day
+  ) d left join public.heraldo_subscribers s on s.workspace_id = p_workspace_id
+  group by d.date on conflict (workspace_id, date) do nothing;
 
   for v_segment in select * from public.heraldo_segments where workspace_id = p_workspace_id and is_smart loop
     execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',

@@ -1,0 +1,128 @@
+import { useState } from 'react'
+import { Badge, type Tone } from '#core/ui/Badge.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { Radar } from '#core/ui/Radar.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { AdviceList } from '../parts/AdviceList.tsx'
+import { useCampaignResults } from '../parts/figureQueries.ts'
+import { Change, figureColumn, NothingSent, nameColumn, useCountsOpens } from '../parts/pieces.tsx'
+import {
+  type Benchmark,
+  benchmarkCampaigns,
+  benchmarkInsights,
+  industryBenchmarks,
+} from './campaignRules.ts'
+
+type Ranked = ReturnType<typeof benchmarkCampaigns>['campaigns'][number]
+
+const grades: Record<string, Tone> = {
+  A: 'success',
+  B: 'primary',
+  C: 'warning',
+  D: 'warning',
+  F: 'destructive',
+}
+const rate = (key: keyof Benchmark, header: string, width = 100): Column<Ranked> => ({
+  id: key,
+  header,
+  width,
+  align: 'right',
+  sort: (campaign) => campaign[key],
+  cell: (campaign) => (
+    <>
+      {campaign[key]}% <Change value={campaign.ahead[key]} unit="" />
+    </>
+  ),
+})
+const columns: Column<Ranked>[] = [
+  nameColumn('Campaign'),
+  {
+    id: 'grade',
+    header: 'Grade',
+    width: 70,
+    sort: ({ percentile }) => percentile,
+    cell: ({ grade }) => <Badge tone={grades[grade]}>{grade}</Badge>,
+  },
+  rate('openRate', 'Opened', 115),
+  rate('clickRate', 'Clicked', 115),
+  rate('clickToOpenRate', 'CTR', 115),
+  rate('bounceRate', 'Bounced', 115),
+  figureColumn('sent', 'Sent', 80),
+]
+
+const axes = [
+  { label: 'Open Rate', most: 50 },
+  { label: 'Click Rate', most: 15 },
+  { label: 'CTR', most: 30 },
+  { label: 'Low Bounce', most: 5 },
+]
+const shapeOf = (rates: Benchmark) => [
+  rates.openRate,
+  rates.clickRate,
+  rates.clickToOpenRate,
+  Math.max(0, 5 - rates.bounceRate),
+]
+
+/** Each campaign against the workspace's own average, and both against an industry. */
+export default function Benchmarks() {
+  const query = useCampaignResults()
+  const countsOpens = useCountsOpens()
+  const [industry, setIndustry] = useState('All Industries')
+  const [chosen, setChosen] = useState<string>()
+  const usual = industryBenchmarks.find(({ label }) => label === industry) ?? industryBenchmarks[0]!
+  return (
+    <QueryView query={query} empty={<NothingSent />}>
+      {(results) => {
+        const ranked = benchmarkCampaigns(results)
+        const campaign = ranked.campaigns.find(({ id }) => id === chosen) ?? ranked.campaigns[0]!
+        return (
+          <>
+            <Toolbar>
+              <Select
+                aria-label="Industry"
+                className="w-48"
+                value={industry}
+                onValueChange={setIndustry}
+                options={industryBenchmarks.map(({ label }) => ({ value: label, label }))}
+              />
+              <p className="text-muted-foreground">
+                Usual there: {usual.openRate}% opened, {usual.clickRate}% clicked,{' '}
+                {usual.bounceRate}% bounced
+              </p>
+            </Toolbar>
+            {countsOpens && <AdviceList advice={benchmarkInsights(ranked)} />}
+            <div className="grid items-start gap-4 xl:grid-cols-[20rem_1fr]">
+              <Card>
+                <Radar
+                  label="The chosen campaign, your average and the industry"
+                  axes={axes}
+                  shapes={[
+                    { name: campaign.name, values: shapeOf(campaign) },
+                    { name: 'Your average', values: shapeOf(ranked.average) },
+                    {
+                      name: industry,
+                      values: shapeOf(usual),
+                      color: 'var(--muted-foreground)',
+                      isDashed: true,
+                    },
+                  ]}
+                />
+              </Card>
+              <DataTable
+                label="Campaigns by their place"
+                columns={columns}
+                rows={ranked.campaigns}
+                rowId={({ id }) => id}
+                onOpen={({ id }) => setChosen(id)}
+                empty={null}
+              />
+            </div>
+          </>
+        )
+      }}
+    </QueryView>
+  )
+}

@@ -1,0 +1,1 @@
+export { Content as default } from './Subjects.tsx'

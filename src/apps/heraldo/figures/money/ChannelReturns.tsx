@@ -1,0 +1,1 @@
+export { ChannelReturns as default } from './CampaignReturns.tsx'

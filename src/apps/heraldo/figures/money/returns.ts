@@ -1,0 +1,97 @@
+import { useQuery } from '@tanstack/react-query'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { sum } from '#lib/number.ts'
+import { useMarketing } from '../../parts/useMarketing.ts'
+import { settingsOf } from '../../settings/settings.ts'
+import type { CampaignResult } from '../campaigns/campaignRules.ts'
+import { useCampaignResults } from '../parts/figureQueries.ts'
+
+export const attributionModels = [
+  {
+    value: 'last_touch',
+    label: 'Last Touch',
+    description: 'Credit to the last campaign before conversion',
+  },
+  {
+    value: 'first_touch',
+    label: 'First Touch',
+    description: 'Credit to the first campaign that engaged the user',
+  },
+  { value: 'linear', label: 'Linear', description: 'Equal credit across all touchpoints' },
+]
+
+const returnsOf = (workspaceId: string | undefined, model: string) =>
+  tableQuery({
+    key: ['heraldo-returns', workspaceId ?? null, model],
+    tables: ['heraldo_credits'],
+    enabled: Boolean(workspaceId),
+    read: () =>
+      callDatabase('heraldo_returns', { p_workspace_id: workspaceId ?? '', p_model: model }),
+  })
+
+export interface CampaignReturn extends CampaignResult {
+  revenue: number
+  purchases: number
+  cost: number | null
+  /** In percent; nothing without a cost. */
+  roi: number | null
+}
+
+/** What came back for what was spent. Nothing can be said without a cost. */
+export const roiOf = (revenue: number, cost: number | null): number | null =>
+  cost ? Math.round(((revenue - cost) / cost) * 100) : null
+
+/** What campaigns earned, in the one currency that is looked at: others are never added to it. */
+export function useReturns(model: string, chosenCurrency?: string) {
+  const { workspaceId } = useMarketing()
+  const query = useQuery(returnsOf(workspaceId, model))
+  const results = useCampaignResults()
+  const { data: settings } = useQuery(settingsOf(workspaceId))
+  const rows = query.data ?? []
+  const currencies = [
+    ...new Set([...rows.map(({ currency }) => currency), settings?.currency ?? 'USD']),
+  ]
+  const currency = chosenCurrency ?? currencies[0] ?? 'USD'
+  const own = rows.filter((row) => row.currency === currency)
+  const perMail = settings?.currency === currency ? (settings.cost_per_mail ?? null) : null
+  const campaigns = results.data?.map((campaign): CampaignReturn => {
+    const earned = own.filter(({ campaign_id }) => campaign_id === campaign.id)
+    const revenue = sum(earned.map((row) => row.revenue))
+    const cost = perMail === null ? null : campaign.sent * perMail
+    return {
+      ...campaign,
+      revenue,
+      purchases: sum(earned.map((row) => row.purchases)),
+      cost,
+      roi: roiOf(revenue, cost),
+    }
+  })
+  return {
+    query: {
+      data: query.data && campaigns,
+      error: query.error ?? results.error,
+      refetch: () => Promise.all([query.refetch(), results.refetch()]),
+    },
+    currency,
+    currencies,
+    months: [...Map.groupBy(own, ({ month }) => month)].map(([month, each]) => ({
+      month,
+      revenue: sum(each.map((row) => row.revenue)),
+    })),
+  }
+}
+
+/** Several campaigns together, as for a channel or a type. */
+export function sumReturns(campaigns: readonly CampaignReturn[]) {
+  const revenue = sum(campaigns.map((campaign) => campaign.revenue))
+  const hasCost = campaigns.every(({ cost }) => cost !== null)
+  const cost = hasCost ? sum(campaigns.map((campaign) => campaign.cost ?? 0)) : null
+  return {
+    revenue,
+    cost,
+    roi: roiOf(revenue, cost),
+    sent: sum(campaigns.map(({ sent }) => sent)),
+    purchases: sum(campaigns.map(({ purchases }) => purchases)),
+  }
+}

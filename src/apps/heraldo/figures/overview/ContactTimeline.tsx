@@ -1,0 +1,1 @@
+export { ContactTimeline as default } from './Touchpoints.tsx'

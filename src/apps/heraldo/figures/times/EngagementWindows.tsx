@@ -1,0 +1,1 @@
+export { Windows as default } from './SendTimes.tsx'

@@ -1,0 +1,1 @@
+export { Geography as default } from './Devices.tsx'

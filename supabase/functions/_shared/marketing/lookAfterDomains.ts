@@ -1,0 +1,73 @@
+import { utcToday } from '#lib/day.ts'
+import {
+  type DomainCounts,
+  reputationScore,
+  type WarmingDomain,
+  type WarmupPlan,
+  warmUpOn,
+} from '#lib/marketing/warmUp.ts'
+import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
+import type { FunctionHost } from '../host.ts'
+import { mailboxOf } from '../mail/mailbox.ts'
+import { checkDomain, openLookup } from './checkDomain.ts'
+
+interface Domain extends WarmingDomain {
+  id: string
+  domain: string
+  spf_status: string
+  dkim_status: string
+  dmarc_status: string
+  blacklists: string[]
+  checked_at: string | null
+}
+
+const day = 86_400_000
+
+/** Moves the warm-up of a workspace's domains on, and looks up once a day how the world sees them. */
+export async function lookAfterDomains(host: FunctionHost, p_workspace_id: string): Promise<void> {
+  const db = asService(host)
+  const mailbox = mailboxOf(host.env)
+  const rows = dataOf(await db.rpc('heraldo_domains', { p_workspace_id }))
+  for (const row of rows) {
+    const domain = row.domain as unknown as Domain
+    const plan = row.plan as unknown as WarmupPlan | null
+    const {
+      domain: warmed,
+      plan: moved,
+      trouble,
+    } = warmUpOn(utcToday(), domain, plan, row.warm as unknown as DomainCounts)
+    const isDue = !domain.checked_at || Date.now() - Date.parse(domain.checked_at) > day * 0.8
+    const found = isDue ? await checkDomain(domain.domain, openLookup(host)) : undefined
+    const listed = found?.blacklists.filter((list) => !domain.blacklists.includes(list)) ?? []
+    // What a mail of ours showed tells more than the records.
+    const isTested = domain.dkim_status !== 'unknown'
+    dataOf(
+      await db.rpc('heraldo_keep_domain', {
+        p_id: domain.id,
+        p_domain: {
+          ...warmed,
+          reputation_score: reputationScore(row.month as unknown as DomainCounts),
+          ...(found && {
+            spf_status: isTested ? domain.spf_status : found.spf_status,
+            dmarc_status: isTested ? domain.dmarc_status : found.dmarc_status,
+            blacklists: found.blacklists,
+            blacklist_count: found.blacklists.length,
+            checked_at: new Date().toISOString(),
+          }),
+        } as never,
+        p_plan: (moved ?? null) as never,
+        p_trouble: [
+          ...(trouble ? [trouble] : []),
+          ...listed.map(
+            (list) =>
+              `${list} lists it as a source of spam. Ask there what it takes to be removed.`,
+          ),
+        ],
+      }),
+    )
+    if (isDue && mailbox) {
+      dataOf(await db.rpc('heraldo_test_domain', { p_id: domain.id, p_mailbox: mailbox.address }))
+    }
+  }
+}

@@ -1,0 +1,75 @@
+import { afterAll, expect, it } from 'vitest'
+import { startBackend } from '../../backend/startBackend.ts'
+import { openBrowser } from '../ground/journey.ts'
+import { openMailServer } from '../ground/mailServer.ts'
+
+const server = await openMailServer()
+const backend = await startBackend({
+  data: 'memory',
+  port: 0,
+  page: 'dist',
+  target: 'orvane',
+  env: { ...server.settings, CONFIRM_EMAIL: 'false', ALLOW_LOCAL_CALLS: 'true' },
+  log: () => {},
+})
+afterAll(async () => {
+  await backend.close()
+  await server.close()
+})
+const { signUp } = openBrowser(backend)
+
+const sentWith = (subject: string) =>
+  server.letters.filter(({ text }) => text.includes(`Subject: ${subject}\r`))
+
+it('tries two subject lines, sends the better one to everybody else, and shows what it brought', async () => {
+  server.letters.length = 0
+  const { page } = await signUp('Maya Chen', '/heraldo/settings/sender')
+  await page.getByLabel('Company').fill('Northwind')
+  await page.getByLabel('Postal address').fill('1 Main Street')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByText('Settings saved').waitFor()
+
+  await page.goto(`${backend.url}/heraldo/audiences/readers`)
+  await page.getByRole('button', { name: 'Import' }).click()
+  const dialog = page.getByRole('dialog')
+  const lines = Array.from({ length: 20 }, (_, i) => `Reader ${i},reader${i}@x.example`)
+  await dialog.locator('input[type=file]').setInputFiles({
+    name: 'readers.csv',
+    mimeType: 'text/csv',
+    buffer: Buffer.from(['First name,Email', ...lines].join('\n')),
+  })
+  await dialog.locator('button[type=submit]').click()
+  await dialog.getByText('20 readers can be imported.').waitFor()
+  await dialog.locator('button[type=submit]').click()
+  await dialog.waitFor({ state: 'detached' })
+
+  await page.goto(`${backend.url}/heraldo/templates`)
+  await page.getByRole('button', { name: 'Use This' }).first().click()
+  await page.getByLabel('Subject', { exact: true }).fill('Our spring news')
+  await page.getByRole('switch', { name: 'A/B test' }).click()
+  await page.getByLabel('Subject B').fill('Spring is here')
+  await page.getByRole('button', { name: 'Send…' }).click()
+  await page.getByText('20% get one of 2 subject lines.').waitFor()
+  await page.getByRole('button', { name: 'Send to 20 readers' }).click()
+  await expect.poll(() => sentWith('Spring is here').length).toBe(2)
+  await expect.poll(() => sentWith('Our spring news').length).toBe(2)
+
+  // Both who got the second line open it.
+  const pictures = sentWith('Spring is here').map(({ text }) => {
+    const page = text.replace(/=\r\n/g, '').replaceAll('=3D', '=')
+    return /src="([^"]+\?open=[^"]+)"/.exec(page)![1]!
+  })
+  for (const picture of pictures) expect((await fetch(picture)).status).toBe(200)
+  await page.reload()
+  await page.getByText('100% opened').waitFor()
+  await page.getByRole('button', { name: 'Send the better one now' }).click()
+  await page.getByText('“Spring is here” goes to everybody else.').waitFor()
+  await expect.poll(() => sentWith('Spring is here').length).toBe(18)
+  expect(sentWith('Our spring news')).toHaveLength(2)
+  await page.getByLabel('Winner').waitFor()
+
+  await page.goto(`${backend.url}/heraldo/analytics`)
+  await page.getByText('20 sent', { exact: true }).waitFor()
+  await page.getByRole('link', { name: 'A/B Tests' }).click()
+  await page.getByText('Top Test').waitFor()
+})
