@@ -77,9 +77,10 @@ it('proposes what was agreed on top once its day has come, in the currency of th
     agreed('e', 'correction', -60, '2027-06-01'),
   ]
   const person = { id: 'p', salary: 1, hire_date: null, termination_date: null, adjustments }
+  // A correction lowers what is taxed, unlike a deduction.
   expect(periodAdjustments(person, 'USD', '2027-06-30')).toEqual({
-    bonus: 500,
-    other_deductions: 140.5,
+    bonus: 440,
+    other_deductions: 80.5,
     adjustment_ids: ['a', 'b', 'e'],
   })
   // Whoever got too much gives it back, also where nothing comes on top.
