@@ -28,6 +28,7 @@ SECRET=${randomBytes(48).toString('base64url')}
 # The most that this server takes in an hour, newsletters included.
 # MAIL_PER_HOUR=
 # How many people outside a workspace it may write to in a day. Without it: 50 on its first days, and more with its age.
+# The newsletters of whoever set up this server have no such limit then.
 # MAIL_PEOPLE_PER_DAY=
 
 # A mailbox (IMAP) for what can't be delivered and for people who unsubscribe by mail. Without it, addresses that

@@ -2,6 +2,11 @@ import { escapeHtml } from './text.ts'
 
 const field = /\{\{\s*([\w .-]+?)\s*\}\}/g
 
+/** The names in double braces that a text has. */
+export const namesIn = (text: string): string[] => [
+  ...new Set([...text.matchAll(field)].map(([, name = '']) => name)),
+]
+
 /** A text with what its names in double braces stand for. In HTML, which is the usual case, values are text and never markup. */
 export function fillIn(
   text: string,

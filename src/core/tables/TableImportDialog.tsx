@@ -15,6 +15,14 @@ import { SheetChoice } from './SheetChoice.tsx'
 import { TableFileDrop } from './TableFileDrop.tsx'
 import { useTableImport } from './useTableImport.ts'
 
+/** A column of the file that no field takes. */
+export interface SpareColumn {
+  name: string
+  sample: string | undefined
+  /** Has a field take it after all, also one that was added just now. */
+  take: (fieldKey: string) => void
+}
+
 interface TableImportDialogProps<Field extends TableField> {
   title: string
   /** One record, in the singular: "stakeholder". */
@@ -27,6 +35,8 @@ interface TableImportDialogProps<Field extends TableField> {
   file?: File
   /** Columns of the preview that say what will become of each row. Keep the function the same while nothing changes. */
   columns?: (records: readonly TableRecord<Field>[]) => Column<TableRecord<Field>>[]
+  /** Below the matched columns: what can become of the others. */
+  spare?: (columns: SpareColumn[]) => ReactNode
   /** Above the preview: what will be added, changed and skipped. */
   plan?: (records: readonly TableRecord<Field>[]) => ReactNode
   /** Writes the records. The dialog closes after it, and stays with the reason when it fails. */
@@ -45,6 +55,7 @@ export function TableImportDialog<const Field extends TableField>({
   assumed,
   file,
   columns,
+  spare,
   plan,
   onImport,
   onClose,
@@ -85,6 +96,17 @@ export function TableImportDialog<const Field extends TableField>({
                 onValueChange={table.chooseSheet}
               />
               <ColumnMatching {...table} onMatch={table.setMatch} />
+              {spare?.(
+                table.headers.flatMap((name, column) =>
+                  name && !Object.values(table.match).includes(column)
+                    ? {
+                        name,
+                        sample: table.sampleOf(column),
+                        take: (key: string) => table.setMatch(key, column),
+                      }
+                    : [],
+                ),
+              )}
               <ConventionChoice
                 settled={table.table.conventions}
                 value={table.conventions}

@@ -33,7 +33,7 @@ export function renderEmailHtml(
 <body style="margin:0;padding:0;background:#f3f4f6;font-family:-apple-system,BlinkMacSystemFont,'Segoe UI',Roboto,sans-serif">
 <div style="display:none;max-height:0;overflow:hidden">${escapeHtml(preheader ?? '')}</div>
 <table ${table} width="100%" style="background:#f3f4f6"><tr><td align="center" style="padding:32px 16px">
-<table ${table} width="${width}" style="max-width:${width}px;width:100%;background:#ffffff;border-radius:8px;overflow:hidden"><tr><td style="padding:32px 24px">
+<table ${table} width="${width}" style="max-width:${width}px;width:100%;background:#ffffff;border-radius:8px;overflow:hidden"><tr><td dir="auto" style="padding:32px 24px">
 ${body}
 </td></tr></table>
 </td></tr></table>

@@ -2,28 +2,32 @@ import { createHash } from 'node:crypto'
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
+import { storable } from '../_shared/mail/storable.ts'
 import { countTry, type OutsideLink, openLink } from '../_shared/outside/links.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
 import { callerAddress } from '../_shared/rights/callerAddress.ts'
 
-const text = z.string().trim().min(1, 'Write what it is about.').max(20_000)
+const written = z.string().transform((typed) => storable(typed))
+const text = written.pipe(z.string().trim().min(1, 'Write what it is about.').max(20_000))
 
 export const body = z.object({
   token: z.string().min(1).max(200),
   /** A question to the desk. */
   question: z
     .object({
-      name: z.string().trim().min(1).max(200),
+      name: written.pipe(z.string().trim().min(1).max(200)),
       email: z.email('Write your address like name@example.com.'),
-      subject: z.string().trim().min(1).max(300),
+      subject: written.pipe(z.string().trim().min(1).max(300)),
       text,
     })
     .optional(),
   /** The customer's next word in their own ticket. */
   answer: text.optional(),
-  rating: z.object({ stars: z.int().min(1).max(5), comment: z.string().max(5000) }).optional(),
+  rating: z
+    .object({ stars: z.int().min(1).max(5), comment: written.pipe(z.string().max(5000)) })
+    .optional(),
   article: z.object({ id: z.uuid(), isHelpful: z.boolean() }).optional(),
 })
 
@@ -60,6 +64,7 @@ export default openToOutsiders(async (request, host) => {
   }
   if (rating) {
     refuseOther('survey')
+    await countTry(host, link, 'rate')
     dataOf(
       await db.rpc('assistra_rate', {
         p_link_id: link.id,

@@ -1,10 +1,10 @@
 import { z } from 'zod'
-import { fillIn } from '#lib/fillIn.ts'
 import { usualTexts } from '#lib/marketing/emailBlocks.ts'
-import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
-import { plainText } from '../_shared/mail/plainText.ts'
+import { countLetter } from '../_shared/mail/countLetter.ts'
+import { linkPlace } from '../_shared/mail/letterLinks.ts'
+import { writeLetter } from '../_shared/mail/writeLetter.ts'
 import { campaignMailing } from '../_shared/marketing/campaignMailing.ts'
 import { sendingState } from '../_shared/marketing/sendingState.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -22,27 +22,38 @@ export default async function heraldoMail(request: Request, host: FunctionHost) 
   const data = dataOf(
     await db
       .from('heraldo_campaigns')
-      .select('workspace_id, subject, preheader, content')
+      .select('workspace_id, subject, preheader, content, updated_at')
       .eq('id', test_campaign_id)
       .maybeSingle(),
   )
   if (!data || !user.email) throw new Refusal(404, 'not_found', 'This campaign no longer exists.')
-  const counted = await asService(host).rpc('count_letter', { p_to: user.email, p_sender: user.id })
-  if (counted.error) throw new Refusal(429, 'throttled', counted.error.message)
+  await countLetter(host, {
+    to: user.email,
+    senderId: user.id,
+    workspaceId: data.workspace_id,
+    // Whoever changes a few words looks again.
+    about: `test of ${test_campaign_id} ${data.updated_at}`,
+  })
 
-  const { subject, html, footer, pictures } = await campaignMailing(host, data)
+  const mailing = await campaignMailing(host, data)
   const fields = {
     ...usualTexts(data.content),
     first_name: user.user_metadata.display_name ?? 'Reader',
     email: user.email,
   }
-  const page = fillIn(html, fields)
+  // As its readers get it, without the links that are theirs alone.
+  const alike = { is_proven: false, can_leave: false, is_followed: false, is_automatic: false }
+  const { subject, html, text } = writeLetter(
+    { ...mailing, ...alike, app: 'heraldo', plain: null, pictures: null },
+    { id: '', mark: '', email: user.email, fields, answers: null },
+    { from: '', links: linkPlace(host), returns: undefined, suite: host.env('PAGE_URL') },
+  )
   const isSent = await host.sendMail({
     to: user.email,
-    subject: `[Test] ${fillIn(subject, fields, (value) => value)}`,
-    html: page,
-    text: [plainText(page), footer].filter(Boolean).join('\n\n'),
-    attachments: pictures,
+    subject: `[Test] ${subject}`,
+    html: String(html),
+    text: String(text),
+    attachments: mailing.pictures,
   })
   return reply({ isSent, to: user.email })
 }

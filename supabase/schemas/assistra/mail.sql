@@ -12,9 +12,9 @@ declare
   v_fields jsonb;
 begin
   if v_to is null then return null; end if;
-  -- Whoever wrote to us first may be answered, however many they are.
+  -- Whoever wrote to us first may be answered, however many they are: they, and not whom the ticket names since.
   perform public.count_letter(v_to, auth.uid(), p_ticket.workspace_id, p_about, case when exists (
-    select from public.assistra_messages where ticket_id = p_ticket.id and mail_id is not null) then 100000 end);
+    select from public.assistra_messages where ticket_id = p_ticket.id and mail_id is not null and lower(sender_email) = lower(v_to)) then 100000 end);
 
   if v_mailbox is null and v_link is null then
     v_link := app.assistra_link(p_ticket, 'ticket');
@@ -38,13 +38,14 @@ begin
   ), (select mail_id from public.assistra_messages where ticket_id = p_ticket.id and mail_id is not null order by created_at desc limit 1));
 end $$;
 
--- The secret part of the address that leads a customer to their ticket or survey.
+-- The secret part of the address that leads a customer to their ticket or survey. It opens for a month after it was sent
+-- last, and for as long as the ticket isn't closed.
 create or replace function app.assistra_link(p_ticket public.assistra_tickets, p_kind text) returns text
 language sql security definer set search_path = '' as $$
   insert into public.assistra_outside_links (workspace_id, ticket_id, kind, expires_at)
   values (p_ticket.workspace_id, p_ticket.id, p_kind,
-    case p_kind when 'survey' then now() + interval '1 month' else p_ticket.closed_at + interval '1 month' end)
-  on conflict (ticket_id, kind) do update set is_active = true returning token
+    case when p_kind = 'survey' or p_ticket.closed_at is not null then now() + interval '1 month' end)
+  on conflict (ticket_id, kind) do update set is_active = true, expires_at = excluded.expires_at returning token
 $$;
 
 -- Has a public answer sent to the customer, once; again only where somebody asks for it, and it didn't surely arrive.
@@ -108,7 +109,8 @@ begin
       update public.assistra_messages set delivery = v.event, delivery_error = left(v.e ->> 'error', 1000)
       where letter_id = v.id returning * into v_message;
       if v_message.id is not null and v.event in ('failed', 'uncertain', 'dropped', 'bounced') then
-        perform app.assistra_tell(v_ticket, array[coalesce(v_message.sender_id, v_ticket.assignee_id)], 'failed',
+        perform app.assistra_tell(v_ticket, case when v_message.sender_id = any (app.assistra_agents(v_ticket.workspace_id))
+            then array[v_message.sender_id] else app.assistra_responsible(v_ticket) end, 'failed',
           format('An answer in #%s did not arrive', v_ticket.ticket_number), v.e ->> 'error');
       end if;
     end if;
@@ -122,13 +124,18 @@ declare
   v_id uuid;
   v_contact public.assistra_contacts;
 begin
+  -- Their entry may have been deleted. Whoever writes again can be answered again.
+  if p_ticket.contact_id is null and p_mail ->> 'email' ~ '^[^\s@,;<>]+@[^\s@,;<>]+$' and length(p_mail ->> 'email') <= 320 then
+    p_ticket.contact_id := app.assistra_contact(p_ticket.workspace_id, jsonb_build_object('email', p_mail -> 'email', 'name', p_mail -> 'name'));
+    update public.assistra_tickets set contact_id = p_ticket.contact_id where id = p_ticket.id;
+  end if;
   select * into v_contact from public.assistra_contacts where id = p_ticket.contact_id;
   insert into public.assistra_messages (workspace_id, ticket_id, body, earlier, sender_type, sender_name, sender_email, is_automatic, mail_id)
   values (p_ticket.workspace_id, p_ticket.id, left(coalesce(nullif(trim(p_mail ->> 'text', E' \r\n\t'), ''), '(no text)'), 100000),
     left(nullif(p_mail ->> 'earlier', ''), 100000), 'customer',
     left(coalesce(nullif(p_mail ->> 'name', ''), case when lower(p_mail ->> 'email') is distinct from lower(v_contact.email) then p_mail ->> 'email' end, v_contact.name), 300),
     left(coalesce(p_mail ->> 'email', v_contact.email), 320),
-    coalesce((p_mail ->> 'is_automatic')::boolean, false), left(nullif(p_mail ->> 'mail_id', ''), 1000))
+    coalesce((p_mail ->> 'is_automatic')::boolean, false), left(nullif(p_mail ->> 'mail_id', ''), 500))
   on conflict (workspace_id, mail_id) where mail_id is not null do nothing returning id into v_id;
   insert into public.assistra_attachments (workspace_id, message_id, file_name, file_size, file_key)
   select p_ticket.workspace_id, v_id, left(f ->> 'name', 500), (f ->> 'size')::bigint, f ->> 'key'

@@ -1,12 +1,13 @@
--- Nobody writes in a colleague's name. What an agent notes down for a customer is the customer's.
+-- Nobody writes in a colleague's name. What an agent notes down for a customer is the customer's, and says who did.
 create or replace function app.assistra_sign() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   new.sender_id := auth.uid();
   if tg_table_name = 'assistra_messages' then
     if new.sender_type = 'customer' then
-      select c.name, c.email into new.sender_name, new.sender_email
-      from public.assistra_tickets t join public.assistra_contacts c on c.id = t.contact_id where t.id = new.ticket_id;
+      select format('%s (noted by %s)', coalesce(c.name, 'Customer'), app.assistra_signature(auth.uid())), c.email
+      into new.sender_name, new.sender_email
+      from public.assistra_tickets t left join public.assistra_contacts c on c.id = t.contact_id where t.id = new.ticket_id;
       return new;
     end if;
   end if;
@@ -54,7 +55,10 @@ begin
       status = case when status = 'new' then status else 'open' end,
       waiting_since = coalesce(waiting_since, now()), snoozed_until = null
     where id = v_ticket.id returning * into v_ticket;
-    perform app.assistra_tell(v_ticket, array[v_ticket.assignee_id], 'reply',
+    perform app.assistra_tell(v_ticket, array(
+        select unnest(app.assistra_responsible(v_ticket))
+        -- They hear of it below.
+        except select user_id from public.assistra_ticket_watchers where ticket_id = v_ticket.id and user_id is distinct from v_ticket.assignee_id), 'reply',
       format('%s answered in #%s', coalesce(new.sender_name, 'The customer'), v_ticket.ticket_number), v_ticket.subject);
     perform app.assistra_tell_watchers(v_ticket, 'reply', format('The customer answered in #%s', v_ticket.ticket_number), v_ticket.assignee_id);
     perform app.assistra_start_rules(v_ticket, 'customer_replied');
@@ -133,6 +137,9 @@ declare v public.assistra_macros;
 begin
   select * into v from public.assistra_macros where id = p_macro_id and (is_shared or created_by = auth.uid());
   perform app.assistra_require(v.workspace_id, 'editor');
+  if cardinality(p_ticket_ids) > 1000 then
+    raise exception 'Choose at most 1,000 tickets at once.' using errcode = 'PT422';
+  end if;
   if app.begin_change(p_press, auth.uid()) is not null then return; end if;
   perform app.assistra_act(id, v.actions, auth.uid()) from public.assistra_tickets where id = any (p_ticket_ids) and workspace_id = v.workspace_id order by id;
   update public.assistra_macros set use_count = use_count + 1 where id = v.id;

@@ -7,6 +7,14 @@ returns void language sql security definer set search_path = '' as $$
   where m.workspace_id = p_ticket.workspace_id and m.user_id = any (p_users) and m.user_id is distinct from auth.uid()
 $$;
 
+-- Who has to look after a ticket: whoever has it, and everybody who answers customers where nobody does, or nobody who
+-- is still here.
+create or replace function app.assistra_responsible(p_ticket public.assistra_tickets) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select case when p_ticket.assignee_id = any (agents) then array[p_ticket.assignee_id] else agents end
+  from app.assistra_agents(p_ticket.workspace_id) agents
+$$;
+
 -- Those who watch a ticket get a notice at once, and one mail for all that happened within some minutes.
 create or replace function app.assistra_tell_watchers(p_ticket public.assistra_tickets, p_type text, p_title text, p_but uuid default null) returns void
 language plpgsql security definer set search_path = '' as $$

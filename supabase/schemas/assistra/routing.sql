@@ -28,8 +28,8 @@ begin
     else
       -- In one statement, so that two tickets at the same moment go to two people.
       update public.assistra_routing_rules r set last_assigned_index = (
-        select (r.last_assigned_index + step) % cardinality(r.agent_ids) from generate_series(1, cardinality(r.agent_ids)) step
-        where r.agent_ids[(r.last_assigned_index + step) % cardinality(r.agent_ids) + 1] = any (v_present)
+        select (r.last_assigned_index::bigint + step) % cardinality(r.agent_ids) from generate_series(1, cardinality(r.agent_ids)) step
+        where r.agent_ids[(r.last_assigned_index::bigint + step) % cardinality(r.agent_ids) + 1] = any (v_present)
         order by step limit 1)
       where id = v.id returning agent_ids[last_assigned_index + 1] into v_agent;
     end if;

@@ -78,9 +78,7 @@ begin
   loop
     select * into v_ticket from public.assistra_tickets where id = v.id;
     perform app.assistra_log(v_ticket, case when v.is_first then 'first_response_missed' else 'resolution_missed' end);
-    perform app.assistra_tell(v_ticket,
-      case when v_ticket.assignee_id = any (app.assistra_agents(v_ticket.workspace_id)) then array[v_ticket.assignee_id] else app.assistra_agents(v_ticket.workspace_id) end,
-      'deadline_missed', format('#%s waits too long', v_ticket.ticket_number), v_ticket.subject);
+    perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket), 'deadline_missed', format('#%s waits too long', v_ticket.ticket_number), v_ticket.subject);
     perform app.assistra_start_rules(v_ticket, 'deadline_missed');
   end loop;
 
@@ -101,7 +99,7 @@ begin
       when others then
         update public.assistra_scheduled_messages set status = 'failed', error = sqlerrm where id = v.id;
         select * into v_ticket from public.assistra_tickets where id = v.ticket_id;
-        perform app.assistra_tell(v_ticket, array[v.sender_id, v_ticket.assignee_id], 'failed',
+        perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket) || v.sender_id, 'failed',
           format('A scheduled answer in #%s was not sent', v_ticket.ticket_number), sqlerrm);
     end;
   end loop;

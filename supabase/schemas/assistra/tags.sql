@@ -34,6 +34,13 @@ begin
     raise exception 'There is a tag of this name already. Merge the two instead.' using errcode = 'PT409';
   end if;
   update public.assistra_tags set name = trim(p_name) where id = p_id;
-  perform app.assistra_replace_tag(v.workspace_id, v.name, trim(p_name));
 end $$;
 select app.offer('public.assistra_rename_tag(uuid,text)', 'authenticated');
+
+-- Whichever way a tag gets another name, its tickets have it too.
+create or replace function app.assistra_follow_tag() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.assistra_replace_tag(new.workspace_id, old.name, new.name);
+  return null;
+end $$;

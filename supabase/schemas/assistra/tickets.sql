@@ -106,6 +106,7 @@ begin
     perform app.assistra_log(new, 'priority_change', old.priority, new.priority);
     perform app.assistra_start_rules(new, 'priority_changed');
   end if;
+  if new.contact_id is distinct from old.contact_id then perform app.assistra_end_links(array[new.id]); end if;
   if new.assignee_id is distinct from old.assignee_id then
     perform app.assistra_log(new, 'assignment',
       case when old.assignee_id is not null then app.person_label(old.assignee_id) end,
@@ -138,7 +139,9 @@ begin
   select id into v_id from public.assistra_contacts where workspace_id = p_workspace_id and lower(email) = lower(v_email);
   if v_id is null then
     insert into public.assistra_contacts (workspace_id, name, email, phone)
-    values (p_workspace_id, v_name, v_email, left(nullif(trim(p_contact ->> 'phone'), ''), 100)) returning id into v_id;
+    values (p_workspace_id, v_name, v_email, left(nullif(trim(p_contact ->> 'phone'), ''), 100))
+    -- A colleague may have noted them down at this moment.
+    on conflict (workspace_id, lower(email)) do update set email = excluded.email returning id into v_id;
   end if;
   return v_id;
 end $$;
@@ -168,9 +171,7 @@ begin
   returning * into v_ticket;
 
   perform app.assistra_log(v_ticket, 'created', p_actor => (select name from public.assistra_contacts where id = v_ticket.contact_id));
-  perform app.assistra_tell(v_ticket,
-    case when v_ticket.assignee_id is null then app.assistra_agents(p_workspace_id) else array[v_ticket.assignee_id] end,
-    'new_ticket', 'New ticket: ' || v_ticket.subject,
+  perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket), 'new_ticket', 'New ticket: ' || v_ticket.subject,
     format('#%s · %s priority via %s', v_number, v_priority, v_channel));
   if p_ticket -> 'is_automatic' is distinct from 'true' then perform app.assistra_start_rules(v_ticket, 'ticket_created'); end if;
   return v_ticket;
@@ -184,6 +185,20 @@ begin
   return (app.assistra_open_ticket(p_workspace_id, p_ticket - 'is_automatic')).id;
 end $$;
 select app.offer('public.assistra_create_ticket(uuid,jsonb)', 'authenticated');
+
+-- Whoever the tickets no longer belong to, or got their mail by a slip of the pen, reads and answers them no more. The
+-- next letter brings the right customer a link of their own.
+create or replace function app.assistra_end_links(p_ticket_ids uuid[]) returns void
+language sql security definer set search_path = '' as $$
+  delete from public.assistra_outside_links where ticket_id = any (p_ticket_ids) and kind = 'ticket'
+$$;
+
+create or replace function app.assistra_follow_address() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.assistra_end_links(array(select id from public.assistra_tickets where contact_id = new.id));
+  return null;
+end $$;
 
 -- A contact's new name shows in the lists that others have open.
 create or replace function app.assistra_follow_contact() returns trigger

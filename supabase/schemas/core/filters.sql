@@ -27,9 +27,11 @@ begin
   return (p_text || case when length(p_text) = 10 then ' 00:00Z' when p_text ~ '(Z|[+-]\d\d:\d\d)$' then '' else 'Z' end)::timestamptz;
 end $$;
 
--- The number that a text stands for: nothing is 0, and what is no number is null.
+-- The number that a text stands for: nothing is 0, and what is no number is null. One of more than a hundred digits is
+-- none either; looking for that in each text takes fifteen times as long, so it is for the long ones alone.
 create or replace function app.read_number_sql(p_text text) returns text language sql immutable set search_path = '' as $$
   select format($f$case when %1$s !~ '\S' then 0
+    when length(%1$s) <= 100 then substring(%1$s from '^\s*([+-]?(?:\d+(?:\.\d*)?|\.\d+))\s*$')::float8
     else substring(%1$s from '^\s*([+-]?(?:\d{1,100}(?:\.\d{0,100})?|\.\d{1,100}))\s*$')::float8 end$f$, p_text)
 $$;
 
@@ -44,6 +46,7 @@ declare
   v_column text;
   v_type text;
   v_text text := '''''';
+  v_amount text;
   v_moment text;
   v_sql text;
 begin
@@ -53,7 +56,9 @@ begin
     and attname = case when v_field like 'custom\_fields.%' then 'custom_fields' else v_field end
     and has_column_privilege('authenticated', p_table, attnum, 'select');
   if v_field like 'custom\_fields.%' and v_type = 'jsonb' then
-    v_text := format('app.json_words(r.custom_fields -> %L)', substr(v_field, 15));
+    -- As app.json_words has them, without a call for each of fifty thousand rows.
+    v_text := format($f$case coalesce(jsonb_typeof(r.custom_fields -> %1$L), 'null') when 'null' then '' when 'string' then r.custom_fields ->> %1$L
+      when 'number' then trim_scale((r.custom_fields ->> %1$L)::numeric)::text else app.json_words(r.custom_fields -> %1$L) end$f$, substr(v_field, 15));
   elsif v_column is not null then
     v_text := format(case
       when v_type = 'list' then 'coalesce(array_to_string(r.%s, '','', ''''), '''')'
@@ -63,6 +68,7 @@ begin
       else 'coalesce(r.%s::text, '''')'
     end, v_column);
   end if;
+  v_amount := case when v_type in ('int2', 'int4', 'int8', 'numeric') then format('coalesce(r.%s, 0)::float8', v_column) else app.read_number_sql(v_text) end;
   v_moment := case v_type
     when 'timestamptz' then 'r.' || v_column
     when 'date' then format('r.%s::timestamp at time zone ''UTC''', v_column)
@@ -80,9 +86,9 @@ begin
   if v_sql is not null then return format(v_sql, format('lower(%s collate "und-x-icu")', v_text), v_wanted); end if;
 
   v_sql := case p_condition ->> 'operator'
-    when 'greater_than' then format('%s > %s', app.read_number_sql(v_text), v_number)
-    when 'less_than' then format('%s < %s', app.read_number_sql(v_text), v_number)
-    when 'between' then format('%s between %s and %s', app.read_number_sql(v_text), v_number,
+    when 'greater_than' then format('%s > %s', v_amount, v_number)
+    when 'less_than' then format('%s < %s', v_amount, v_number)
+    when 'between' then format('%s between %s and %s', v_amount, v_number,
       case when p_condition ->> 'value2' is null then v_number
         else app.read_number_sql(quote_literal(app.json_words(p_condition -> 'value2'))) end)
     when 'is_set' then v_text || ' <> '''''

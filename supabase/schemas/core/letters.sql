@@ -53,15 +53,25 @@ create or replace function app.domain_key(p_mailing public.mailings) returns tex
   select p_mailing.workspace_id || ' ' || split_part(lower(p_mailing.from_email), '@', 2)
 $$;
 
--- How many more letters a mailing may send today, by the limit of its sender's domain.
-create or replace function app.room_today(p_mailing public.mailings) returns int language sql stable set search_path = '' as $$
-  select coalesce((
+-- How many more letters a mailing may send today: by the limit of its sender's domain, and, where it goes to many, by how
+-- many people its workspace may reach. Whoever runs the system does so as they like, unless they set a number themselves.
+create or replace function app.room_today(p_mailing public.mailings, p_people_per_day int) returns int language sql stable set search_path = '' as $$
+  select least(coalesce((
     select s.per_day - coalesce((
       select count from app.mail_counts where key = app.domain_key(p_mailing) and since = date_trunc('day', now(), 'UTC')
     ), 0)
     from public.mail_senders s
     where s.workspace_id = p_mailing.workspace_id and s.address = split_part(lower(p_mailing.from_email), '@', 2)
-  ), 1000000)
+  ), 1000000), (
+    select greatest(coalesce(p_people_per_day, reach.per_day) - coalesce((
+      select count from app.mail_counts where key = 'many by ' || reach.writer and since = date_trunc('day', now(), 'UTC')
+    ), 0), 0)
+    from app.reach_of(p_mailing.workspace_id) reach
+    where exists (select from app.mail_apps where app = p_mailing.app and more is not null)
+      and (p_people_per_day is not null or not exists (
+        select from public.workspaces w join public.user_roles u on u.user_id = w.created_by and u.role = 'super_admin'
+        where w.id = p_mailing.workspace_id))
+  ))
 $$;
 
 -- The first letters of every mailing that has some waiting: enough to choose the next ones from, however long the queue is.
@@ -78,12 +88,15 @@ $$;
 -- Hands out the next letters, each marked as on its way before the mail server hears of it. What people wait for
 -- goes before what is sent to many, and a tenth of the hour stays free for codes and invitations, which don't
 -- queue here. Mailings come along unless they are known. With no letter to hand out, "next" says when to ask again.
-create or replace function public.claim_letters(p_most int, p_per_hour int default null, p_known uuid[] default '{}') returns jsonb
+create or replace function public.claim_letters(
+  p_most int, p_per_hour int default null, p_known uuid[] default '{}', p_people_per_day int default null
+) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
   v_hour constant timestamptz := date_trunc('hour', now());
   v_room int := 1000000;
   v_room_for_many int := 1000000;
+  v_room_today int;
   v_waiting int;
   v_mailing public.mailings;
   v_letters jsonb;
@@ -108,17 +121,20 @@ begin
   select count(*) into v_waiting from app.waiting_letters(p_most);
   if v_waiting < p_most and v_room_for_many > 0 then
     select * into v_mailing from public.mailings m
-    where m.has_more and m.status = 'active' and app.room_today(m) > 0 order by m.served_at limit 1;
+    where m.has_more and m.status = 'active' order by m.served_at limit 1;
     if found then
+      -- An app that is asked for none can say why its readers wait.
+      v_room_today := greatest(app.room_today(v_mailing, p_people_per_day), 0);
       begin
         execute format('select %s($1, $2)', (select more from app.mail_apps where app = v_mailing.app))
-          into v_mailing.has_more using v_mailing.id, least(p_most - v_waiting, v_room_for_many, app.room_today(v_mailing));
+          into v_mailing.has_more using v_mailing.id, least(p_most - v_waiting, v_room_for_many, v_room_today);
       exception when others then
         -- One app's fault must not keep everybody's mail waiting.
         raise warning 'The mailing % was stopped: %', v_mailing.id, sqlerrm;
         update public.mailings set status = 'paused' where id = v_mailing.id;
       end;
-      update public.mailings set has_more = v_mailing.has_more, served_at = clock_timestamp() where id = v_mailing.id;
+      update public.mailings set has_more = v_mailing.has_more,
+        served_at = clock_timestamp() + case v_room_today when 0 then interval '5 minutes' else interval '0' end where id = v_mailing.id;
     end if;
   end if;
 
@@ -131,10 +147,15 @@ begin
     perform public.note_letters(v_gone);
   end loop;
 
-  with next as (
+  with waiting as (
+    select * from app.waiting_letters(p_most)
+  ), mailing as materialized (
+    select id, workspace_id, from_email, can_leave, app.room_today(m, p_people_per_day) as room_today
+    from public.mailings m where m.status = 'active' and m.id in (select mailing_id from waiting)
+  ), next as (
     select l.id, m.can_leave, row_number() over (partition by m.can_leave order by l.due_at) as place,
-      row_number() over (partition by m.workspace_id, m.from_email order by l.due_at) as place_today, app.room_today(m) as room_today
-    from app.waiting_letters(p_most) l join public.mailings m on m.id = l.mailing_id
+      row_number() over (partition by m.workspace_id, m.from_email order by l.due_at) as place_today, m.room_today
+    from waiting l join mailing m on m.id = l.mailing_id
   ), chosen as (
     select id from next
     where not can_leave or (place <= v_room_for_many and place_today <= room_today)
@@ -150,6 +171,11 @@ begin
     union all
     select app.domain_key(m), date_trunc('day', now(), 'UTC'), count(*)
     from claimed join public.mailings m on m.id = mailing_id where m.from_email is not null group by 1
+    union all
+    select 'many by ' || reach.writer, date_trunc('day', now(), 'UTC'), sum(n)
+    from (select workspace_id, count(*) as n from claimed join public.mailings m on m.id = mailing_id
+      join app.mail_apps a on a.app = m.app and a.more is not null group by 1) sent, app.reach_of(workspace_id) reach
+    group by 1
     on conflict (key, since) do update set count = c.count + excluded.count
   )
   select jsonb_agg(to_jsonb(claimed)) into v_letters from claimed;
@@ -175,12 +201,12 @@ begin
       where l.status = 'sending' or l.status = 'waiting' and m.status = 'active'
       union all
       -- An app may look through many before it finds the next one who is meant.
-      select case when v_room_for_many > 0 and app.room_today(m) > 0 then now() else now() + interval '5 minutes' end
+      select case when v_room_for_many > 0 and app.room_today(m, p_people_per_day) > 0 then now() else now() + interval '5 minutes' end
       from public.mailings m where has_more and status = 'active'
     ) t
   ));
 end $$;
-select app.offer('public.claim_letters(int,int,uuid[])', 'service_role');
+select app.offer('public.claim_letters(int,int,uuid[],int)', 'service_role');
 
 -- Writes down what became of letters and tells their apps. Events are "sent", "later" (the server asked to wait),
 -- "held" (it was not reached), "failed", "uncertain" and "dropped", then "opened", "clicked", "bounced", "complained", "left",

@@ -7,28 +7,37 @@ language sql stable security definer set search_path = '' as $$
   ), false)
 $$;
 
+-- How many people outside a workspace may reach in a day where nobody set a number: more as it grows older. The young
+-- workspaces of one account count as one writer, since anybody can set up as many as they like.
+create or replace function app.reach_of(p_workspace_id uuid, out writer text, out per_day int) language sql stable set search_path = '' as $$
+  select coalesce(created_by || ' within days ' || young_for, id::text), case young_for when 2 then 50 when 7 then 200 when 30 then 1000 else 10000 end
+  from (
+    select id, created_by, case when age < interval '2 days' then 2 when age < interval '7 days' then 7 when age < interval '30 days' then 30 end as young_for
+    from (select id, created_by, now() - created_at as age from public.workspaces where id = p_workspace_id) w
+  ) w
+$$;
+
 -- Counts a letter that someone is about to have sent, so that nobody's mailbox can be flooded through us.
 -- What one transaction writes is one letter.
 --
 -- What a workspace writes about one of its records (p_about, as in "invoice 1f…") is measured by how often that record
--- writes to one address, and by how many people outside the workspace reaches in a day: more as it grows older, or as
--- many as whoever runs the system says (p_per_day). The young workspaces of one account count as one, since anybody
--- can set up as many as they like. Any other letter goes to a stranger.
+-- writes to one address, and by how many people outside the workspace reaches in a day, of which whoever runs the system
+-- can say the most (p_per_day). Any other letter goes to a stranger.
 create or replace function public.count_letter(
   p_to text, p_sender uuid, p_workspace_id uuid default null, p_about text default null, p_per_day int default null
 ) returns void language plpgsql security definer set search_path = '' as $$
 declare
   v_address constant text := lower(trim(p_to));
   v_age constant interval := now() - (select created_at from public.workspaces where id = p_workspace_id);
-  v_young_for constant int := case when v_age < interval '2 days' then 2 when v_age < interval '7 days' then 7 when v_age < interval '30 days' then 30 end;
-  v_writer constant text := coalesce(
-    (select created_by from public.workspaces where id = p_workspace_id) || ' within days ' || v_young_for, p_workspace_id::text);
+  v_writer text;
+  v_per_day int;
   v_is_member constant boolean := exists (
     select from public.workspace_members m join auth.users u on u.id = m.user_id
     where m.workspace_id = p_workspace_id and lower(u.email) = v_address);
   v record;
   v_count int;
 begin
+  select writer, per_day into v_writer, v_per_day from app.reach_of(p_workspace_id);
   delete from app.letters where since < now() - interval '1 hour';
   for v in
     select * from (values
@@ -52,8 +61,7 @@ begin
   insert into app.people_reached (writer, day, address) values (v_writer, current_date, v_address) on conflict do nothing;
   if not found then return; end if;
   select count(*) into v_count from app.people_reached where writer = v_writer and day = current_date;
-  if v_count > coalesce(p_per_day, case v_young_for when 2 then 50 when 7 then 200 when 30 then 1000 else 10000 end)
-  then
+  if v_count > coalesce(p_per_day, v_per_day) then
     raise exception 'Your workspace has written to very many people today. The others can be written to tomorrow.'
       using errcode = 'PT429', detail = 'throttled';
   end if;

@@ -398,15 +398,15 @@ begin
   execute format($f$
     with reached as (
       select r.id, r.email, c.id as contact_id from public.heraldo_automation_contacts c join public.heraldo_subscribers r on r.id = c.subscriber_id
-      where c.id = any ($1) and %s and app.heraldo_wants(r.id, $2)
+      where c.id = any ($1) and %s and %s
     ), send as (
       insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email, contact_id)
-      select $3, $4, id, email, contact_id from reached on conflict do nothing returning id, subscriber_id
+      select $2, $3, id, email, contact_id from reached on conflict do nothing returning id, subscriber_id
     )
     insert into public.mail_letters (id, mailing_id, email, fields)
-    select send.id, $5, reader.email, app.heraldo_fields(reader, $6)
-    from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id $f$, app.heraldo_reached_sql(v_campaign))
-    using p_ids, app.heraldo_topics_of(v_campaign), v_campaign.workspace_id, v_campaign.id, v_mailing, app.heraldo_rules_of(v_campaign);
+    select send.id, $4, reader.email, app.heraldo_fields(reader, $5)
+    from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id $f$, app.heraldo_reached_sql(v_campaign), app.heraldo_meant_sql(v_campaign))
+    using p_ids, v_campaign.workspace_id, v_campaign.id, v_mailing, app.heraldo_rules_of(v_campaign);
   perform public.wake_mail();
 end $$;
 

@@ -44,9 +44,10 @@ begin
   if tg_op = 'INSERT' then
     new.status := 'draft';
     new.sent_at := null;
+    new.needs_approval := false;
     return new;
   end if;
-  if (new.status, new.sent_at) is distinct from (old.status, old.sent_at) then
+  if (new.status, new.sent_at, new.needs_approval) is distinct from (old.status, old.sent_at, old.needs_approval) then
     raise exception 'Start, pause or archive a campaign to change where it stands.' using errcode = '42501';
   end if;
   if (old.status in ('sending', 'paused') or old.sent_at is not null) and app.heraldo_digest(new) <> app.heraldo_digest(old) then
@@ -89,23 +90,24 @@ begin
     when not exists (select from public.heraldo_settings where workspace_id = p_campaign.workspace_id
       and trim(company_name) <> '' and trim(company_address) <> '')
       then 'Every newsletter must say who writes, and from where. Add your company and its postal address in the settings.'
-    when v_review.status <> 'approved' then 'A review was asked for, and nobody has approved it yet.'
+    -- Taking the request back doesn't undo that somebody else has to agree.
+    when v_review.status <> 'approved' or v_review.id is null and p_campaign.needs_approval then 'A review was asked for, and nobody has approved it yet.'
     when v_review.approved_digest <> app.heraldo_reviewed_digest(p_campaign) then 'This changed after it was approved. Ask for another review.'
     else coalesce(app.heraldo_test_gap(p_campaign),
       (select app.filter_gap('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id))
   end;
 end $$;
 
--- How many a campaign would still reach: whoever got it before it was cancelled is done.
-create or replace function app.heraldo_count_readers(p_campaign public.heraldo_campaigns) returns int
+-- How many a campaign would still reach, or whether so many at least: whoever got it before it was cancelled is done.
+create or replace function app.heraldo_count_readers(p_campaign public.heraldo_campaigns, p_most int default null) returns int
 language plpgsql stable security definer set search_path = '' as $$
 declare v_count int;
 begin
   -- A value, not "not exists": as a join without fresh statistics, it compares every reader with every letter.
-  execute format('select count(*) from (%s) r where %s
-    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email)) is null',
-    app.heraldo_source(p_campaign), app.heraldo_reached_sql(p_campaign))
-    into v_count using p_campaign.workspace_id, p_campaign.id;
+  execute format('select count(*) from (select from (%s) r where %s and %s
+    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email) limit 1) is null limit $3) found',
+    app.heraldo_source(p_campaign), app.heraldo_reached_sql(p_campaign), app.heraldo_meant_sql(p_campaign))
+    into v_count using p_campaign.workspace_id, p_campaign.id, p_most;
   return v_count;
 end $$;
 
@@ -143,7 +145,7 @@ begin
   if found then return v_job; end if;
 
   v_gap := coalesce(app.heraldo_gap(v_campaign),
-    case when app.heraldo_count_readers(v_campaign) = 0 then 'There is nobody to write to: no reader of this list can be reached.' end);
+    case when app.heraldo_count_readers(v_campaign, 1) = 0 then 'There is nobody to write to: no reader of this list can be reached.' end);
   if v_gap is not null then raise exception '%', v_gap using errcode = 'PT409'; end if;
 
   insert into public.heraldo_send_jobs (workspace_id, campaign_id, send_mode, scheduled_at)
@@ -168,36 +170,50 @@ create or replace function app.heraldo_end_plan(p_campaign_id uuid, p_is_sent bo
   update public.heraldo_scheduled_sends set status = 'cancelled' where campaign_id = p_campaign_id and status = 'scheduled';
 $$;
 
--- Gives a job its content, which stays as it is from here on, and lets its letters go.
-create or replace function public.heraldo_begin_job(p_job_id uuid, p_mailing jsonb) returns void
+-- Settles what a job sends and to whom, a thousand readers at a time, so that nobody else waits. From the first call on
+-- the campaign stays as it is. True until all of them are written down.
+create or replace function public.heraldo_prepare_job(p_job_id uuid) returns boolean
 language plpgsql security definer set search_path = '' as $$
 declare
   v_job public.heraldo_send_jobs;
   v_campaign public.heraldo_campaigns;
   v_gap text;
 begin
-  select * into v_job from public.heraldo_send_jobs where id = p_job_id and status = 'queued' for update;
-  if not found then return; end if;
+  select * into v_job from public.heraldo_send_jobs where id = p_job_id and status in ('queued', 'preparing') for update;
+  if not found then return false; end if;
   select * into v_campaign from public.heraldo_campaigns where id = v_job.campaign_id for update;
+  if v_job.status = 'preparing' then return app.heraldo_settle_readers(v_job, v_campaign); end if;
+
   -- Planned days ago: it may have changed since.
   v_gap := app.heraldo_gap(v_campaign);
   if v_gap is not null then
     perform public.heraldo_fail_job(p_job_id, v_gap);
-    return;
+    return false;
   end if;
-
-  insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, has_more, from_name, from_email, reply_to, subject, html, footer, pictures)
-  select p_job_id, v_job.workspace_id, 'heraldo', true, true, true, true, from_name, from_email, reply_to, v_campaign.subject, html, footer, pictures
-  from jsonb_populate_record(null::public.mailings, p_mailing);
-  update public.heraldo_send_jobs set status = 'sending', started_at = now(), rules = app.heraldo_rules_of(v_campaign),
-    conditions = (select conditions from public.heraldo_segments where id = v_campaign.segment_id),
-    total_recipients = app.heraldo_count_readers(v_campaign),
-    waves = case when exists (
-      select from public.mail_senders s where s.workspace_id = v_job.workspace_id and s.per_day is not null
-        and s.address = split_part(lower(p_mailing ->> 'from_email'), '@', 2)) then '{80,60,40,20,0}' else '{0}'::int[] end
-  where id = p_job_id returning * into v_job;
-  perform app.heraldo_begin_test(v_job, v_campaign);
+  update public.heraldo_send_jobs set status = 'preparing', rules = app.heraldo_rules_of(v_campaign) where id = p_job_id;
   update public.heraldo_campaigns set status = 'sending' where id = v_job.campaign_id;
+  return true;
+end $$;
+select app.offer('public.heraldo_prepare_job(uuid)', 'service_role');
+
+-- Lets the letters of a job go, once it is prepared.
+create or replace function public.heraldo_begin_job(p_job_id uuid, p_mailing jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_job public.heraldo_send_jobs;
+  v_campaign public.heraldo_campaigns;
+begin
+  update public.heraldo_send_jobs j set status = 'sending', started_at = now(), last_subscriber = default,
+    waves = case when exists (
+      select from public.mail_senders s where s.workspace_id = j.workspace_id and s.per_day is not null
+        and s.address = split_part(lower(p_mailing ->> 'from_email'), '@', 2)) then '{80,60,40,20,0}' else '{0}'::int[] end
+  where id = p_job_id and status = 'preparing' returning * into v_job;
+  if not found then return; end if;
+  select * into v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
+  insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, has_more, from_name, from_email, reply_to, subject, html, footer, pictures)
+  select p_job_id, v_job.workspace_id, 'heraldo', true, true, true, true, from_name, from_email, reply_to, subject, html, footer, pictures
+  from jsonb_populate_record(null::public.mailings, p_mailing);
+  perform app.heraldo_begin_test(v_job, v_campaign);
   perform app.heraldo_end_plan(v_job.campaign_id, true);
   perform public.wake_mail();
 end $$;
@@ -208,8 +224,9 @@ language plpgsql security definer set search_path = '' as $$
 declare v_job public.heraldo_send_jobs;
 begin
   update public.heraldo_send_jobs set status = 'failed', error_message = p_reason, completed_at = now()
-  where id = p_job_id and status = 'queued' returning * into v_job;
+  where id = p_job_id and status in ('queued', 'preparing') returning * into v_job;
   if not found then return; end if;
+  delete from app.heraldo_recipients where job_id = p_job_id;
   update public.heraldo_campaigns set status = case when sent_at is null then 'draft' else 'cancelled' end, schedule = null
   where id = v_job.campaign_id;
   perform app.heraldo_end_plan(v_job.campaign_id, false);
@@ -258,6 +275,7 @@ begin
     perform app.heraldo_move_test(v_job.id, p_action);
     delete from public.heraldo_sends s using public.mail_letters l where l.mailing_id = any (app.heraldo_mailings(v_job.id)) and l.status = 'waiting' and s.id = l.id;
     delete from public.mail_letters where mailing_id = any (app.heraldo_mailings(v_job.id)) and status = 'waiting';
+    delete from app.heraldo_recipients where job_id = v_job.id;
     perform app.heraldo_end_plan(p_campaign_id, false);
   end if;
   -- What reached its first readers has gone out, however it ended.
@@ -280,6 +298,7 @@ declare
   v_campaign public.heraldo_campaigns;
   v_review public.heraldo_approvals;
   v_reviewer uuid;
+  v_digest text;
 begin
   select * into v_campaign from public.heraldo_campaigns
   where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor')) and status = 'draft';
@@ -290,49 +309,66 @@ begin
       and app.role_rank(m.role) >= app.role_rank('editor') and m.user_id <> auth.uid();
     if not found then raise exception 'The reviewer must be another editor of this workspace.' using errcode = 'PT409'; end if;
   end if;
-  insert into public.heraldo_approvals (workspace_id, campaign_id, campaign_name, requested_by, requester_id, reviewer_id, reviewer_email, priority, submission_notes, checklist)
+  v_digest := app.heraldo_reviewed_digest(v_campaign);
+  -- Nobody needs to answer for an older text any more.
+  delete from public.heraldo_approvals where campaign_id = p_campaign_id and status in ('pending', 'in_review') and asked_digest <> v_digest;
+  update public.heraldo_campaigns set needs_approval = true where id = p_campaign_id;
+  insert into public.heraldo_approvals (workspace_id, campaign_id, campaign_name, requested_by, requester_id, reviewer_id, reviewer_email, priority, submission_notes, checklist, asked_digest)
   values (v_campaign.workspace_id, p_campaign_id, v_campaign.name,
     coalesce((select display_name from public.profiles where user_id = auth.uid()), ''), auth.uid(), v_reviewer, lower(trim(p_reviewer_email)),
-    p_priority, nullif(trim(p_notes), ''), app.list(p_checklist))
+    p_priority, nullif(trim(p_notes), ''), app.list(p_checklist), v_digest)
   returning * into v_review;
   perform app.heraldo_tell(p_campaign_id, v_reviewer, 'review', 'Please review', v_review.submission_notes);
   return v_review;
 end $$;
 select app.offer('public.heraldo_ask_for_review(uuid,text,text,text,jsonb)', 'authenticated');
 
--- Another editor's decision, on exactly what the campaign says now. It says how new the text was that they saw.
+-- Another editor's decision: on the text that they saw, and how new that was, or else on the one that the review was asked for.
 create or replace function public.heraldo_review(
   p_id uuid, p_status text, p_comment text default null, p_checklist jsonb default null, p_seen timestamptz default null
 ) returns void language plpgsql security definer set search_path = '' as $$
-declare v_review public.heraldo_approvals;
+declare
+  v_review public.heraldo_approvals;
+  v_campaign public.heraldo_campaigns;
+  v_digest text;
 begin
   select * into v_review from public.heraldo_approvals where id = p_id and workspace_id = any (app.my_workspaces('editor')) for update;
   if not found then raise exception 'Only editors of this workspace review its campaigns.' using errcode = '42501'; end if;
   if p_status not in ('approved', 'changes_requested', 'in_review') then raise exception 'Invalid decision' using errcode = '22023'; end if;
   if v_review.requester_id = auth.uid() then
     raise exception 'Somebody else has to review what you asked for.' using errcode = '42501';
-  elsif p_status = 'approved' and exists (
-    select from public.heraldo_campaigns where id = v_review.campaign_id and date_trunc('milliseconds', updated_at) > p_seen)
-  then
-    raise exception 'This campaign has changed since you opened it. Look at it again.' using errcode = 'PT409';
   end if;
-  update public.heraldo_approvals a set status = p_status, reviewed_at = now(), reviewer_comment = nullif(trim(p_comment), ''),
+  if p_status = 'approved' then
+    select * into v_campaign from public.heraldo_campaigns where id = v_review.campaign_id for update;
+    v_digest := app.heraldo_reviewed_digest(v_campaign);
+    if date_trunc('milliseconds', v_campaign.updated_at) > p_seen then
+      raise exception 'This campaign has changed since you opened it. Look at it again.' using errcode = 'PT409';
+    elsif p_seen is null and v_digest <> v_review.asked_digest then
+      raise exception 'This campaign has changed since the review was asked for. Open it, and decide beside it.' using errcode = 'PT409';
+    end if;
+  end if;
+  update public.heraldo_approvals set status = p_status, reviewed_at = now(), reviewer_comment = nullif(trim(p_comment), ''),
     reviewer_id = auth.uid(), reviewer_email = (select email from public.profiles where user_id = auth.uid()),
-    checklist = coalesce(app.list(p_checklist), checklist),
-    approved_digest = case p_status when 'approved' then (select app.heraldo_reviewed_digest(c) from public.heraldo_campaigns c where c.id = a.campaign_id) end
+    checklist = coalesce(app.list(p_checklist), checklist), approved_digest = v_digest
   where id = p_id;
   perform app.heraldo_tell(v_review.campaign_id, v_review.requester_id, 'review',
     case p_status when 'approved' then 'Approved' when 'changes_requested' then 'Changes requested' else 'In review' end, nullif(trim(p_comment), ''));
 end $$;
 select app.offer('public.heraldo_review(uuid,text,text,jsonb,timestamp with time zone)', 'authenticated');
 
--- Takes a request back: whoever asked may, as long as nobody has decided.
+-- Takes a request back, as long as nobody has decided. Whoever asked still needs somebody's approval; an admin who
+-- didn't ask can do without.
 create or replace function public.heraldo_withdraw_review(p_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
+declare v_review public.heraldo_approvals;
 begin
   delete from public.heraldo_approvals where id = p_id and status in ('pending', 'in_review')
-    and (requester_id = auth.uid() and workspace_id = any (app.my_workspaces('editor')) or workspace_id = any (app.my_workspaces('admin')));
+    and (requester_id = auth.uid() and workspace_id = any (app.my_workspaces('editor')) or workspace_id = any (app.my_workspaces('admin')))
+  returning * into v_review;
   if not found then raise exception 'Only an open request can be taken back, by whoever asked or an admin.' using errcode = '42501'; end if;
+  if v_review.requester_id is distinct from auth.uid() then
+    update public.heraldo_campaigns set needs_approval = false where id = v_review.campaign_id;
+  end if;
 end $$;
 select app.offer('public.heraldo_withdraw_review(uuid)', 'authenticated');
 

@@ -1,26 +1,46 @@
--- The next letters of a campaign, to readers who may get it by now. True while there may be others. They are taken
--- in the order of their ids, so each is looked at once, and nobody who joins meanwhile is overlooked or doubled.
+-- Writes down the next readers whom a job is for, in the order of their ids, and says whether there may be others.
+-- What changes in a segment or an audience after that changes nobody's mail.
+create or replace function app.heraldo_settle_readers(p_job public.heraldo_send_jobs, p_campaign public.heraldo_campaigns) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_part uuid[];
+  v_found uuid[];
+begin
+  execute format('select array_agg(id order by id) from (%s and r.id > $2 order by r.id limit 1000) r', app.heraldo_source(p_campaign))
+    into v_part using p_campaign.workspace_id, p_job.last_subscriber;
+  if v_part is null then return false; end if;
+  execute format('select array_agg(r.id order by r.id) from public.heraldo_subscribers r where r.id = any ($1) and %s and %s
+    and (select s.id from public.heraldo_sends s where s.campaign_id = $2 and lower(s.email) = lower(r.email) limit 1) is null',
+    app.heraldo_reached_sql(p_campaign), app.heraldo_meant_sql(p_campaign)) into v_found using v_part, p_campaign.id;
+  insert into app.heraldo_recipients (job_id, last_id, reader_ids)
+  select p_job.id, v_found[cardinality(v_found)], v_found where v_found is not null;
+  update public.heraldo_send_jobs set last_subscriber = v_part[cardinality(v_part)],
+    total_recipients = total_recipients + coalesce(cardinality(v_found), 0) where id = p_job.id;
+  return true;
+end $$;
+
+-- The next letters of a campaign, to those of its readers who can still be reached. True while there are others.
 create or replace function app.heraldo_more(p_job_id uuid, p_most int) returns boolean
 language plpgsql security definer set search_path = '' as $$
 declare
   v_job public.heraldo_send_jobs;
   v_campaign public.heraldo_campaigns;
-  v_topics text[];
-  v_source text;
   v_reached text;
+  v_part uuid[];
   v_found uuid[];
   v_last uuid;
   v_tried uuid[];
   v_written int;
-  -- So many are looked at in one go, also when few of them are meant.
-  v_part constant int := 1000;
   v_top constant uuid := '00000000-0000-0000-0000-000000000000';
 begin
   select * into strict v_job from public.heraldo_send_jobs where id = p_job_id for update;
   select * into strict v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
-  v_topics := app.heraldo_topics_of(v_campaign);
-  v_source := app.heraldo_source(v_campaign);
-  v_reached := app.heraldo_reached_sql(v_campaign, v_job.conditions);
+  if p_most = 0 then
+    update public.heraldo_send_jobs set error_message = 'The limit for a day is reached. The others get it as soon as there is room again.'
+    where id = p_job_id;
+    return true;
+  end if;
+  v_reached := app.heraldo_reached_sql(v_campaign);
   select array_agg(v.id order by variant_label) into v_tried
   from public.heraldo_ab_variants v join public.heraldo_ab_tests t on t.id = v.test_id where t.job_id = p_job_id;
   if v_job.test_left > 0 then
@@ -33,19 +53,15 @@ begin
     v_reached := v_reached || format(' and (select min(s.id::text) from public.heraldo_sends s where s.campaign_id = %L and lower(s.email) = lower(r.email)) is null', v_campaign.id);
   end if;
 
-  execute format($f$
-    select array_agg(id order by id) from (
-      select r.id from (%s and r.id > $2 and r.created_at <= $3 order by r.id limit %s) r
-      where %s and app.heraldo_wants(r.id, $4) order by r.id limit $5
-    ) found $f$, v_source, v_part, v_reached)
-    into v_found using v_campaign.workspace_id, v_job.last_subscriber, v_job.started_at, v_topics, p_most;
-  v_last := v_found[array_length(v_found, 1)];
-  if coalesce(array_length(v_found, 1), 0) < p_most then
-    -- These were all of this part; the last one may be far behind the last who was meant.
-    execute format('select id from (%s and r.id > $2 and r.created_at <= $3 order by r.id limit %s) r order by id desc limit 1', v_source, v_part)
-      into v_last using v_campaign.workspace_id, v_job.last_subscriber, v_job.started_at;
+  -- A row of the list is looked at in one go, also when few of it are meant.
+  select array(select id from unnest(reader_ids) id where id > v_job.last_subscriber) into v_part
+  from app.heraldo_recipients where job_id = p_job_id and last_id > v_job.last_subscriber order by last_id limit 1;
+  if v_part is not null then
+    execute format('select array(select r.id from public.heraldo_subscribers r where r.id = any ($1) and %s order by r.id limit $2)', v_reached)
+      into v_found using v_part, p_most;
+    v_last := case when cardinality(v_found) = p_most then v_found[p_most] else (select id from unnest(v_part) id order by id desc limit 1) end;
+    update public.heraldo_send_jobs set last_subscriber = v_last where id = p_job_id;
   end if;
-  if v_last is not null then update public.heraldo_send_jobs set last_subscriber = v_last where id = p_job_id; end if;
 
   with send as (
     insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email, variant_id)
@@ -88,19 +104,26 @@ language sql immutable set search_path = '' as $$
       where a.audience_id = %L and a.confirmed_at is not null and r.workspace_id = $1', p_campaign.audience_id) end
 $$;
 
--- Who of them can be reached at all, and is meant. Whoever came in with a list that asks first hears nothing
--- until they have confirmed it, or another list has them. Once it is under way, a segment stays as it was.
-create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns, p_conditions jsonb default null) returns text
+-- Who of them can be reached, by their own choices too. Whoever came in with a list that asks first hears nothing
+-- until they have confirmed it, or another list has them. Each question is a value for one reader, found by an index: as
+-- joins, a few hundred addresses to leave out were compared with every reader, which took seconds.
+create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns) returns text
 language sql stable set search_path = '' as $$
-  select 'r.unsubscribed_at is null and r.bounce_type is distinct from ''hard''
-    and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''email''
-      and s.value = lower(r.email) and coalesce(s.expires_at > now(), true))
-    and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''domain''
-      and s.value = split_part(lower(r.email), ''@'', 2) and coalesce(s.expires_at > now(), true))
-    and (not exists (select from public.heraldo_audience_subscribers a
-        where a.subscriber_id = r.id and a.confirmed_at is null and a.joined_at = r.created_at)
-      or exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null)) and '
-    || coalesce((select app.filter_sql('public.heraldo_subscribers', coalesce(p_conditions, conditions)) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
+  select format('r.unsubscribed_at is null and r.bounce_type is distinct from ''hard''
+    and (select s.id from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''email''
+      and s.value = lower(r.email) and coalesce(s.expires_at > now(), true)) is null
+    and (select s.id from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''domain''
+      and s.value = split_part(lower(r.email), ''@'', 2) and coalesce(s.expires_at > now(), true)) is null
+    and coalesce((select bool_or(a.confirmed_at is not null) or bool_and(a.joined_at <> r.created_at)
+      from public.heraldo_audience_subscribers a where a.subscriber_id = r.id), true)
+    and coalesce((select app.heraldo_wants(p, %L) from public.heraldo_subscriber_preferences p where p.subscriber_id = r.id), true)',
+    app.heraldo_topics_of(p_campaign))
+$$;
+
+-- Who of them a campaign is for, by its segment.
+create or replace function app.heraldo_meant_sql(p_campaign public.heraldo_campaigns) returns text
+language sql stable set search_path = '' as $$
+  select coalesce((select app.filter_sql('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
 $$;
 
 -- Tags of a campaign that are topics of the preference page: it goes to those who chose one of them.
@@ -112,17 +135,14 @@ language sql stable set search_path = '' as $$
 $$;
 
 -- Whether a reader's own choices let a campaign through: its topic, and the least time between two mails.
-create or replace function app.heraldo_wants(p_reader_id uuid, p_topics text[]) returns boolean
+create or replace function app.heraldo_wants(p public.heraldo_subscriber_preferences, p_topics text[]) returns boolean
 language sql stable set search_path = '' as $$
-  select coalesce((
-    select p.email_enabled and (p.categories is null or p_topics = '{}' or p.categories && p_topics) and not exists (
-      select from public.heraldo_sends where subscriber_id = p_reader_id
-        and sent_at > now() - case
-          when p.frequency ~* 'dai' then interval '20 hours' when p.frequency ~* 'week' then interval '6 days'
-          when p.frequency ~* 'month' then interval '27 days' when p.frequency ~* 'important' then interval '60 days' else interval '0' end
-    )
-    from public.heraldo_subscriber_preferences p where p.subscriber_id = p_reader_id
-  ), true)
+  select p.email_enabled and (p.categories is null or p_topics = '{}' or p.categories && p_topics) and not exists (
+    select from public.heraldo_sends where subscriber_id = p.subscriber_id
+      and sent_at > now() - case
+        when p.frequency ~* 'dai' then interval '20 hours' when p.frequency ~* 'week' then interval '6 days'
+        when p.frequency ~* 'month' then interval '27 days' when p.frequency ~* 'important' then interval '60 days' else interval '0' end
+  )
 $$;
 
 -- What the names in double braces stand for in a reader's letter, and which text of each dynamic rule is theirs. The
@@ -160,6 +180,7 @@ begin
   where id = p_job_id and status = 'sending' returning * into v_job;
   if not found then return; end if;
   update public.mailings set status = 'ended', has_more = false where id = any (app.heraldo_mailings(p_job_id));
+  delete from app.heraldo_recipients where job_id = p_job_id;
   update public.heraldo_campaigns set status = 'sent', sent_at = now() where id = v_job.campaign_id;
   perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'sent', 'Campaign sent',
     format('%s of %s readers got it.', v_job.sent, v_job.processed));

@@ -90,21 +90,21 @@ language sql security definer set search_path = '' as $$
   on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active'
 $$;
 
--- The next of those who were added and haven't been asked yet.
+-- Asks the next of those who were added and haven't been asked yet. Whoever is taken out and added again isn't asked twice.
 create or replace function app.heraldo_more_to_confirm(p_audience_id uuid, p_most int) returns boolean
 language plpgsql set search_path = '' as $$
-declare v_count int;
+declare
+  v_next constant uuid[] := array(
+    select subscriber_id from public.heraldo_audience_subscribers
+    where audience_id = p_audience_id and confirmed_at is null and asked_at is null order by subscriber_id limit p_most);
 begin
+  update public.heraldo_audience_subscribers set asked_at = now() where audience_id = p_audience_id and subscriber_id = any (v_next);
   insert into public.mail_letters (mailing_id, email, fields)
   select p_audience_id, r.email, jsonb_build_object('audience', a.name)
-  from public.heraldo_audience_subscribers m join public.heraldo_subscribers r on r.id = m.subscriber_id
-    join public.heraldo_audiences a on a.id = m.audience_id
-  where m.audience_id = p_audience_id and m.confirmed_at is null and r.unsubscribed_at is null
-    and not app.is_suppressed(r.workspace_id, r.email)
-    and not exists (select from public.mail_letters l where l.mailing_id = p_audience_id and lower(l.email) = lower(r.email))
-  order by r.id limit p_most;
-  get diagnostics v_count = row_count;
-  return v_count = p_most;
+  from public.heraldo_subscribers r join public.heraldo_audiences a on a.id = p_audience_id
+  where r.id = any (v_next) and r.unsubscribed_at is null and not app.is_suppressed(r.workspace_id, r.email)
+    and (select l.id from public.mail_letters l where l.mailing_id = p_audience_id and lower(l.email) = lower(r.email) limit 1) is null;
+  return cardinality(v_next) = p_most;
 end $$;
 
 -- Nothing else is to be learned from these letters.
@@ -247,14 +247,21 @@ select app.offer('public.heraldo_find_readers(uuid,text,uuid,jsonb,int,int)', 'a
 
 -- ---------------------------------------------------------------- each day
 
--- What is done once a day without an open window: the day's figures, smart segments, engagement rules.
-create or replace function public.heraldo_daily(p_workspace_id uuid) returns void
+-- What is done once a day without an open window: engagement rules, the day's figures, smart segments. True while rules
+-- have more readers to act on.
+create or replace function public.heraldo_daily(p_workspace_id uuid) returns boolean
 language plpgsql security definer set search_path = '' as $$
 declare
   v_segment public.heraldo_segments;
   v_rule public.heraldo_engagement_rules;
   v_count int;
+  v_most int := 0;
 begin
+  for v_rule in select * from public.heraldo_engagement_rules where workspace_id = p_workspace_id and is_active loop
+    v_most := greatest(v_most, app.heraldo_run_rule(v_rule));
+  end loop;
+  if v_most > 0 then return true; end if;
+
   insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
   select p_workspace_id, d.date, count(*) filter (where created_at < ends and coalesce(unsubscribed_at >= ends, true)),
     count(*) filter (where created_at >= starts and created_at < ends),
@@ -271,10 +278,6 @@ begin
     update public.heraldo_segments set match_count = v_count, last_refreshed_at = now() where id = v_segment.id;
   end loop;
 
-  for v_rule in select * from public.heraldo_engagement_rules where workspace_id = p_workspace_id and is_active loop
-    perform app.heraldo_run_rule(v_rule);
-  end loop;
-
   perform app.heraldo_report(p_workspace_id);
   -- Whoever never confirmed isn't waited for any longer.
   update public.heraldo_automation_contacts set status = 'exited'
@@ -283,10 +286,11 @@ begin
   delete from app.heraldo_message_fields where created_at < now() - interval '7 days';
 
   perform app.heraldo_plan(p_workspace_id) where exists (select from public.heraldo_subscribers where workspace_id = p_workspace_id);
+  return false;
 end $$;
 select app.offer('public.heraldo_daily(uuid)', 'service_role');
 
--- Applies a rule to the readers who meet it now, each again only after its days of rest.
+-- Applies a rule to up to a thousand of the readers who meet it now, each again only after its days of rest.
 create or replace function app.heraldo_run_rule(p_rule public.heraldo_engagement_rules) returns int
 language plpgsql set search_path = '' as $$
 declare
@@ -296,8 +300,9 @@ declare
 begin
   -- One that is unfinished would act on everyone.
   if app.filter_gap('public.heraldo_subscribers', v_filter) is not null then return 0; end if;
-  execute format('select array_agg(r.id) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s
-    and not exists (select from app.heraldo_rule_acts a where a.rule_id = $2 and a.subscriber_id = r.id and a.acted_at > now() - $3 * interval ''1 day'')',
+  execute format('select array(select r.id from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s
+    and not exists (select from app.heraldo_rule_acts a where a.rule_id = $2 and a.subscriber_id = r.id
+      and a.acted_at > now() - greatest($3 * interval ''1 day'', interval ''12 hours'')) limit 1000)',
     app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using p_rule.workspace_id, p_rule.id, least(p_rule.cooldown_days, 36500);
   update public.heraldo_subscribers set
     tags = case p_rule.action_type when 'add_tag' then array_remove(tags, p_rule.action_value) || p_rule.action_value

@@ -63,6 +63,53 @@ it('leaves to the database what nobody else may say of a ticket', async () => {
   expect(await codeOf(viewer.client.from('assistra_messages').insert(message))).toBe('42501')
 })
 
+it('shows who wrote what a customer is said to have said', async () => {
+  const ticket_id = await ask('Bench')
+  const { data } = await ben.client
+    .from('assistra_messages')
+    .insert({ workspace_id, ticket_id, body: 'I cancel.', sender_type: 'customer' })
+    .select()
+    .single()
+  expect(data).toMatchObject({
+    sender_id: ben.id,
+    sender_name: expect.stringMatching(/^Zoe \(noted by /),
+  })
+})
+
+it('holds back what one colleague could spoil for all, or leave in another’s name', async () => {
+  const id = await ask('Shelf')
+  const change = (values: object) =>
+    codeOf(ben.client.from('assistra_tickets').update(values).eq('id', id))
+  expect(await change({ tags: ['x'.repeat(30_000)] })).toBe('23514')
+  expect(await change({ snoozed_until: 'infinity' })).toBe('23514')
+  const article = { workspace_id, title: 'T', slug: 't', author_id: ann.id }
+  expect(await codeOf(ben.client.from('assistra_kb_articles').insert(article))).toBe('42501')
+  const own = await ben.client
+    .from('assistra_kb_articles')
+    .insert({ ...article, author_id: ben.id })
+  expect(own.error).toBeNull()
+})
+
+it('shows nothing any more to somebody who was removed, and tells the others in their place', async () => {
+  const gone = await backend.user('gus')
+  const member = { workspace_id, user_id: gone.id, role: 'editor' as const }
+  await backend.service.from('workspace_members').insert(member).throwOnError()
+  const ticket_id = await ask('Secret stool', { assignee_id: gone.id })
+  const notices = async () =>
+    (await gone.client.from('assistra_notifications').select('title').throwOnError()).data
+  expect(await notices()).toHaveLength(1)
+  await backend.service.from('workspace_members').delete().eq('user_id', gone.id).throwOnError()
+  expect(await notices()).toEqual([])
+  const answer = { workspace_id, ticket_id, body: 'Anybody there?', sender_type: 'customer' }
+  await backend.service.from('assistra_messages').insert(answer).throwOnError()
+  const told = await ben.client
+    .from('assistra_notifications')
+    .select('type')
+    .eq('link', ticket_id)
+    .throwOnError()
+  expect(told.data).toEqual([{ type: 'reply' }])
+})
+
 it('lets a scheduled answer be withdrawn until it has left, and nothing else', async () => {
   const ticket_id = await ask('Chair')
   const scheduled_for = new Date(Date.now() + 3_600_000).toISOString()
@@ -132,6 +179,8 @@ it('merges and renames tags on every ticket, closed ones too', async () => {
   const merge = (p_target_name: string) =>
     ben.client.rpc('assistra_merge_tag', { p_source_id: p_id, p_target_name })
   expect((await merge('fault')).error?.code).toBe('PT422')
+  await ben.client.from('assistra_tags').update({ name: 'defect' }).eq('id', p_id)
+  expect((await ticketOf(two)).tags).toEqual(['defect'])
   await merge('vip')
   expect((await ticketOf(one)).tags).toEqual(['vip'])
   expect((await ticketOf(two)).tags).toEqual(['vip'])

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
+import { Bar } from '#core/ui/Bar.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -9,6 +10,8 @@ import type { TableField } from '#lib/tables/fields.ts'
 import { counted } from '#lib/text.ts'
 import { audiences } from '../records/audiences.ts'
 import { customFields } from '../records/content.ts'
+import { customKind } from './customFields.ts'
+import { FurtherColumns } from './FurtherColumns.tsx'
 import { type ImportMode, importReaders, prepareReaders, readerFields } from './importReaders.ts'
 
 const modes: { value: ImportMode; label: string }[] = [
@@ -30,11 +33,17 @@ export function ImportReadersDialog({
   const [mode, setMode] = useState<ImportMode>('skip')
   const [audienceId, setAudienceId] = useState('')
   const [tags, setTags] = useState('')
+  const [progress, setProgress] = useState<{ done: number; total: number }>()
   const [startsAutomations, setStarts] = useState(false)
   const fields = useMemo(
     (): TableField[] => [
       ...readerFields,
-      ...custom.map(({ name, label }) => ({ key: `custom.${name}`, label, headers: [name] })),
+      ...custom.map(({ name, label, field_type }) => ({
+        key: `custom.${name}`,
+        label,
+        headers: [name],
+        kind: customKind(field_type),
+      })),
     ],
     [custom],
   )
@@ -44,7 +53,18 @@ export function ImportReadersDialog({
       title="Import readers"
       noun="row"
       fields={fields}
+      spare={(columns) => (
+        <FurtherColumns workspaceId={workspaceId} columns={columns} known={custom} />
+      )}
       plan={(records) => {
+        if (progress) {
+          return (
+            <div role="status" className="flex flex-col gap-2">
+              {`${progress.done.toLocaleString('en')} of ${counted(progress.total, 'reader')}`}
+              <Bar fraction={progress.done / progress.total} />
+            </div>
+          )
+        }
         const { rows, invalid, doubled } = prepareReaders(records)
         return (
           <>
@@ -90,7 +110,8 @@ export function ImportReadersDialog({
           audienceId: audienceId || undefined,
           tags: furtherTags,
           startsAutomations,
-        })
+          onProgress: (done, total) => setProgress({ done, total }),
+        }).finally(() => setProgress(undefined))
       }
       onClose={onClose}
     />

@@ -17,6 +17,7 @@ import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { type Segment, segments } from '../records/audiences.ts'
 import { customFields } from '../records/content.ts'
+import { customCondition } from './customFields.ts'
 import { SegmentConditions } from './SegmentConditions.tsx'
 import { readerColumns } from './segmentFields.ts'
 
@@ -99,15 +100,7 @@ function SegmentDialog({ workspaceId, segment, onClose }: SegmentDialogProps) {
   const conditions = { groups: storedGroups(groups) }
   const isEmpty = conditions.groups.every((group) => group.conditions.length === 0)
   const { data: count } = useQuery(countOf(workspaceId, useDeferredValue(conditions)))
-  const fields = [
-    ...readerColumns,
-    ...custom.map((field) => ({
-      value: `custom_fields.${field.name}`,
-      label: field.label,
-      type: field.options?.length ? ('select' as const) : ('text' as const),
-      options: field.options?.length ? field.options : undefined,
-    })),
-  ]
+  const fields = [...readerColumns, ...custom.map(customCondition)]
   const save = async () => {
     const row = {
       workspace_id: workspaceId,

@@ -30,7 +30,7 @@ const customField = 'custom.'
 interface PreparedRow {
   email: string
   tags: string[]
-  custom_fields: Record<string, string>
+  custom_fields: Record<string, string | number>
   first_name?: string
   last_name?: string
   phone?: string
@@ -47,8 +47,9 @@ export function prepareReaders(
   let doubled = 0
   const columns = new Set<string>()
   for (const record of records) {
-    const values = record.values as Record<string, string>
-    const email = (values.email ?? '').trim().toLowerCase()
+    const values = record.values as Record<string, string | number | null>
+    const text = (key: string) => String(values[key] ?? '').trim()
+    const email = text('email').toLowerCase()
     if (!isEmail(email)) {
       invalid += 1
       continue
@@ -63,7 +64,9 @@ export function prepareReaders(
       tags: [
         ...new Set([
           // Our own export parts them by semicolons.
-          ...(values.tags ?? '').split(/[,;]/).flatMap((tag) => tag.trim() || []),
+          ...text('tags')
+            .split(/[,;]/)
+            .flatMap((tag) => tag.trim() || []),
           ...furtherTags,
         ]),
       ],
@@ -71,12 +74,14 @@ export function prepareReaders(
     }
     if (row.tags.length) columns.add('tags')
     for (const key of own) {
-      row[key] = (values[key] ?? '').trim()
+      row[key] = text(key)
       // A column that is empty throughout wasn't chosen, and blanks nothing.
       if (row[key]) columns.add(key)
     }
     for (const [key, value] of Object.entries(values)) {
-      if (key.startsWith(customField) && value) row.custom_fields[key.slice(7)] = value
+      if (key.startsWith(customField) && value !== null && value !== '') {
+        row.custom_fields[key.slice(customField.length)] = value
+      }
     }
     rows.push(row)
   }
@@ -102,6 +107,7 @@ interface ImportChoices {
   mode: ImportMode
   audienceId?: string
   tags: string[]
+  onProgress: (done: number, total: number) => void
   /** Whether automations take them for new readers. */
   startsAutomations?: boolean
 }
@@ -109,7 +115,15 @@ interface ImportChoices {
 /** Writes the readers of a file, part after part, into one job whose figures grow with it. */
 export function importReaders(
   records: readonly TableRecord<TableField>[],
-  { workspaceId, fileName, mode, audienceId, tags, startsAutomations = false }: ImportChoices,
+  {
+    workspaceId,
+    fileName,
+    mode,
+    audienceId,
+    tags,
+    onProgress,
+    startsAutomations = false,
+  }: ImportChoices,
 ) {
   const { rows, columns, invalid, doubled } = prepareReaders(records, tags)
   return write({
@@ -117,6 +131,7 @@ export function importReaders(
       let job: string | undefined
       let imported = 0
       for (let from = 0; from < rows.length; from += atOnce) {
+        onProgress(from, rows.length)
         const [part] = await callDatabase('heraldo_import_rows', {
           p_workspace_id: workspaceId,
           p_job_id: job,

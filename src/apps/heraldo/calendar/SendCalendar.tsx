@@ -85,7 +85,11 @@ export default function SendCalendar() {
               This week
             </Button>
             <span className="font-medium">
-              {week[3]?.toLocaleDateString('en', { month: 'long', year: 'numeric' })}
+              {new Intl.DateTimeFormat('en', {
+                month: 'short',
+                day: 'numeric',
+                year: 'numeric',
+              }).formatRange(week[0]!, week[6]!)}
             </span>
           </>
         )}

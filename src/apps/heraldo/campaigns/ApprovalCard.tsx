@@ -31,7 +31,7 @@ interface ApprovalCardProps {
 /** A request for a review: who asked, how far it is, and the way to decide. */
 export function ApprovalCard({ approval, seen, onOpen }: ApprovalCardProps) {
   const { user } = useAuth()
-  const { canEdit } = useMarketing()
+  const { canEdit, canManage } = useMarketing()
   const [isReviewing, setReviewing] = useState(false)
   const { id, status, priority, requester_id, reviewer_comment } = approval
   const look = approvalStatuses[status] ?? approvalStatuses.pending!
@@ -52,9 +52,9 @@ export function ApprovalCard({ approval, seen, onOpen }: ApprovalCardProps) {
               Open
             </Button>
           )}
-          {canEdit && isOpen && isOwn && (
+          {isOpen && (isOwn ? canEdit : canManage) && (
             <Button variant="ghost" size="sm" onClick={() => withdraw(id)}>
-              Take back
+              {isOwn ? 'Take back' : 'Do without'}
             </Button>
           )}
           {canEdit && !isOwn && (

@@ -206,6 +206,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           />
         </div>
         <CampaignSide
+          onKeep={save}
           campaign={{
             ...campaign,
             subject: values.subject,

@@ -242,7 +242,15 @@ function JobProgress({ job }: { job: SendJob }) {
   return (
     <Card>
       <p className="mb-2 flex justify-between">
-        <span>{job.status === 'paused' ? 'Paused' : isActive ? 'Sending' : 'Cancelled'}</span>
+        <span>
+          {job.status === 'paused'
+            ? 'Paused'
+            : job.status === 'sending'
+              ? 'Sending'
+              : isActive
+                ? 'Finding its readers'
+                : 'Cancelled'}
+        </span>
         <span className="text-muted-foreground tabular-nums">
           {job.processed.toLocaleString('en')} of {job.total_recipients.toLocaleString('en')}
         </span>

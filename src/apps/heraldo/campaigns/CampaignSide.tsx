@@ -14,8 +14,14 @@ const panels = [
   { value: 'review', label: 'Review' },
 ] as const
 
+interface CampaignSideProps {
+  campaign: Campaign
+  /** Stores what is being written. */
+  onKeep?: () => Promise<unknown>
+}
+
 /** Beside a campaign's text: how it looks, what colleagues say of it, and how it was before. */
-export function CampaignSide({ campaign }: { campaign: Campaign }) {
+export function CampaignSide({ campaign, onKeep }: CampaignSideProps) {
   const [panel, setPanel] = useState<(typeof panels)[number]['value']>('preview')
   const comments = useCampaignComments(campaign.id)
   return (
@@ -34,7 +40,7 @@ export function CampaignSide({ campaign }: { campaign: Campaign }) {
           isTitled={false}
         />
       )}
-      {panel === 'versions' && <VersionList campaign={campaign} />}
+      {panel === 'versions' && <VersionList campaign={campaign} onKeep={onKeep} />}
       {panel === 'review' && <ReviewPipeline campaign={campaign} />}
     </aside>
   )

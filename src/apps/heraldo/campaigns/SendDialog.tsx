@@ -6,10 +6,13 @@ import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { namesIn } from '#lib/fillIn.ts'
 import { readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { linkOf } from '#lib/marketing/emailHtml.ts'
 import { counted } from '#lib/text.ts'
+import { readerFields } from '../audiences/importReaders.ts'
 import { type Campaign, checkOf, startCampaign, useMailState } from '../records/campaigns.ts'
+import { customFields } from '../records/content.ts'
 import { readTest } from './TestPanel.tsx'
 
 /** How many will get it and what is still missing, before anything leaves. */
@@ -20,6 +23,17 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
   const [time, setTime] = useState('')
   const gap = check.data?.gap || mail?.missing
   const recipients = check.data?.recipients ?? 0
+  const custom = customFields.useList(campaign.workspace_id)
+  const known = [
+    ...readerFields.map(({ key }) => key as string),
+    ...custom.rows.map(({ name }) => name),
+    'suite_url',
+  ]
+  const unknown = custom.query.data
+    ? namesIn(
+        [campaign.subject, campaign.preheader, JSON.stringify(campaign.content)].join('\n'),
+      ).filter((name) => !known.includes(name))
+    : []
   const leadsNowhere = readBlocks(campaign.content).some(
     ({ type, content }) => type === 'button' && !linkOf(content.url),
   )
@@ -57,6 +71,12 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
                 {counted(recipients, 'reader')} will get it. Whoever{' '}
                 {campaign.sent_at && 'got it before, '}left or can’t be reached is left out already.
               </p>
+              {unknown.length > 0 && (
+                <Notice tone="warning">
+                  No reader has {unknown.map((name) => `{{${name}}}`).join(' or ')}: it stays empty
+                  in every email.
+                </Notice>
+              )}
               {takesDays && (
                 <Notice title={`This takes about ${counted(days, 'day')}`}>
                   {check.data?.domain} sends {check.data?.per_day?.toLocaleString('en')} mails a day

@@ -33,16 +33,24 @@ const versionsOf = (campaignId: string) =>
       ) ?? [],
   })
 
+interface VersionListProps {
+  campaign: Campaign
+  /** Stores what is being written, so that versions hold it too. */
+  onKeep?: () => Promise<unknown>
+}
+
 /** The saved states of a campaign: to compare with, and to go back to. */
-export function VersionList({ campaign }: { campaign: Campaign }) {
+export function VersionList({ campaign, onKeep }: VersionListProps) {
   const query = useQuery(versionsOf(campaign.id))
   const [compared, setCompared] = useState<Version>()
-  const save = () =>
-    write({
+  const save = async () => {
+    await onKeep?.()
+    await write({
       run: () => callDatabase('heraldo_save_version', { p_campaign_id: campaign.id }),
       changes: ['heraldo_campaign_versions'],
       success: 'Version saved',
     })
+  }
   const restore = async (version: Version) => {
     const agreed = await confirm({
       title: `Go back to v${version.version_number}?`,
@@ -50,6 +58,7 @@ export function VersionList({ campaign }: { campaign: Campaign }) {
       confirmLabel: 'Go back',
     })
     if (!agreed) return
+    await onKeep?.()
     await write({
       run: () => callDatabase('heraldo_restore_version', { p_version_id: version.id }),
       changes: ['heraldo_campaigns', 'heraldo_campaign_versions'],

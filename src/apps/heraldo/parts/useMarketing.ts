@@ -7,5 +7,6 @@ export function useMarketing() {
   return {
     workspaceId: currentWorkspace?.id,
     canEdit: reaches(currentWorkspace?.role, 'editor'),
+    canManage: reaches(currentWorkspace?.role, 'admin'),
   }
 }

@@ -34,6 +34,8 @@ beforeAll(async () => {
   await ann.client
     .from('heraldo_settings')
     .insert({ workspace_id: workspaceId, company_name: 'Northwind', company_address: '1 Main St' })
+  // Whoever runs the system writes to as many as they like.
+  await sql(`insert into public.user_roles (user_id, role) values ($1, 'super_admin')`, [ann.id])
 })
 afterAll(async () => {
   await backend.close()
@@ -148,8 +150,27 @@ it('binds what was reviewed to what goes out', async () => {
   await ann.client.from('heraldo_campaigns').update({ subject: 'Something else' }).eq('id', id)
   expect((await start(id)).error?.message).toContain('changed after it was approved')
   expect((await decide(ben)).error?.message).toContain('has changed since you opened it')
-  const forged = await ann.client.from('heraldo_campaigns').update({ status: 'sent' }).eq('id', id)
-  expect(forged.error?.code).toBe('42501')
+  for (const forged of [{ status: 'sent' }, { needs_approval: false }]) {
+    const { error } = await ann.client.from('heraldo_campaigns').update(forged).eq('id', id)
+    expect(error?.code).toBe('42501')
+  }
+
+  // What is changed while the reviewer reads isn't approved along with the rest, and taking the request back frees nobody.
+  const { data: second } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
+  const say = (subject: string) =>
+    ann.client.from('heraldo_campaigns').update({ subject }).eq('id', id)
+  const approve = (p_id: string) => ben.client.rpc('heraldo_review', { p_id, p_status: 'approved' })
+  await say('Slipped in')
+  expect((await approve(second!.id)).error?.message).toContain('since the review was asked for')
+  const { data: third } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
+  await ann.client.rpc('heraldo_withdraw_review', { p_id: third!.id })
+  await sql('delete from public.heraldo_approvals where campaign_id = $1', [id])
+  expect((await start(id)).error?.message).toContain('nobody has approved')
+  const { data: last } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
+  expect((await approve(last!.id)).error).toBeNull()
+  expect(
+    (await ann.client.rpc('heraldo_check_campaign', { p_campaign_id: id })).data,
+  ).toMatchObject([{ gap: null }])
 })
 
 it('sends the texts of dynamic rules as they were approved', async () => {
@@ -285,6 +306,106 @@ it('pauses, resumes and cancels the letters with the campaign', async () => {
   await run()
   expect(to('Paused')).toHaveLength(62)
   expect(new Set(to('Paused')).size).toBe(62)
+})
+
+it('settles who gets a campaign when it starts', async () => {
+  const conditions = (value: string) =>
+    ({ conditions: [{ field: 'email', operator: 'contains', value }] }) as never
+  const segments = () => ann.client.from('heraldo_segments')
+  const { data: segment } = await segments()
+    .insert({ workspace_id: workspaceId, name: 'Sixes', conditions: conditions('6@y.example') })
+    .select('id')
+    .single()
+  const id = await campaign('Settled', { segment_id: segment!.id })
+  await start(id)
+  await runFor(3)
+  const early = to('Settled').length
+  await segments()
+    .update({ conditions: conditions('y.example') })
+    .eq('id', segment!.id)
+  await importReaders(['66@y.example'])
+  await run()
+  expect(early).toBeLessThan(6)
+  expect(to('Settled')).toEqual([6, 16, 26, 36, 46, 56].map((n) => `r${n}@y.example`).sort())
+  await ann.client.from('heraldo_subscribers').delete().eq('email', '66@y.example')
+})
+
+it('leaves out whoever is suppressed or chose other topics, and says how many remain', async () => {
+  const emails = ['free@t.example', 'other-topic@t.example', 'rarely@t.example', 'x@no.example']
+  await importReaders(emails)
+  await sql(`update public.heraldo_subscribers set tags = '{topic}' where email = any ($1)`, [
+    emails,
+  ])
+  await sql(
+    `insert into public.heraldo_subscriber_preferences (subscriber_id, workspace_id, categories, frequency)
+    select id, workspace_id, case when email like 'other%' then '{Events & webinars}'::text[] end, case when email like 'rarely%' then 'Weekly' end
+    from public.heraldo_subscribers where email in ('other-topic@t.example', 'rarely@t.example')`,
+  )
+  await ann.client
+    .from('heraldo_suppressions')
+    .insert({ workspace_id: workspaceId, entry_type: 'domain', value: 'no.example' })
+  await ann.client
+    .from('heraldo_settings')
+    .update({
+      preference_sections: [{ type: 'topics', options: ['Events & webinars', 'Industry news'] }],
+    })
+    .eq('workspace_id', workspaceId)
+  const { data: segment } = await ann.client
+    .from('heraldo_segments')
+    .insert({
+      workspace_id: workspaceId,
+      name: 'Topic',
+      conditions: { conditions: [{ field: 'tags', operator: 'contains', value: 'topic' }] },
+    })
+    .select('id')
+    .single()
+  const values = { segment_id: segment!.id, tags: ['Industry news'] }
+  const first = await campaign('Topic 1', values)
+  const count = (p_campaign_id: string) =>
+    ann.client.rpc('heraldo_check_campaign', { p_campaign_id })
+  expect((await count(first)).data).toMatchObject([{ recipients: 2, gap: null }])
+  await start(first)
+  await run()
+  expect(to('Topic 1')).toEqual(['free@t.example', 'rarely@t.example'])
+  // Who wants a mail a week has had it.
+  expect((await count(await campaign('Topic 2', values))).data).toMatchObject([
+    { recipients: 1, gap: null },
+  ])
+  await ann.client.from('heraldo_subscribers').delete().in('email', emails)
+})
+
+it('reaches few people a day from a stranger’s new workspace, and says so', async () => {
+  const own = await backend.workspace(ben)
+  await ben.client
+    .from('heraldo_settings')
+    .insert({ workspace_id: own, company_name: 'Newcomer', company_address: '2 Main St' })
+  await ben.client
+    .from('heraldo_subscribers')
+    .insert(Array.from({ length: 60 }, (_, n) => ({ workspace_id: own, email: `s${n}@s.example` })))
+  const { data } = await ben.client
+    .from('heraldo_campaigns')
+    .insert({
+      workspace_id: own,
+      name: 'Hello',
+      subject: 'Hello strangers',
+      content: { blocks: [{ type: 'text', content: { text: 'Buy this' } }] },
+    })
+    .select('id')
+    .single()
+  await start(data!.id, ben)
+  await run()
+  await run()
+  expect(to('Hello strangers')).toHaveLength(50)
+  const job = ben.client.from('heraldo_send_jobs').select('status, error_message')
+  expect((await job.eq('campaign_id', data!.id)).data).toEqual([
+    { status: 'sending', error_message: expect.stringContaining('limit for a day') },
+  ])
+  await sql(
+    `update app.mail_counts set since = since - interval '1 day' where key like 'many by %'`,
+  )
+  await sql(`update public.mailings set served_at = now()`)
+  await run()
+  expect(new Set(to('Hello strangers')).size).toBe(60)
 })
 
 it('keeps what was put away half sent, and goes on with the others', async () => {
@@ -460,8 +581,28 @@ it('looks after a workspace each day', async () => {
     values ($1, 'Tag', 'email', 'starts_with', 'vip', 'add_tag', 'found', 2147483647), ($1, 'Open', 'email', 'contains', '', 'add_tag', 'all of them', 7)`,
     [workspaceId],
   )
-  const { error } = await backend.service.rpc('heraldo_daily', { p_workspace_id: workspaceId })
-  expect(error).toBeNull()
+  // Ten mails, five of them opened and two clicked, the last one three days ago.
+  const [reader] = await sql<{ id: string }>(
+    `select id from public.heraldo_subscribers where email = 'r1@y.example'`,
+  )
+  await sql('delete from public.heraldo_sends where subscriber_id = $1', [reader!.id])
+  await sql(
+    `insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email, sent_at, opened_at, clicked_at)
+    select workspace_id, c.id, $2, n || 'r1@y.example', now() - interval '4 days', case when n <= 5 then now() - interval '3 days' end,
+      case when n <= 2 then now() - interval '3 days' end
+    from (select * from public.heraldo_campaigns where workspace_id = $1 limit 1) c, generate_series(1, 10) n`,
+    [workspaceId, reader!.id],
+  )
+  await sql(
+    `update public.due_work set due_at = now() where kind = 'heraldo-daily' and payload ->> 'workspace_id' = $1`,
+    [workspaceId],
+  )
+  await run()
+  expect(
+    await sql('select engagement_score::int from public.heraldo_subscribers where id = $1', [
+      reader!.id,
+    ]),
+  ).toEqual([{ engagement_score: 69 }])
   expect(
     await sql(`select email from public.heraldo_subscribers where tags && '{found,all of them}'`),
   ).toEqual([{ email: 'vip@x.example' }])

@@ -17,7 +17,8 @@ export const heraldoHandlers: DueHandlers = {
     const workspaceId = idIn(payload, 'workspace_id')
     // Segments and rules, which come then, go by how people read.
     await lookAtReaders(host, workspaceId)
-    dataOf(await asService(host).rpc('heraldo_daily', { p_workspace_id: workspaceId }))
+    const db = asService(host)
+    while (dataOf(await db.rpc('heraldo_daily', { p_workspace_id: workspaceId })));
     await lookAfterDomains(host, workspaceId)
   },
   'heraldo-look': (payload, host) => lookAtReaders(host, idIn(payload, 'workspace_id')),
@@ -45,10 +46,16 @@ export const heraldoHandlers: DueHandlers = {
 
 const idIn = (payload: unknown, name: string) => readText(readObject(payload)[name], '')
 
-/** Writes a campaign as it stands now, and lets its letters go. */
+/** Settles what a campaign says and who gets it, then lets its letters go. */
 async function beginCampaign(payload: unknown, host: FunctionHost): Promise<void> {
   const db = asService(host)
   const p_job_id = readText(readObject(payload).job_id, '')
+  const { missing } = sendingState(host)
+  if (missing) {
+    dataOf(await db.rpc('heraldo_fail_job', { p_job_id, p_reason: missing }))
+    return
+  }
+  while (dataOf(await db.rpc('heraldo_prepare_job', { p_job_id })));
   const job = dataOf(
     await db
       .from('heraldo_send_jobs')
@@ -57,13 +64,7 @@ async function beginCampaign(payload: unknown, host: FunctionHost): Promise<void
       .maybeSingle(),
   )
   // Begun already, or cancelled meanwhile.
-  if (job?.status !== 'queued') return
-  const { missing } = sendingState(host)
-  const { error } = missing
-    ? await db.rpc('heraldo_fail_job', { p_job_id, p_reason: missing })
-    : await db.rpc('heraldo_begin_job', {
-        p_job_id,
-        p_mailing: await campaignMailing(host, job.heraldo_campaigns),
-      })
-  if (error) throw error
+  if (job?.status !== 'preparing') return
+  const p_mailing = await campaignMailing(host, job.heraldo_campaigns)
+  dataOf(await db.rpc('heraldo_begin_job', { p_job_id, p_mailing }))
 }

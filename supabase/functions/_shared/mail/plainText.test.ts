@@ -7,9 +7,9 @@ it('reads a page as a plain letter', () => {
   expect(plainText(page)).toBe('Hi Ann (https://a.test/?a=1&b=2),\n1 < 2 € ’\nA map')
 })
 
-it.each(['<style ', '<a href="x">', '<a ', '<img alt="', '<'])(
+it.each(['<style ', '<a href="x">', '<a ', '<img alt="', ' href="x"', ' alt="', '&nbsp;', '<'])(
   'comes to the end of a page that is full of “%s”',
   (part) => {
-    expect(plainText(`Hi ${part.repeat(500_000 / part.length)}`)).toMatch(/^Hi/)
+    expect(plainText(`Hi <a <img${part.repeat(500_000 / part.length)}`)).toMatch(/^Hi/)
   },
 )

@@ -5,18 +5,27 @@ import { withoutElements } from '../withoutElements.ts'
 export const unescapeHtml = (text: string): string =>
   decode(text, { scope: 'strict' }).replaceAll('\u00a0', ' ')
 
+/** Looked for in a tag that is known to end: otherwise each of a thousand would be sought through all that follows. */
+const attributeOf = (name: 'href' | 'alt', attributes: string) =>
+  new RegExp(`\\s${name}="([^"]*)"`, 'i').exec(attributes)?.[1]
+
 /** A page as those read it whose mail program shows no pages: a line for each block, links in brackets. */
 export const plainText = (html: string): string =>
   unescapeHtml(
     // Whoever writes in may send anything, so no pattern looks further than to the next tag.
     withoutElements(html, 'head', 'style', 'script')
       .replace(/\s+/g, ' ')
-      .replace(/<a\b[^<>]*?\shref="([^"<>]*)"[^<>]*>((?:(?!<a\b).)*?)<\/a>/gi, '$2 ($1)')
-      .replace(/<img\b[^<>]*?\salt="([^"]*)"[^<>]*>/gi, '$1')
+      .replace(/<a\b([^<>]*)>((?:(?!<a\b).)*?)<\/a>/gi, (_, attributes: string, text: string) => {
+        const address = attributeOf('href', attributes)
+        return address === undefined ? text : `${text} (${address})`
+      })
+      .replace(/<img\b([^<>]*)>/gi, (_, attributes: string) => attributeOf('alt', attributes) ?? '')
       .replace(/<(?:br|\/p|\/div|\/h[1-6]|\/li|\/tr|\/table|hr)\b[^<>]*>/gi, '\n')
       .replace(/<\/t[dh]>/gi, ' ')
       .replace(/<[^<>]*>/g, ''),
   )
-    .replace(/[^\S\n]*\n[^\S\n]*/g, '\n')
+    .split('\n')
+    .map((line) => line.trim())
+    .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim()

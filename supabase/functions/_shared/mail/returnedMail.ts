@@ -1,5 +1,7 @@
 import PostalMime, { type Email } from 'postal-mime'
+import { storable } from './storable.ts'
 import { bounceOf } from './whatBecame.ts'
+import { writtenText } from './writtenText.ts'
 
 /** What a returned message says about a letter. It counts only with the letter's own mark. */
 export interface ReturnedMail {
@@ -48,8 +50,10 @@ export async function readReturnedMail(
     if (!returned || /^action:\s*(delayed|delivered|relayed|expanded)/im.test(parts))
       return undefined
     const status = /^status:\s*([\d.]+)/im.exec(parts)?.[1] ?? ''
-    const reason = /^diagnostic-code:\s*(?:smtp;)?\s*(.+(?:\r?\n[ \t].+)*)/im.exec(parts)?.[1]
-    const error = (reason ?? mail.text ?? '').replace(/\s+/g, ' ').trim().slice(0, 500)
+    // Anyone can write such a notice, so no part of the pattern can take what its neighbour could.
+    const reason = /^diagnostic-code:(.*(?:\r?\n[ \t].*)*)/im.exec(parts)?.[1]
+    const said = (text = '') => text.replace(/\s+/g, ' ').trim()
+    const error = storable(said(reason).replace(/^smtp;\s*/i, '') || said(mail.text), 500)
     return {
       ...letterOf(returned),
       event: 'bounced',
@@ -67,16 +71,16 @@ export async function readReturnedMail(
     event: 'replied',
     at,
     from: addressOf(mail),
-    subject: mail.subject ?? '',
-    text: (mail.text ?? '').slice(0, 100_000),
-    message_id: mail.messageId,
+    subject: storable(mail.subject),
+    text: storable(writtenText(mail), 100_000),
+    message_id: mail.messageId && storable(mail.messageId),
     is_automatic: isAutomatic(mail),
   }
 }
 
 const letterOf = ([, id = '', mark = '']: RegExpExecArray) => ({ id, mark })
 
-const addressOf = ({ from }: Email) => from?.address ?? ''
+const addressOf = ({ from }: Email) => storable(from?.address)
 
 /** As RFC 3834 has it, and what older programs write instead. */
 export function isAutomatic({ headers }: Pick<Email, 'headers'>): boolean {

@@ -330,8 +330,9 @@ Text
 Subject: Re: Hello
 In-Reply-To: <${markOf('cy')}@here.example>
 Auto-Submitted: auto-replied
+Content-Type: text/html
 
-I am away.
+<p>I am <b>away</b>.</p>
 `)
   mailbox.receive(`From: Di <di@a.example>\nSubject: ${decodeURIComponent(goodbye[1]!)}\n\n`)
   mailbox.receive('From: someone@else.example\nSubject: Hi\n\nNothing of ours.\n')
@@ -349,7 +350,7 @@ I am away.
   )
   expect(reply!.told).toMatchObject({
     from: 'cy@a.example',
-    text: 'I am away.\n',
+    text: 'I am away.',
     is_automatic: true,
   })
   expect(await sql('select value, reason from public.heraldo_suppressions order by value')).toEqual(

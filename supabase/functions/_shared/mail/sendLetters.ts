@@ -33,6 +33,7 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
   let isHeld = false
   // More than an hour's worth is never claimed, whoever else sends.
   const perHour = Number(host.env('MAIL_PER_HOUR')) || undefined
+  const peoplePerDay = Number(host.env('MAIL_PEOPLE_PER_DAY')) || undefined
 
   async function claim(): Promise<Claimed> {
     const data = dataOf(
@@ -40,6 +41,7 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
         p_most: server ? batch : 0,
         p_per_hour: perHour,
         p_known: [...mailings.keys()],
+        p_people_per_day: peoplePerDay,
       }),
     )
     return data as unknown as Claimed

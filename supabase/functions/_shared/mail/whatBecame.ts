@@ -26,7 +26,8 @@ export function whatBecame(reason: unknown): {
   const { message, code, originalCode, responseCode, response } = readObject(
     reason instanceof Error ? { ...reason, message: reason.message } : reason,
   )
-  const error = readText(message, String(reason))
+  // What the server itself said tells people more than how we came to hear of it.
+  const error = readText(response, '') || readText(message, String(reason))
   const reply = readNumber(responseCode, 0)
   if (beforeSending.has(String(code)) || beforeSending.has(String(originalCode))) {
     return { event: 'held', error }

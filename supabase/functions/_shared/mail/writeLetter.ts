@@ -4,7 +4,7 @@ import type { Database } from '#lib/database.generated.ts'
 import { fillIn } from '#lib/fillIn.ts'
 import { isObject, readList, readObject } from '#lib/read.ts'
 import { escapeHtml } from '#lib/text.ts'
-import { linkKey } from './letterLinks.ts'
+import { linkKey, type MarkedLetter } from './letterLinks.ts'
 import { plainText, unescapeHtml } from './plainText.ts'
 
 type Tables = Database['public']['Tables']
@@ -26,10 +26,28 @@ export interface LetterPlaces {
   suite: string | undefined
 }
 
+/** What a mailing says of each of its letters. */
+type Pattern = Pick<
+  Mailing,
+  | 'app'
+  | 'from_name'
+  | 'from_email'
+  | 'is_proven'
+  | 'reply_to'
+  | 'subject'
+  | 'html'
+  | 'plain'
+  | 'footer'
+  | 'pictures'
+  | 'can_leave'
+  | 'is_followed'
+  | 'is_automatic'
+>
+
 /** One letter of a mailing, with its reader's own words and links. */
 export function writeLetter(
-  mailing: Mailing,
-  letter: Letter,
+  mailing: Pattern,
+  letter: Omit<Letter, 'mailing_id'>,
   places: LetterPlaces,
 ): SendMailOptions {
   const { links, returns, suite = '' } = places
@@ -79,7 +97,11 @@ export function writeLetter(
   }
 }
 
-function leavingLinks(letter: Letter, links: string | undefined, returns: string | undefined) {
+function leavingLinks(
+  letter: MarkedLetter,
+  links: string | undefined,
+  returns: string | undefined,
+) {
   const key = linkKey(letter, 'leave')
   return [
     ...(links ? [`${links}?leave=${key}`] : []),
@@ -100,7 +122,7 @@ const endWith = (html: string, end: string) =>
   /<\/body>/i.test(html) ? html.replace(/<\/body>/i, () => `${end}</body>`) : html + end
 
 /** Its web links lead through here, each to the one address that it was written with. */
-function followed(html: string, letter: Letter, links: string): string {
+function followed(html: string, letter: MarkedLetter, links: string): string {
   const counted = html.replace(/(<a\b[^>]*?\shref=")(https?:\/\/[^"]+)"/gi, (_, start, written) => {
     const target = unescapeHtml(written)
     if (target.startsWith(links)) return `${start}${written}"`

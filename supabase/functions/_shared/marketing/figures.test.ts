@@ -32,6 +32,8 @@ beforeAll(async () => {
   await ann.client
     .from('heraldo_settings')
     .insert({ workspace_id: workspaceId, company_name: 'Northwind', company_address: '1 Main St' })
+  // Whoever runs the system writes to as many as they like.
+  await sql(`insert into public.user_roles (user_id, role) values ($1, 'super_admin')`, [ann.id])
 })
 afterAll(async () => {
   await backend.close()

@@ -63,7 +63,7 @@ async function take(
     ...read,
     letter_id: event?.id,
     files: await Promise.all(
-      read.files.map((file, n) => keep(host, `${workspace_id}/assistra/`, read.mail_id, file, n)),
+      read.files.map((file) => keep(host, `${workspace_id}/assistra/`, read.mail_id, file)),
     ),
     ...(isCut && { text: `${read.text}\n\n(This mail was too long to be read whole.)` }),
   }
@@ -73,7 +73,7 @@ async function take(
   })
   if (!error) return
   // A mail that the database can't hold must not keep the others waiting, nor be forgotten.
-  if (!/^(22|23|PT4)/.test(error.code)) throw error
+  if (!/^(22|23|54|PT4)/.test(error.code)) throw error
   console.error('A mail could not be taken as it is:', error)
   dataOf(await db.rpc('assistra_take_mail', { ...at, p_mail: unreadable(source) }))
 }
@@ -85,15 +85,19 @@ const unreadable = (source: Uint8Array) => ({
   text: 'This mail could not be read here. Open it in the mailbox itself.',
 })
 
-/** Files a customer's file under a name that the same mail gives it again. It never opens as a page. */
+/**
+ * Files a customer's file under a name that the same mail gives it again, and no other: anybody can send the id of a
+ * mail that they got, with another file. It never opens as a page.
+ */
 async function keep(
   host: FunctionHost,
   folder: string,
   mailId: string,
   { name, content }: MailedFile,
-  n: number,
 ) {
-  const key = `mail/${createHash('sha256').update(mailId).digest('hex').slice(0, 32)}/${n}`
+  const digest = (part: string | Uint8Array) =>
+    createHash('sha256').update(part).digest('hex').slice(0, 32)
+  const key = `mail/${digest(mailId)}/${digest(content)}`
   const contentType = 'application/octet-stream'
   const stored = await (async () => {
     const store = objectStoreOf(host)

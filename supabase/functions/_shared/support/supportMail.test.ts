@@ -4,6 +4,7 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
+import { openJsonServer } from '../../../../tests/ground/jsonServer.ts'
 import { openMailboxServer } from '../../../../tests/ground/mailboxServer.ts'
 import { openMailServer } from '../../../../tests/ground/mailServer.ts'
 import { openModelServer } from '../../../../tests/ground/modelServer.ts'
@@ -12,6 +13,9 @@ let backend: TestBackend
 let server: Awaited<ReturnType<typeof openMailServer>>
 let mailbox: Awaited<ReturnType<typeof openMailboxServer>>
 let model: Awaited<ReturnType<typeof openModelServer>>
+let store: Awaited<ReturnType<typeof openJsonServer>>
+/** What was filed, by its path. */
+const files = new Map<string, string>()
 let ann: TestUser
 let ben: TestUser
 let workspace_id: string
@@ -20,9 +24,13 @@ beforeAll(async () => {
   server = await openMailServer()
   mailbox = await openMailboxServer()
   const suggested = { suggestions: ['Try a bulb.'], category: 'Lamps', sentiment: 'negative' }
+  store = await openJsonServer(({ path, text }) => void files.set(path, text.trim()))
   model = await openModelServer({ dark: { text: JSON.stringify(suggested) } })
   backend = await openTestBackend({
     ...server.settings,
+    STORAGE_URL: store.url,
+    STORAGE_KEY_ID: 'key',
+    STORAGE_SECRET: 'secret',
     AI_BASE_URL: model.url,
     AI_MODEL: 'small',
     MAIL_FROM: 'Northwind <post@here.example>',
@@ -40,7 +48,7 @@ beforeAll(async () => {
 afterAll(async () => {
   model.close()
   await backend.close()
-  await Promise.all([server.close(), mailbox.close()])
+  await Promise.all([server.close(), mailbox.close(), store.close()])
 })
 beforeEach(async () => {
   server.letters.length = 0
@@ -178,6 +186,59 @@ it('takes each mail once and shares them out evenly, however often its reader is
   expect(all.filter(({ assignee_id }) => assignee_id === ann.id)).toHaveLength(10)
 })
 
+it('is stopped by no mail, and keeps each file as it came', async () => {
+  const file = (id: string, content: string) =>
+    `From: Eve <eve@x.example>\nMessage-ID: ${id}\nSubject: Files\nContent-Type: multipart/mixed; boundary=b\n\n--b\n\nSee there.\n--b\nContent-Disposition: attachment; filename=contract.pdf\n\n${content}\n--b--\n`
+  mailbox.receive(file('<one@x.example>', 'As agreed'))
+  // Whoever got a copy knows its id.
+  mailbox.receive(file('<one@x.example>', 'As Eve likes it'))
+  // An id longer than the index takes, and a made-up notice that no pattern may get lost in.
+  const id = Array.from({ length: 900 }, (_, n) =>
+    String.fromCodePoint(0x4e00 + ((n * 7919) % 20_000)),
+  )
+  mailbox.receive(`From: eve@x.example\nMessage-ID: <${id.join('')}>\nSubject: Long\n\nHello\n`)
+  const mark = '11111111-1111-1111-1111-111111111111.0123456789abcdef0123456789abcdef'
+  mailbox.receive(
+    `From: mailer-daemon@x.example\nSubject: Notice\nContent-Type: multipart/mixed; boundary=b\n\n--b\n\n${mark}\n--b\nContent-Disposition: attachment\n\ndiagnostic-code:${'\n'.repeat(1_000_000)}\n--b--\n`,
+  )
+  mailbox.receive('From: mia@x.example\nSubject: Last\n\nDid you get this?\n')
+  await run()
+  expect((await tickets()).map(({ subject }) => subject)).toEqual([
+    'Files',
+    'Long',
+    'Notice',
+    'Last',
+  ])
+  expect([...files.values()]).toEqual(expect.arrayContaining(['As agreed', 'As Eve likes it']))
+})
+
+it('takes an answer with signs that the database can’t hold', async () => {
+  mailbox.receive('From: Ida <ida@x.example>\nSubject: Door\n\nIt squeaks.\n')
+  await run()
+  const [ticket] = await tickets()
+  await write(ann, ticket!.id, 'Oil it.')
+  await run()
+  const answers = letterId('ida@x.example')
+  mailbox.receive(
+    `From: ida@x.example\nIn-Reply-To: ${answers}\nContent-Transfer-Encoding: quoted-printable\n\nSil=00ent\n`,
+  )
+  mailbox.receive(
+    `From: mailer-daemon@x.example\nSubject: Returned\n\nNo=00 such person\0 ${answers}\n`,
+  )
+  mailbox.receive('From: mia@x.example\nSubject: Last\n\nDid you get this?\n')
+  await run()
+  expect((await messagesOf(ticket!.id)).at(-1)).toMatchObject({ body: 'Silent' })
+
+  // Without her entry nobody could write to her, until she does.
+  await ben.client.from('assistra_contacts').delete().eq('email', 'ida@x.example').throwOnError()
+  mailbox.receive(`From: ida@x.example\nIn-Reply-To: ${answers}\n\nHello?\n`)
+  await run()
+  await write(ann, ticket!.id, 'Here we are.')
+  await run()
+  expect(server.lettersTo('ida@x.example').at(-1)).toContain('Here we are.')
+  expect((await tickets()).at(-1)).toMatchObject({ subject: 'Last' })
+})
+
 it('sends again what may not have arrived, and knows the answer to either letter', async () => {
   mailbox.receive('From: Mia <mia@x.example>\nSubject: Chair\n\nIt wobbles.\n')
   await run()
@@ -284,4 +345,44 @@ it('does what time brings with no window open: a missed deadline, its rule, an a
   expect((await call({ answer: 'Into the ticket' })).error).toBeTruthy()
   expect((await call({ rating: { stars: 4, comment: 'Good' } })).data.page.rating).toBe(4)
   expect((await tickets())[0]!.satisfaction_rating).toBe(4)
+  for (let i = 0; i < 5; i++) await call({ rating: { stars: 1, comment: '\0' } })
+  expect((await call({ rating: { stars: 5, comment: '' } })).error).toBeTruthy()
+  expect((await tickets())[0]!.satisfaction_rating).toBe(1)
+})
+
+it('lets a customer read their ticket for as long as it is theirs', async () => {
+  const place = await sql<{ id: string }>('delete from assistra_mailboxes returning id')
+  expect(place).toHaveLength(1)
+  const { data: id } = await ann.client.rpc('assistra_create_ticket', {
+    p_workspace_id: workspace_id,
+    p_ticket: { subject: 'Call', contact: { name: 'Lea', email: 'lae@x.example' } },
+  })
+  const linkTo = async (email: string) => {
+    await run()
+    const letter = server.lettersTo(email).at(-1)!.replace(/=\r\n/g, '')
+    return /support\/(\w+)/.exec(letter)![1]!
+  }
+  const open = async (token: string) =>
+    (await backend.client().functions.invoke('assistra-outside', { body: { token } })).data?.page
+  await write(ann, id!, 'For Lea alone')
+  const slip = await linkTo('lae@x.example')
+  expect(await open(slip)).toMatchObject({ kind: 'ticket' })
+  await ben.client.from('assistra_contacts').update({ email: 'lea@x.example' }).eq('name', 'Lea')
+  expect(await open(slip)).toBeUndefined()
+  await write(ann, id!, 'Once more')
+  const right = await linkTo('lea@x.example')
+  expect(await open(right)).toMatchObject({ kind: 'ticket' })
+  // What is sent about a ticket that was closed long ago can be answered, too.
+  await ann.client.from('assistra_tickets').update({ status: 'closed' }).eq('id', id!)
+  await sql(`update assistra_outside_links set expires_at = now() - interval '1 day'`)
+  expect(await open(right)).toBeUndefined()
+  await write(ann, id!, 'How is it?')
+  expect(await open(right)).toMatchObject({ kind: 'ticket' })
+  const { data: other } = await ann.client
+    .from('assistra_contacts')
+    .insert({ workspace_id, name: 'Tom' })
+    .select()
+    .single()
+  await ben.client.from('assistra_tickets').update({ contact_id: other!.id }).eq('id', id!)
+  expect(await open(right)).toBeUndefined()
 })

@@ -1,0 +1,6 @@
+import type { Email } from 'postal-mime'
+import { plainText } from './plainText.ts'
+
+/** What somebody wrote, without markup. Some programs send a page alone. */
+export const writtenText = ({ text, html }: Pick<Email, 'text' | 'html'>): string =>
+  text?.trim() ? text : plainText((html ?? '').slice(0, 500_000))
