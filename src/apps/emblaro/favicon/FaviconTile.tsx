@@ -1,4 +1,4 @@
-import { svgAddress } from '../parts/svgSize.ts'
+import { svgAddress } from '#core/files/svgAddress.ts'
 import { cornerOf, type FaviconDesign, ogRatio } from './faviconSizes.ts'
 
 interface FaviconTileProps {
