@@ -6,6 +6,7 @@ import { senderOf } from '../auth/requests.ts'
 import { BadToken, callerOf } from '../callers.ts'
 import type { BackendContext } from '../context.ts'
 import type { Caller } from '../engine/engine.ts'
+import { passGate } from '../gate.ts'
 import { limitsOf } from '../limits.ts'
 import { deliverMail } from '../mail/deliverMail.ts'
 import { functionEnv } from './functionEnv.ts'
@@ -53,13 +54,16 @@ async function roleOf(
   request: Request,
   context: BackendContext,
 ): Promise<Caller['role'] | undefined> {
-  if (!request.headers.has('authorization') && !request.headers.has('apikey')) return undefined
-  try {
-    return (await callerOf(request, context)).role
-  } catch (error) {
-    if (error instanceof BadToken) return undefined
-    throw error
+  if (request.headers.has('authorization') || request.headers.has('apikey')) {
+    try {
+      return (await callerOf(request, context)).role
+    } catch (error) {
+      if (!(error instanceof BadToken)) throw error
+    }
   }
+  // Programs with keys of their own wait, too, while the system is closed.
+  await passGate({ role: 'anon' }, context, false)
+  return undefined
 }
 
 /** Runs functions in this thread, which suits tests: one that never ends would hold everything up. */

@@ -99,3 +99,41 @@ it('plans a project from a template together, one of the two on the train', asyn
   await ann.page.getByRole('link', { name: 'My tasks' }).click()
   await ann.page.getByRole('button', { name: 'Complete Rent a crane' }).waitFor()
 })
+
+it('opens a task in its own workspace, from a link and from one’s own list', async () => {
+  const ann = await signUp('Ann Traveller')
+  const { page } = ann
+  const db = await clientOf(ann)
+  const workspaces = async () => (await db.from('workspaces').select('id, created_by')).data?.[0]
+  await expect.poll(workspaces).toBeTruthy()
+  const { id: home, created_by } = (await workspaces())!
+  const { data: away } = await db
+    .from('workspaces')
+    .insert({ name: 'Away', created_by })
+    .select()
+    .single()
+  const { data: project } = await db.rpc('workstep_begin_project', {
+    p_workspace_id: away!.id,
+    p_project: { name: 'Far roof' },
+  })
+  const row = { project_id: (project as unknown as { id: string }).id, title: 'Look here' }
+  const { data: task } = await db
+    .from('workstep_tasks')
+    .insert(row as never)
+    .select()
+    .single()
+  await openAs(ann, 'orvane')
+  const openFromHome = async (path: string) => {
+    await page.evaluate((id) => localStorage.setItem('orvane-current-workspace-id', id), home)
+    await page.goto(url + path)
+  }
+  const isThere = async () => {
+    await page.getByRole('complementary', { name: 'Look here' }).waitFor()
+    await page.getByRole('button', { name: 'Far roof', exact: true }).waitFor()
+  }
+  await openFromHome(`/workstep?task=${task!.id}`)
+  await isThere()
+  await openFromHome('/workstep')
+  await page.getByText('Look here').click()
+  await isThere()
+})

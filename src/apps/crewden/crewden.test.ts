@@ -118,6 +118,9 @@ it('shows warnings to whom they concern, notes to neither, and pay to those appo
       client.rpc('crewden_set_salary', { p_employee_id: id, p_salary: 9000, p_from: '2027-01-01' }),
     )
   expect([await raise(clerk, ids.eve!), await raise(eve, ids.eve!)]).toEqual(['42501', '42501'])
+  // Nor does it end with a colleague who is deleted and added anew.
+  const gone = clerk.client.from('crewden_employees').delete().eq('id', ids.eve!)
+  expect(await codeOf(gone)).toBe('42501')
   await c.owner.client.from('crewden_roles').update({ sees_pay: true }).eq('user_id', handler.id)
   expect([await raise(handler, ids.handler!), await raise(handler, ids.tom!)]).toEqual([
     '42501',
@@ -190,6 +193,11 @@ it('refuses a second record with one address, managers in a circle, and a room t
   expect(
     await codeOf(eve.client.from('crewden_room_bookings').insert({ ...room, ...times })),
   ).toBeUndefined()
+  // Backwards it would take the room at no time.
+  const backwards = { start_time: times.end_time, end_time: times.start_time }
+  expect(
+    await codeOf(eve.client.from('crewden_room_bookings').insert({ ...room, ...backwards })),
+  ).toBe('23514')
   const other = {
     workspace_id,
     amenity_name: ' oak ',
@@ -342,15 +350,26 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
         .single()
     ).data?.termination_date
   expect(await vesting()).toBe('2024-06-20')
-  const returned = await client.rpc('crewden_return', {
-    p_employee_id: ida,
-    p_first_day: '2024-12-01',
+  // Hired again, she returns to her old record.
+  const returned = await client.rpc('crewden_hire', {
+    p_workspace_id: workspace_id,
+    p_person: { ...p_person, email: 'IDA@example.com', hire_date: '2024-12-01' },
   })
-  expect(returned.error).toBeNull()
+  expect(returned).toMatchObject({ error: null, data: ida })
   expect((await client.rpc('crewden_person', { p_id: ida })).data).toMatchObject({
     employment_status: 'active',
     hire_date: '2024-12-01',
   })
+  // What has ended doesn't vest on because she leaves a second time.
+  await client.rpc('crewden_leave', { p_employee_id: ida, p_last_day: '2025-03-31' })
+  expect(await vesting()).toBe('2024-06-20')
+  // A last day that nobody has told her yet doesn't stand in her portal either.
+  await c.sql('update sharewick_option_grants set termination_date = current_date + 9')
+  const portal = await c.backend.service.rpc('sharewick_person_equity', {
+    p_company_id: company_id,
+    p_email: email,
+  } as never)
+  expect(portal.data).toMatchObject({ grants: [{ termination_date: null }] })
 })
 
 it('begins what was decided for a day on that day, and not before', async () => {
@@ -380,6 +399,10 @@ it('begins what was decided for a day on that day, and not before', async () => 
   expect(await state()).toMatchObject({ employment_status: 'active' })
   expect(await seen()).toContain(ids.tom)
   expect(await seen()).not.toContain('terminated')
+  // They hear it from somebody, not from their record.
+  const own = (await tom.client.rpc('crewden_person', { p_id: ids.tom! })).data
+  expect(own).toMatchObject({ id: ids.tom })
+  expect(own).not.toHaveProperty('termination_date')
   // Three days later; in two steps, since no two salaries hold from one day.
   for (const days of [1000, -997]) {
     const shift = 'update crewden_salaries set from_day = from_day - $2::int where employee_id = $1'
@@ -389,7 +412,92 @@ it('begins what was decided for a day on that day, and not before', async () => 
     'update crewden_employees set termination_date = termination_date - 3 where id = $1',
     [ids.tom],
   )
-  await c.backend.service.rpc('crewden_daily', { p_workspace_id: workspace_id })
+  // The machine was off on the day that is 30 days before.
+  const visa = {
+    workspace_id,
+    employee_id: ids.eve!,
+    document_number: 'V1',
+    expiry_date: await day(28),
+  }
+  expect((await client.from('crewden_visas').insert(visa as never)).error).toBeNull()
+  await c.backend.service.rpc('crewden_daily', {
+    p_workspace_id: workspace_id,
+    p_since: await day(-4),
+  })
+  const told = (await eve.client.from('crewden_notifications').select('title')).data
+  expect(told?.filter(({ title }) => / V1 ends on /.test(title))).toHaveLength(1)
   expect(await state()).toEqual({ salary: 4000, employment_status: 'terminated' })
   expect(await seen()).not.toContain(ids.tom)
+})
+
+it('follows a transfer, a separation and a last day that are changed or taken back', async () => {
+  const { client } = c.owner
+  const person = { workspace_id, first_name: 'Kim', last_name: 'Lee', hire_date: '2024-01-01' }
+  const { data: kim } = await client
+    .from('crewden_employees')
+    .insert({ ...person, salary: 3000 })
+    .select('id')
+    .single()
+  const employee_id = kim!.id
+  const [{ today, soon, later }] = (await c.sql<Record<'today' | 'soon' | 'later', string>>(
+    'select current_date::text as today, (current_date + 9)::text as soon, (current_date + 30)::text as later',
+  )) as [Record<'today' | 'soon' | 'later', string>]
+  const state = async () =>
+    (
+      await c.sql<object>(
+        `select employment_status as status, termination_date::text as last_day, salary::int,
+          (select array_agg(salary::int order by from_day) from crewden_salaries where employee_id = e.id) as salaries
+        from crewden_employees e where id = $1`,
+        [employee_id],
+      )
+    )[0]
+
+  const transfers = client.from('crewden_transfers')
+  const transfer = {
+    workspace_id,
+    employee_id,
+    effective_date: soon,
+    salary_after: 5000,
+    currency: 'USD',
+  }
+  const { data: moved } = await transfers.insert(transfer).select('id').single()
+  await transfers.update({ salary_after: 4000, effective_date: today }).eq('id', moved!.id)
+  expect(await state()).toMatchObject({ salary: 4000, salaries: [3000, 4000] })
+  const { data: next } = await transfers.insert(transfer).select('id').single()
+  await transfers.delete().eq('id', next!.id)
+  expect(await state()).toMatchObject({ salary: 4000, salaries: [3000, 4000] })
+
+  const separations = client.from('crewden_separations')
+  const separation = { workspace_id, employee_id, last_working_date: later }
+  const { data: left } = await separations.insert(separation).select('id').single()
+  expect(await state()).toMatchObject({ last_day: separation.last_working_date })
+  const early = separations.update({ last_working_date: '2023-12-31' }).eq('id', left!.id)
+  expect(await codeOf(early)).toBe('23514')
+  await separations.delete().eq('id', left!.id)
+  expect(await state()).toMatchObject({ status: 'active', last_day: null })
+
+  // A year too early, and put right.
+  const leave = async (p_last_day: string) =>
+    client.rpc('crewden_leave', { p_employee_id: employee_id, p_last_day })
+  await leave('2025-03-31')
+  expect(await state()).toMatchObject({ status: 'resigned' })
+  await leave(soon)
+  expect(await state()).toMatchObject({ status: 'active', last_day: soon })
+})
+
+it('lets nobody confirm their own skill', async () => {
+  const skill = { workspace_id, employee_id: ids.eve!, skill_name: 'Welding' }
+  const verified_at = '2027-01-01T00:00:00Z'
+  const skills = eve.client.from('crewden_skills')
+  const { data } = await skills
+    .insert({ ...skill, verified_at })
+    .select()
+    .single()
+  expect(data).toMatchObject({ verified_at: null })
+  const verify = async ({ client }: TestUser) =>
+    (await client.from('crewden_skills').update({ verified_at }).eq('id', data!.id).select()).data
+  expect(await verify(eve)).toMatchObject([{ verified_at: null }])
+  expect(await verify(clerk)).toMatchObject([
+    { verified_at: expect.stringContaining('2027-01-01') },
+  ])
 })

@@ -67,8 +67,8 @@ it('takes an entry of every kind with what its form begins with, and leads it th
         values[key] = other ?? typed[kind] ?? 'Text'
       }
     }
-    if ('end_time' in values && values.end_time === typed.wallTime)
-      values.end_time = '2027-03-01T10:00'
+    if (values.end_time === typed.wallTime) values.end_time = '2027-03-01T10:00'
+    if (values.end_time === typed.time) values.end_time = '23:00'
     const given = Object.entries(fromForm(register, values)).filter(([, value]) => value !== null)
     const rows = owner.client.from(module.table as 'crewden_goals')
     const row = { workspace_id: workspaceId, ...Object.fromEntries(given) } as never

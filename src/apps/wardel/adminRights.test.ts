@@ -32,6 +32,11 @@ it('closes for everyone but super administrators', async () => {
   await expect.poll(() => status(ann), { timeout: 10_000 }).toBe(503)
   const refused = await ask(ann, '/functions/v1/ai-status', { method: 'POST', body: '{}' })
   expect(await refused.json()).toMatchObject({ code: 'PT503', details: 'maintenance' })
+  // Neither do programs with a key of their own, nor those without any.
+  for (const headers of [{}, { authorization: 'Bearer their-own' }] as HeadersInit[]) {
+    const url = `${backend.context.url}/functions/v1/dealwright-api/contacts`
+    expect((await backend.app.request(url, { headers })).status).toBe(503)
+  }
   // Signing in goes on, or nobody could open it again.
   expect((await ask(ann, '/auth/v1/user')).status).toBe(200)
   expect(await status(root)).toBe(200)
@@ -112,6 +117,14 @@ it('obeys the rules for files once somebody has saved them', async () => {
   expect(await upload(1000, 'image/png')).toBe(200)
   // With what is there already, this is more than a person has.
   expect(await upload(1_500_000, 'image/png')).toBe(413)
+  // A file doesn't shrink because somebody says so.
+  const notes = backend.service.from('stored_uploads').select('user_id, size')
+  const place = { workspaceId, app: 'jotwell', key: `${large}.bin` }
+  const body = { action: 'upload', ...place, contentType: 'image/png', size: 0 }
+  expect((await ann.client.functions.invoke('s3-presign', { body })).error).toBeNull()
+  expect((await notes.like('path', `%/${large}.bin`)).data).toEqual([
+    { user_id: ann.id, size: large },
+  ])
 })
 
 it('writes to nobody on the block list, and sends no letter that is switched off', async () => {

@@ -42,7 +42,7 @@ export function RegisterInput<Row>({ field, values, onChange }: RegisterInputPro
 }
 
 function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
-  const { kind, required, choices = [], currency = '', allowNegative, input } = field
+  const { kind, required, choices = [], currency = '', allowNegative, isPlain, input } = field
   const value = String(values[field.key] ?? '')
   if (input) return input({ value, onChange, values })
   switch (kind) {
@@ -61,6 +61,7 @@ function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
         <NumericInput
           required={required}
           allowNegative={allowNegative}
+          noFormat={isPlain}
           step={kind === 'number' ? '1' : 'any'}
           suffix={kind === 'money' ? String(values[currency] || currency) || undefined : undefined}
           value={value}

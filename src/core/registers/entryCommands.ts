@@ -28,11 +28,20 @@ export function nextSteps<Row extends Entry>(register: Register<Row>, row: Row):
             destructive: isDestructive,
           }
           if (asked && !(await confirm(asked))) return
-          await records.update({ id: row.id, ...statusChange(register, status) } as never)
+          await records.update(
+            { id: row.id, ...statusChange(register, status) } as never,
+            stillSo(register, row),
+          )
         },
       },
     ]
   })
+}
+
+/** Somebody else may have decided since the list was read: their decision stands. */
+function stillSo<Row extends Entry>({ statuses }: Register<Row>, row: Row): never {
+  const value = statuses && row[statuses.column]
+  return (value === null || value === undefined ? {} : { [statuses!.column]: value }) as never
 }
 
 /** What can be done with one entry: its own actions, the statuses that are open to it, edit and delete. */

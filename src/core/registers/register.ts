@@ -50,6 +50,8 @@ export interface RegisterField<Row> {
   /** The currency of an amount, or the column that names it. */
   currency?: string
   allowNegative?: boolean
+  /** A number that counts nothing, such as a year, so that its thousands aren't set apart. */
+  isPlain?: boolean
   /** What a new entry begins with. */
   initial?: string | boolean | (() => string)
   /** The next new entry begins with what the last one had. */
@@ -143,7 +145,8 @@ export interface RegisterRecords<Row> {
   usePages?: (scopeId: string | null | undefined, wish: ListWish) => RecordPages<Row>
   // Parameters as methods: each register's own rows are narrower than any row.
   add(row: never): Promise<unknown>
-  update(change: never): Promise<unknown>
+  /** With what is expected of the entry, it is only changed as long as that is so. */
+  update(change: never, expected?: never): Promise<unknown>
   remove: (id: string) => Promise<unknown>
 }
 

@@ -20,7 +20,7 @@ const widths: Partial<Record<NonNullable<RegisterField<unknown>['kind']>, number
 /** A stored value in words. */
 export function shown<Row>(
   row: Row,
-  { key, kind, choices, currency = '' }: RegisterField<Row>,
+  { key, kind, choices, currency = '', isPlain }: RegisterField<Row>,
   writtenDay: typeof writeDay,
 ) {
   const value = row[key]
@@ -38,7 +38,7 @@ export function shown<Row>(
       return text.slice(0, 5)
     case 'number':
     case 'decimal':
-      return Number(value).toLocaleString()
+      return Number(value).toLocaleString(undefined, { useGrouping: !isPlain })
     case 'money':
       return formatCurrencyValue(Number(value), String(row[currency as keyof Row] ?? currency))
     case 'flag':

@@ -134,13 +134,15 @@ it('offers the statuses that are open from here, and stamps all that a step says
   await user.click(screen.getByRole('button', { name: 'Actions' }))
   expect(screen.queryByRole('menuitem', { name: 'Close' })).toBeNull()
   await user.click(await screen.findByRole('menuitem', { name: 'Approve' }))
-  expect(records.update).toHaveBeenCalledExactlyOnceWith({
+  const change = {
     id: 'r1',
     status: 'approved',
     decided_at: expect.stringMatching(/^\d{4}-/),
     is_settled: true,
     place: null,
-  })
+  }
+  // As long as nobody else has decided meanwhile.
+  expect(records.update).toHaveBeenCalledExactlyOnceWith(change, { status: 'asked' })
 })
 
 it('finds one of thousands, and asks the database for a long list part by part', async () => {

@@ -65,18 +65,18 @@ export function periodPay(person: Paid, leave: readonly LeaveDays[], start: Day,
   }
 }
 
-/** What a pay run in a currency proposes on top of the salary, and takes off it. */
+/**
+ * What a pay run in a currency proposes on top of the salary, and takes off it. A correction may be below nothing, and a
+ * deduction is one with or without a minus.
+ */
 export function periodAdjustments({ adjustments = [] }: Paid, currency: string, end: Day) {
   const due = adjustments.filter((one) => one.day <= end && one.currency === currency)
-  const sum = (isOff: boolean) =>
-    exactSum(
-      due
-        .filter(({ kind }) => (kind === 'deduction') === isOff)
-        .map(({ amount }) => Number(amount)),
-    )
+  const isOff = ({ kind }: PayAdjustment) => kind === 'deduction'
+  const extra = exactSum(due.filter((one) => !isOff(one)).map(({ amount }) => Number(amount)))
+  const off = due.filter(isOff).map(({ amount }) => Math.abs(Number(amount)))
   return {
-    bonus: Math.max(0, sum(false)),
-    other_deductions: Math.max(0, sum(true)),
+    bonus: Math.max(0, extra),
+    other_deductions: exactSum([...off, Math.max(0, -extra)]),
     adjustment_ids: due.map(({ id }) => id),
   }
 }

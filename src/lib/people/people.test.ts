@@ -74,11 +74,22 @@ it('proposes what was agreed on top once its day has come, in the currency of th
     agreed('b', 'deduction', 80.5, '2027-06-30'),
     agreed('c', 'bonus', 900, '2027-07-01'),
     agreed('d', 'bonus', 100, '2027-06-01', 'EUR'),
+    agreed('e', 'correction', -60, '2027-06-01'),
   ]
   const person = { id: 'p', salary: 1, hire_date: null, termination_date: null, adjustments }
+  // A correction lowers what is taxed, unlike a deduction.
   expect(periodAdjustments(person, 'USD', '2027-06-30')).toEqual({
-    bonus: 500,
+    bonus: 440,
     other_deductions: 80.5,
-    adjustment_ids: ['a', 'b'],
+    adjustment_ids: ['a', 'b', 'e'],
+  })
+  // Whoever got too much gives it back, also where nothing comes on top.
+  const less = [
+    agreed('a', 'correction', -100, '2027-06-15'),
+    agreed('b', 'deduction', -20, '2027-06-15'),
+  ]
+  expect(periodAdjustments({ ...person, adjustments: less }, 'USD', '2027-06-30')).toMatchObject({
+    bonus: 0,
+    other_deductions: 120,
   })
 })

@@ -1,4 +1,4 @@
-import { addDays, addMonths, type Day, dayOf, readDay } from '#lib/day.ts'
+import { addDays, addMonths, type Day, dayOf, daysBetween, readDay } from '#lib/day.ts'
 
 /** How a task repeats, as it is stored with the task. */
 export interface RecurrenceRule {
@@ -103,6 +103,16 @@ function stepOf(rule: RecurrenceRule, from: Day): (day: Day) => Day {
   }
 }
 
+/** No task is due later: from there a rule could step out of the calendar. */
+const lastDay = '2999-12-31'
+
+/** After how many days a rule begins anew, so that nobody goes through each day of a task that was long forgotten. */
+function roundOf({ frequency, interval = 1 }: RecurrenceRule): number | undefined {
+  if (frequency === 'monthly' || frequency === 'quarterly' || frequency === 'yearly') return
+  if (frequency === 'biweekly') return 14
+  return Math.max(1, interval) * (frequency === 'daily' || frequency === 'custom' ? 1 : 7)
+}
+
 /**
  * The day for which finishing the task makes the next one: the rule's first that lies ahead, and none once it
  * has ended. The database works out the same one.
@@ -115,8 +125,9 @@ export function nextDueDate(
   const from = readDay(due_date) ?? today
   const step = stepOf(rule, from)
   const limit = addDays(from, 40_000)
-  let day = step(from)
+  const round = roundOf(rule)
+  const behind = daysBetween(from, today)
+  let day = step(round && behind > 0 ? addDays(from, behind - (behind % round)) : from)
   while (day <= today && day <= limit) day = step(day)
-  const end = readDay(rule.end_date)
-  return end && day > end ? undefined : day
+  return day > (readDay(rule.end_date) ?? lastDay) ? undefined : day
 }

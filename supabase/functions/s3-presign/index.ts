@@ -2,9 +2,9 @@ import { z } from 'zod'
 import { isStorageKey } from '#lib/storageKey.ts'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
-import { dataOf } from '../_shared/dataOf.ts'
 import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
-import { longestLife, type ObjectStore, presign } from '../_shared/files/presign.ts'
+import { longestLife, presign } from '../_shared/files/presign.ts'
+import { removeStored } from '../_shared/files/removeStored.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -87,8 +87,7 @@ export default async function handler(request: Request, host: FunctionHost) {
     case 'delete': {
       const paths = asked.keys.map((each) => pathOf(asked, each))
       await requireFiles(person, paths, true)
-      await Promise.all(paths.map((path) => remove(store, path, host)))
-      dataOf(await asService(host).rpc('forget_uploads', { p_paths: paths }))
+      await removeStored(host, paths)
       return reply({})
     }
   }
@@ -101,12 +100,3 @@ function pathOf({ workspaceId, app }: { workspaceId: string; app: string }, key:
 }
 
 const badKey = () => new Refusal(400, 'invalid_key', "A file can't be stored under this name.")
-
-async function remove(store: ObjectStore, path: string, host: FunctionHost): Promise<void> {
-  const url = presign(store, { method: 'DELETE', path, expiresIn: 60 })
-  const response = await host.fetch(url, { method: 'DELETE' })
-  // A file that is already gone is what the caller asked for.
-  if (!response.ok && response.status !== 404) {
-    throw new Refusal(502, 'storage_failed', `The file store did not remove ${path}.`)
-  }
-}

@@ -1,11 +1,10 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
-import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
-import { presign } from '../_shared/files/presign.ts'
+import { removeStored } from '../_shared/files/removeStored.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal, reply } from '../_shared/reply.ts'
+import { reply } from '../_shared/reply.ts'
 import { superAdmin } from '../_shared/rights/superAdmin.ts'
 
 export const body = z.object({ area: z.string().min(1).max(200) })
@@ -23,14 +22,7 @@ export default async function wardelCleanFiles(request: Request, host: FunctionH
   for (const [bucket, files] of byBucket) {
     const paths = files.map(({ path }) => path)
     if (bucket.startsWith('orvane-')) {
-      for (const path of paths) {
-        const url = presign(objectStoreOf(host), { method: 'DELETE', path, expiresIn: 60 })
-        const { ok, status } = await host.fetch(url, { method: 'DELETE' })
-        if (!ok && status !== 404) {
-          throw new Refusal(502, 'storage_failed', 'The file store did not remove a file.')
-        }
-      }
-      dataOf(await db.rpc('forget_uploads', { p_paths: paths }))
+      await removeStored(host, paths)
     } else {
       const { error } = await db.storage.from(bucket).remove(paths)
       if (error) throw error

@@ -1,7 +1,12 @@
+-- Salaries, last days and transfers begin and end with the workspace's day.
+create or replace function app.people_day(p_workspace_id uuid) returns date language sql stable security definer set search_path = '' as $$
+  select (now() at time zone coalesce((select timezone from public.workspaces where id = p_workspace_id), 'UTC'))::date
+$$;
+
 create or replace function app.plan_people_day(p_workspace_id uuid) returns void language sql security definer set search_path = '' as $$
-  select public.schedule_work('crewden-daily', jsonb_build_object('workspace_id', p_workspace_id),
-    (current_date + 1)::timestamptz, format('%s %s', p_workspace_id, current_date + 1))
-  where exists (select from public.workspaces where id = p_workspace_id)
+  select public.schedule_work('crewden-daily', jsonb_build_object('workspace_id', id, 'day', day),
+    day::timestamp at time zone timezone, format('%s %s', id, day))
+  from (select id, timezone, app.people_day(id) + 1 as day from public.workspaces where id = p_workspace_id) w
 $$;
 
 create or replace function app.tell_person(p_workspace_id uuid, p_users uuid[], p_title text, p_detail text, p_place text) returns void
@@ -35,34 +40,37 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 -- Once a day: what was decided for today begins, and whoever holds something that ends is told 30 days, a week and a day before.
-create or replace function public.crewden_daily(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+-- A machine that was off is late: it makes up for the days since the one that was planned.
+create or replace function public.crewden_daily(p_workspace_id uuid, p_since date default null) returns void language plpgsql security definer set search_path = '' as $$
 declare
+  v_today constant date := app.people_day(p_workspace_id);
+  v_since constant date := least(p_since, v_today);
   v record;
   t public.crewden_transfers;
 begin
-  for t in select * from public.crewden_transfers where workspace_id = p_workspace_id and applied_at is null and effective_date <= current_date and employee_id is not null
+  for t in select * from public.crewden_transfers where workspace_id = p_workspace_id and applied_at is null and effective_date <= v_today and employee_id is not null
   loop perform app.apply_transfer(t); end loop;
-  update public.crewden_employees e set salary = app.salary_on(e.id, current_date)
-  where workspace_id = p_workspace_id and id in (select employee_id from public.crewden_salaries where workspace_id = p_workspace_id and from_day > current_date - 40)
-    and salary is distinct from app.salary_on(e.id, current_date);
+  update public.crewden_employees e set salary = app.salary_on(e.id, v_today)
+  where workspace_id = p_workspace_id and id in (select employee_id from public.crewden_salaries where workspace_id = p_workspace_id and from_day > v_since - 40)
+    and salary is distinct from app.salary_on(e.id, v_today);
   update public.crewden_employees set employment_status = leaves_as
-  where workspace_id = p_workspace_id and leaves_as is not null and termination_date < current_date and employment_status <> leaves_as;
-  update public.crewden_compliance set status = case when expiry_date < current_date then 'expired' else 'expiring_soon' end
-  where workspace_id = p_workspace_id and status = any ('{valid,expiring_soon}') and expiry_date <= current_date + reminder_days
-    and status <> case when expiry_date < current_date then 'expired' else 'expiring_soon' end;
-  update public.crewden_employee_licenses set status = 'expired' where workspace_id = p_workspace_id and status = 'active' and expiry_date < current_date;
+  where workspace_id = p_workspace_id and leaves_as is not null and termination_date < v_today and employment_status <> leaves_as;
+  update public.crewden_compliance set status = case when expiry_date < v_today then 'expired' else 'expiring_soon' end
+  where workspace_id = p_workspace_id and status = any ('{valid,expiring_soon}') and expiry_date <= v_today + reminder_days
+    and status <> case when expiry_date < v_today then 'expired' else 'expiring_soon' end;
+  update public.crewden_employee_licenses set status = 'expired' where workspace_id = p_workspace_id and status = 'active' and expiry_date < v_today;
 
   for v in
-    select p.*, e.first_name || ' ' || e.last_name as name from app.people_papers(p_workspace_id) p join public.crewden_employees e on e.id = p.employee_id
-    where p.day - current_date = any ('{30,7,1}') and e.employment_status <> all ('{terminated,resigned}')
+    select p.*, e.first_name || ' ' || e.last_name as name, case when p.day < v_today then 'ended' else 'ends' end as verb from app.people_papers(p_workspace_id) p join public.crewden_employees e on e.id = p.employee_id
+    where exists (select from unnest('{30,7,1}'::int[]) ahead where p.day - ahead between v_since and v_today) and e.employment_status <> all ('{terminated,resigned}')
   loop
-    perform app.tell_person(p_workspace_id, array[app.account_of(v.employee_id)], format('%s ends on %s', v.what, to_char(v.day, 'FMDD FMMonth')), 'Yours', v.place);
+    perform app.tell_person(p_workspace_id, array[app.account_of(v.employee_id)], format('%s %s on %s', v.what, v.verb, to_char(v.day, 'FMDD FMMonth')), 'Yours', v.place);
     perform app.tell_person(p_workspace_id, array_remove(app.hr_of(p_workspace_id), app.account_of(v.employee_id)),
-      format('%s of %s ends on %s', v.what, v.name, to_char(v.day, 'FMDD FMMonth')), null, v.place);
+      format('%s of %s %s on %s', v.what, v.name, v.verb, to_char(v.day, 'FMDD FMMonth')), null, v.place);
   end loop;
   perform app.plan_people_day(p_workspace_id);
 end $$;
-select app.offer('public.crewden_daily(uuid)', 'service_role');
+select app.offer('public.crewden_daily(uuid,date)', 'service_role');
 
 -- HR hears of what people ask for. What it enters itself is no news.
 create or replace function app.tell_request() returns trigger language plpgsql security definer set search_path = '' as $$

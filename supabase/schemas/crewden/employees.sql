@@ -6,14 +6,16 @@ declare
   v_gone constant text[] := array['terminated', 'resigned'];
   v_leaves constant boolean := new.employment_status = any (v_gone) or new.leaves_as is not null;
   v_left constant boolean := tg_op = 'UPDATE' and (old.employment_status = any (v_gone) or old.leaves_as is not null);
-  v_last_day constant date := case when v_leaves then coalesce(new.termination_date, current_date) end;
+  v_last_day constant date := case when v_leaves then coalesce(new.termination_date, app.people_day(new.workspace_id)) end;
   v_holder public.sharewick_shareholders;
   v_company uuid;
 begin
   if v_leaves and tg_op = 'UPDATE' and new.sharewick_shareholder_id is not null then
+    -- What ended with an earlier time here stays ended.
     update public.sharewick_option_grants set termination_date = v_last_day
     where shareholder_id = new.sharewick_shareholder_id and archived_at is null
-      and (termination_date is null or termination_date = old.termination_date) and termination_date is distinct from v_last_day;
+      and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id)
+      and (termination_date is null or v_left and termination_date = old.termination_date) and termination_date is distinct from v_last_day;
   end if;
   if v_leaves and v_left then
     update public.sharewick_crewden_sync_events set payload = payload || jsonb_build_object('termination_date', v_last_day)
@@ -30,7 +32,8 @@ begin
     where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
     if old.employment_status <> all (v_gone) then
       update public.sharewick_option_grants set termination_date = null
-      where shareholder_id = new.sharewick_shareholder_id and archived_at is null and termination_date = old.termination_date;
+      where shareholder_id = new.sharewick_shareholder_id and archived_at is null
+      and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id) and termination_date = old.termination_date;
       return new;
     end if;
   end if;
@@ -96,6 +99,13 @@ begin
     raise exception 'Payroll knows % by this address. Ask whoever looks after pay to change it.', new.first_name using errcode = '42501';
   elsif 'account_id' = any (v_changed) and not v_is_admin then
     raise exception 'Only an admin can say whose account this is.' using errcode = '42501';
+  -- Vesting ends with the last day of whoever holds the shares.
+  elsif 'sharewick_shareholder_id' = any (v_changed) and exists (
+    select from public.sharewick_shareholders h join public.sharewick_companies c on c.id = h.company_id
+    where h.id = new.sharewick_shareholder_id and c.workspace_id <> new.workspace_id
+      or h.id in (new.sharewick_shareholder_id, (v_old ->> 'sharewick_shareholder_id')::uuid) and c.workspace_id = new.workspace_id
+        and c.id <> all (app.my_companies('people', true))) then
+    raise exception 'Whoever looks after equity ties people to their shares.' using errcode = '42501';
   elsif 'leaves_as' = any (v_changed) then
     raise exception 'Use "Last day" for whoever leaves.' using errcode = '42501';
   end if;
@@ -158,19 +168,25 @@ begin
 end $$;
 
 -- The last day of somebody who leaves, however it is recorded. Pay and vesting end with it; until then they work here.
+-- A day that was mistyped can be put right, also when it has passed meanwhile.
 create or replace function app.let_go(p_employee_id uuid, p_last_day date, p_status text) returns void
-language sql security definer set search_path = '' as $$
+language plpgsql security definer set search_path = '' as $$
+begin
+  if p_last_day < (select hire_date from public.crewden_employees where id = p_employee_id) then
+    raise exception 'The last day comes after the first one.' using errcode = '23514';
+  end if;
   update public.crewden_employees set termination_date = p_last_day, leaves_as = p_status,
-    employment_status = case when p_last_day < current_date then p_status else employment_status end
-  where id = p_employee_id
-$$;
+    employment_status = case when p_last_day < app.people_day(workspace_id) then p_status
+      when employment_status = any ('{terminated,resigned}') then 'active' else employment_status end
+  where id = p_employee_id;
+end $$;
 
 create or replace function public.crewden_leave(p_employee_id uuid, p_last_day date, p_status text default 'resigned') returns void
 language plpgsql security definer set search_path = '' as $$
 declare e constant public.crewden_employees := app.require_hr(p_employee_id);
 begin
-  if p_last_day is null or p_last_day < e.hire_date then
-    raise exception 'The last day comes after the first one.' using errcode = '23514';
+  if p_last_day is null then
+    raise exception 'Say which day is their last one.' using errcode = '23514';
   elsif p_status <> all ('{resigned,terminated}') then
     raise exception 'Somebody resigns or is terminated.' using errcode = '22023';
   end if;
@@ -194,11 +210,20 @@ begin
 end $$;
 select app.offer('public.crewden_return(uuid,date)', 'authenticated');
 
--- A separation with a last working date is a leaving.
+-- A separation with a last working date is a leaving. Without it, or deleted before that day, it is none.
 create or replace function app.follow_separation() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  if tg_op = 'DELETE' or tg_op = 'UPDATE' and (new.last_working_date is null or new.employee_id is distinct from old.employee_id) then
+    update public.crewden_employees set termination_date = null, leaves_as = null
+    where id = old.employee_id and termination_date = old.last_working_date and employment_status <> all ('{terminated,resigned}');
+  end if;
+  if tg_op = 'DELETE' then return null; end if;
   if new.last_working_date is not null and new.employee_id is not null
-    and (tg_op = 'INSERT' or new.last_working_date is distinct from old.last_working_date) then
+    and (tg_op = 'INSERT' or (new.last_working_date, new.employee_id, new.separation_type)
+      is distinct from (old.last_working_date, old.employee_id, old.separation_type)) then
+    if new.last_working_date < (select hire_date from public.crewden_employees where id = new.employee_id) then
+      raise exception 'The last day comes after the first one.' using errcode = '23514';
+    end if;
     perform app.let_go(new.employee_id, new.last_working_date,
       case when new.separation_type = any ('{resignation,retirement,mutual}') then 'resigned' else 'terminated' end);
   end if;
@@ -206,21 +231,34 @@ begin
 end $$;
 
 -- Adds somebody. Of an applicant, the record knows where they came from, and their position is filled in the same step.
+-- Whoever worked here before, by their address, returns to their old record.
 create or replace function public.crewden_hire(p_workspace_id uuid, p_person jsonb, p_applicant_id uuid default null, p_salary numeric default null) returns uuid
 language plpgsql set search_path = '' as $$
-declare v_id uuid;
+declare
+  v_first_day constant date := coalesce((p_person ->> 'hire_date')::date, app.people_day(p_workspace_id));
+  v_id uuid;
 begin
   perform app.require_keys(p_person, '{first_name,last_name,email,phone,job_title,department_id,manager_id,employment_type,employment_status,hire_date}');
-  insert into public.crewden_employees (workspace_id, first_name, last_name, email, phone, job_title, department_id, manager_id,
-    employment_type, employment_status, hire_date)
-  select p_workspace_id, first_name, last_name, nullif(trim(email), ''), phone, job_title, department_id, manager_id,
-    coalesce(employment_type, 'full_time'), coalesce(employment_status, 'active'), hire_date
-  from jsonb_populate_record(null::public.crewden_employees, p_person) returning id into v_id;
+  select id into v_id from public.crewden_employees where workspace_id = p_workspace_id and employment_status = any ('{terminated,resigned}')
+    and lower(trim(email)) = nullif(lower(trim(p_person ->> 'email')), '') limit 1;
+  if v_id is not null then
+    perform public.crewden_return(v_id, v_first_day);
+    update public.crewden_employees e set first_name = p.first_name, last_name = p.last_name, phone = coalesce(p.phone, e.phone),
+      job_title = coalesce(p.job_title, e.job_title), department_id = coalesce(p.department_id, e.department_id),
+      manager_id = coalesce(p.manager_id, e.manager_id), employment_type = coalesce(p.employment_type, e.employment_type)
+    from jsonb_populate_record(null::public.crewden_employees, p_person) p where e.id = v_id;
+  else
+    insert into public.crewden_employees (workspace_id, first_name, last_name, email, phone, job_title, department_id, manager_id,
+      employment_type, employment_status, hire_date)
+    select p_workspace_id, first_name, last_name, nullif(trim(email), ''), phone, job_title, department_id, manager_id,
+      coalesce(employment_type, 'full_time'), coalesce(employment_status, 'active'), hire_date
+    from jsonb_populate_record(null::public.crewden_employees, p_person) returning id into v_id;
+  end if;
   if p_applicant_id is not null then
     update public.crewden_applicants set stage = 'hired', employee_id = v_id where id = p_applicant_id and workspace_id = p_workspace_id and employee_id is null;
     if not found then raise exception 'This applicant was hired already, or is gone.' using errcode = 'PT409'; end if;
   end if;
-  if p_salary is not null then perform public.crewden_set_salary(v_id, p_salary, coalesce((p_person ->> 'hire_date')::date, current_date)); end if;
+  if p_salary is not null then perform public.crewden_set_salary(v_id, p_salary, v_first_day); end if;
   return v_id;
 end $$;
 select app.offer('public.crewden_hire(uuid,jsonb,uuid,numeric)', 'authenticated');
@@ -240,7 +278,7 @@ begin
 end $$;
 select app.offer('public.crewden_directory(uuid)', 'authenticated');
 
--- One person with all that HR keeps; of themselves, people read all but the notes on them.
+-- One person with all that HR keeps; of themselves, people read all but the notes on them, and a last day that is still to come.
 create or replace function public.crewden_person(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
 declare
   e public.crewden_employees;
@@ -249,7 +287,10 @@ declare
 begin
   select * into e from public.crewden_employees where id = p_id;
   if not v_is_own and coalesce(e.workspace_id <> all (app.my_hr_workspaces()), true) then return null; end if;
-  if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then v_hidden := '{notes,account_id,leaves_as}'; end if;
+  if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then
+    v_hidden := '{notes,account_id,leaves_as}';
+    if e.termination_date >= app.people_day(e.workspace_id) then v_hidden := v_hidden || '{termination_date}'; end if;
+  end if;
   if not v_is_own and e.workspace_id <> all (app.my_pay_workspaces('payroll.view')) then v_hidden := v_hidden || '{salary}'; end if;
   return to_jsonb(e) - v_hidden;
 end $$;

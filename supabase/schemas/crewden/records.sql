@@ -17,25 +17,12 @@
 create or replace function app.protect_people(
   p_table regclass, p_right text, p_people text[], p_completes jsonb default '{}', p_seen text default 'true', p_others text[] default '{}'
 ) returns void language plpgsql set search_path = '' as $$
-declare
-  v_column text;
-  v_here constant text := 'workspace_id = any ((select app.my_workspaces())::uuid[])';
-  v_hr constant text := format('workspace_id = any ((select %s)::uuid[])', case
-    when p_right = any ('{cases,private}') then 'app.my_case_workspaces()' when p_right = 'pay' then 'app.my_pay_workspaces(''payroll.edit'')'
-    else 'app.my_hr_workspaces()' end);
-  v_first constant text := p_people[1];
-  -- Without a person in it, a record is about nobody.
-  v_mine constant text := coalesce((select string_agg(format('%I = any ((select app.my_people())::uuid[])', c), ' or ') from unnest(p_people) c), 'false');
-  v_own constant text := case when v_first is null then 'false' else format('%I = any ((select app.my_people())::uuid[])', v_first) end;
-  v_decides constant text := v_hr || case when v_first is null then ''
-    else format(' and coalesce(%I <> all ((select app.my_judged_people())::uuid[]), true)', v_first) end;
-  v_read text;
-  v_add text;
-  v_change text;
+declare v_column text;
 begin
   perform app.lock_table(p_table);
   perform app.keep_in_workspace(p_table);
-  perform app.touches(p_table);
+  perform app.keep_amounts_finite(p_table);
+  perform app.keep_days_of_our_time(p_table);
   execute format('alter table %s add foreign key (workspace_id) references public.workspaces (id) on delete cascade', p_table);
   execute format('create index on %s (workspace_id, created_at desc, id)', p_table);
   -- People of the same workspace only. A record outlives whoever it names.
@@ -44,35 +31,78 @@ begin
       p_table, v_column);
     execute format('create index on %s (%I, created_at desc) where %2$I is not null', p_table, v_column);
   end loop;
-  execute format('create trigger complete before insert or update on %s for each row execute function app.complete_people_record(%L, %L, %L)',
-    p_table, p_completes, p_right, v_first);
+  perform app.complete_people(p_table, p_completes, p_right, p_people[1]);
+  insert into app.people_kinds select relname, p_right, p_people, p_seen from pg_class where oid = p_table;
+  perform app.rule_people(p_table, p_completes ? 'author');
+end $$;
 
-  v_read := case p_right
+-- Has a record completed as `app.complete_people_record` says, anew where it was already.
+create or replace function app.complete_people(p_table regclass, p_completes jsonb, p_right text, p_person text) returns void
+language plpgsql set search_path = '' as $$
+declare v_is_unnamed constant boolean := p_completes ? 'author';
+begin
+  execute format('drop trigger if exists complete on %s', p_table);
+  execute format('drop trigger if exists touch on %s', p_table);
+  execute format('create trigger complete before insert or update on %s for each row %s execute function app.complete_people_record(%L, %L, %L)',
+    p_table, case when v_is_unnamed then 'when (pg_trigger_depth() = 0)' end, p_completes, p_right, p_person);
+  if v_is_unnamed then
+    execute format('alter table %s add column if not exists place double precision not null default random()', p_table);
+    execute format('create index if not exists %I on %s (place)', (select relname || '_place' from pg_class where oid = p_table), p_table);
+    -- Column by column, so that nobody compares in which transaction a record was written.
+    perform app.hide_columns(p_table, '');
+    execute format('create or replace trigger mix after insert on %s referencing new table as added for each statement execute function app.mix_records()', p_table);
+  else
+    perform app.touches(p_table);
+  end if;
+end $$;
+
+-- Writes the row rules of a kind of record, anew where it has some.
+create or replace function app.rule_people(p_table regclass, p_is_unnamed boolean) returns void language plpgsql set search_path = '' as $$
+declare
+  k constant app.people_kinds := (select k from app.people_kinds k join pg_class on relname = k.name where oid = p_table);
+  v_here constant text := 'workspace_id = any ((select app.my_workspaces())::uuid[])';
+  v_hr constant text := format('workspace_id = any ((select %s)::uuid[])', case
+    when k.owner_right = any ('{cases,private}') then 'app.my_case_workspaces()' when k.owner_right = 'pay' then 'app.my_pay_workspaces(''payroll.edit'')'
+    else 'app.my_hr_workspaces()' end);
+  v_first constant text := k.people[1];
+  -- Without a person in it, a record is about nobody.
+  v_mine constant text := coalesce((select string_agg(format('%I = any ((select app.my_people())::uuid[])', c), ' or ') from unnest(k.people) c), 'false');
+  v_own constant text := case when v_first is null then 'false' else format('%I = any ((select app.my_people())::uuid[])', v_first) end;
+  -- What is for everybody judges nobody.
+  v_decides constant text := v_hr || case when v_first is null or k.owner_right = any ('{shared,notices}') then ''
+    else format(' and coalesce(%I <> all ((select app.my_judged_people())::uuid[]), true)', v_first) end;
+  v_read text;
+  v_add text;
+  v_change text;
+begin
+  v_read := case k.owner_right
     when 'shared' then v_here when 'booked' then v_here
     when 'notices' then format('%s and status = ''published'' or %s', v_here, v_hr)
     when 'hr' then v_decides
-    when 'cases' then format('%s or created_by = (select auth.uid())', v_decides)
+    when 'cases' then format('%s or created_by = (select auth.uid()) and %s', v_decides, v_here)
     when 'pay' then format('workspace_id = any ((select app.my_pay_workspaces(''payroll.view''))::uuid[]) or %s', v_mine)
-    else format('%s or (%s) and %s', v_hr, v_mine, p_seen) end;
+    else format('%s or (%s) and %s', v_decides, v_mine, k.seen) end;
   v_add := case
-    when p_right = any ('{booked,own,private,asked,cases}') then format('%s or %s', v_decides, v_own)
-    when p_right = 'given' then format('%s or %I = any ((select app.my_people())::uuid[])', v_decides, p_people[2])
+    when k.owner_right = any ('{booked,own,private,asked,cases}') then format('%s or %s', v_decides, v_own)
+    when k.owner_right = 'given' then format('%s or %I = any ((select app.my_people())::uuid[])', v_decides, k.people[2])
     else v_decides end;
-  if p_completes ? 'author' then
-    -- Column by column, so that nobody compares in which transaction a record was written.
-    perform app.hide_columns(p_table, '');
-    v_read := v_read || ' or is_anonymous and app.wrote_unnamed(id)';
+  if p_is_unnamed then
+    v_read := format('%s or is_anonymous and %s and app.wrote_unnamed(id)', v_read, v_here);
     v_add := v_add || ' or is_anonymous and app.wrote_unnamed(id)';
   end if;
   v_change := case
-    when p_right = any ('{booked,own,private}') then format('%s or %s', v_decides, v_own)
-    when p_right = 'asked' then format('%s or %s and status = %L', v_decides, v_own, p_completes #>> '{decided,status}')
+    when k.owner_right = any ('{booked,own,private}') then format('%s or %s', v_decides, v_own)
+    when k.owner_right = 'asked' then format('%s or %s and status = %s', v_decides, v_own, (
+      select column_default from information_schema.columns where table_schema = 'public' and table_name = k.name and column_name = 'status'))
     else v_decides end;
+  execute format('drop policy if exists read on %s', p_table);
+  execute format('drop policy if exists add on %s', p_table);
+  execute format('drop policy if exists change on %s', p_table);
+  execute format('drop policy if exists remove on %s', p_table);
   execute format('create policy read on %s for select to authenticated using (%s)', p_table, v_read);
   execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_add);
   execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_change);
   execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_change);
-  insert into app.people_kinds select relname, p_right, p_people, p_seen from pg_class where oid = p_table;
 end $$;
 
 -- How many records of each kind are about somebody, as far as the caller may read them: worked out at once, since the row
@@ -94,7 +124,7 @@ begin
     continue when v_is_judged and k.owner_right = any ('{hr,cases}');
     continue when k.owner_right <> all (v_open) and not (v_is_own and k.owner_right <> all ('{hr,cases}'));
     execute format('select count(*) from public.%I where (%s) and (%s)', k.name,
-      (select string_agg(format('%I = $1', c), ' or ') from unnest(k.people) c), case when k.owner_right = any (v_open) then 'true' else k.seen end)
+      (select string_agg(format('%I = $1', c), ' or ') from unnest(k.people) c), case when k.owner_right = any (v_open) and not v_is_judged then 'true' else k.seen end)
     into v_count using p_id;
     if v_count > 0 then v_counts := v_counts || jsonb_build_object(k.name, v_count); end if;
   end loop;
@@ -116,8 +146,8 @@ declare
   v_new jsonb := to_jsonb(new);
   v_old constant jsonb := case when tg_op = 'UPDATE' then to_jsonb(old) else '{}' end;
   v_person constant uuid := (v_new ->> tg_argv[2])::uuid;
-  v_is_asked constant boolean := auth.uid() is not null and v_completes ? 'decided';
-  v_decides boolean;
+  v_is_asked constant boolean := auth.uid() is not null and (v_completes ? 'decided' or v_completes ? 'author');
+  v_decides boolean := true;
   v record;
   v_set jsonb := '{}';
 begin
@@ -139,41 +169,61 @@ begin
       v_set := v_set || jsonb_build_object(v.key, case when v.key like '%\_date' then to_jsonb(current_date) else to_jsonb(now()) end);
     end if;
   end loop;
+  if v_new ? 'approved_by' and auth.uid() is not null then
+    v_set := v_set || jsonb_build_object('approved_by', case when v_new ->> 'status' = 'approved' and v_old ->> 'status' is distinct from 'approved'
+      then (select coalesce(display_name, email) from public.profiles where user_id = auth.uid()) else v_old ->> 'approved_by' end);
+  end if;
   if v_is_asked then
     v_decides := new.workspace_id = any (case v_right when 'cases' then app.my_case_workspaces() else app.my_hr_workspaces() end)
-      and coalesce(v_person <> all (app.my_judged_people()), true);
-    if not v_decides then
+      and (v_right = 'notices' or coalesce(v_person <> all (app.my_judged_people()), true));
+    if not v_decides and v_completes ? 'decided' then
       select v_set || coalesce(jsonb_object_agg(key, case when tg_op = 'UPDATE' then v_old -> key when value = '"today"' then to_jsonb(current_date) else value end), '{}')
       into v_set from jsonb_each(v_completes -> 'decided');
     end if;
   end if;
-  if v_new ? 'approved_by' and v_new ->> 'status' = 'approved' and v_old ->> 'status' <> 'approved' then
-    v_set := v_set || jsonb_build_object('approved_by', (select coalesce(display_name, email) from public.profiles where user_id = auth.uid()));
+  if v_completes ? 'author' then
+    v_set := v_set || app.unname(new.id, v_new, v_old, v_completes ->> 'author', v_decides, v_right <> 'notices');
   end if;
-  if v_completes ? 'author' then v_set := v_set || app.unname(new.id, v_new, v_old, v_completes ->> 'author'); end if;
   return case when v_set = '{}' then new else jsonb_populate_record(new, v_set) end;
 end $$;
 
 -- Who wrote an anonymous record stands apart, where nobody can read it, so that they can follow it and no one else can
 -- tell. Its time would tell as much as a name, so all records of its kind only know their day.
-create or replace function app.unname(p_id uuid, p_new jsonb, p_old jsonb, p_column text) returns jsonb
+create or replace function app.unname(p_id uuid, p_new jsonb, p_old jsonb, p_column text, p_decides boolean, p_is_for_all boolean) returns jsonb
 language plpgsql security definer set search_path = '' as $$
+declare
+  v_today constant timestamptz := date_trunc('day', now(), 'UTC');
+  v_days constant jsonb := jsonb_build_object('created_at', v_today, 'updated_at', v_today)
+    || case when p_new ? 'submitted_at' then jsonb_build_object('submitted_at', v_today) else '{}' end;
 begin
   if p_old <> '{}' then
     return jsonb_build_object('is_anonymous', p_old -> 'is_anonymous', 'created_at', p_old -> 'created_at',
-      'updated_at', date_trunc('day', now(), 'UTC'))
+      'updated_at', v_today)
       || case when (p_old ->> 'is_anonymous')::boolean then jsonb_build_object(p_column, null, 'created_by', null) else '{}' end;
   end if;
-  if not (p_new ->> 'is_anonymous')::boolean then
-    return jsonb_build_object('created_at', date_trunc('day', now(), 'UTC'), 'updated_at', date_trunc('day', now(), 'UTC'));
-  end if;
-  if auth.uid() is not null and coalesce((p_new ->> p_column)::uuid <> all (app.my_people()), true)
-    and (p_new ->> 'workspace_id')::uuid <> all (app.my_case_workspaces() || app.my_hr_workspaces()) then
+  if not (p_new ->> 'is_anonymous')::boolean then return v_days; end if;
+  -- The row rules see no author any more, so whose it is has to be asked here.
+  if not p_decides and not (p_is_for_all and exists (
+    select from public.crewden_employees
+    where id = (p_new ->> p_column)::uuid and workspace_id = (p_new ->> 'workspace_id')::uuid and id = any (app.my_people()))) then
     raise exception 'This can only be written by somebody who works here.' using errcode = '42501';
   end if;
   insert into app.unnamed_authors (record_id, user_id) values (p_id, auth.uid());
-  return jsonb_build_object(p_column, null, 'created_by', null, 'created_at', date_trunc('day', now(), 'UTC'),
-    'updated_at', date_trunc('day', now(), 'UTC')) || case when p_new ? 'reviewer_name' then '{"reviewer_name": null}'::jsonb else '{}' end;
+  return v_days || jsonb_build_object(p_column, null, 'created_by', null) || case when p_new ? 'reviewer_name' then '{"reviewer_name": null}'::jsonb else '{}' end;
+end $$;
+
+-- An unsorted list follows the order in which its rows were written, and with it who wrote when. So each new record changes
+-- places with others of its day. What is written anew stays where it was for those who come by an index, unless something
+-- in one changes: hence `place`, which says nothing.
+create or replace function app.mix_records() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_id uuid;
+begin
+  for v_id in execute format('select id from (
+    select id from added union all select id from (
+      select id from public.%I t where workspace_id in (select workspace_id from added) and created_at in (select created_at from added)
+        and id not in (select id from added) order by random() limit 100 for update of t skip locked) others) day order by random()', tg_table_name)
+  loop execute format('update public.%I set place = random() where id = $1', tg_table_name) using v_id; end loop;
+  return null;
 end $$;
 
 -- Asked for every row, and volatile: whoever adds a record reads it back in the same statement.
@@ -253,7 +303,9 @@ declare
   v_until constant timestamp := case when tg_table_name = 'crewden_room_bookings' then (v_new ->> 'end_time')::timestamp else v_day + coalesce((v_new ->> 'end_time')::time, '24:00') end;
   v_taken text;
 begin
+  if v_until < v_from then raise exception 'This ends before it begins.' using errcode = '23514'; end if;
   if coalesce(v_place, '') = '' or v_from is null or v_new ->> 'status' = any ('{cancelled,no_show}') then return new; end if;
+  if v_until <= v_from then raise exception 'This ends before it begins.' using errcode = '23514'; end if;
   perform pg_advisory_xact_lock(hashtextextended(new.workspace_id || v_place, 0));
   select title into v_taken from (
     select id, app.name_key(room_name) as place, start_time as from_time, end_time as until_time, booking_title as title from public.crewden_room_bookings where workspace_id = new.workspace_id
@@ -282,6 +334,19 @@ begin
   if not found then raise exception 'Only a loan that is being paid back takes an instalment.' using errcode = 'PT409'; end if;
 end $$;
 select app.offer('public.crewden_repay_loan(uuid)', 'authenticated');
+
+-- For what stands as it is from some moment on; the trigger says when, and what to tell.
+create or replace function app.refuse_change() returns trigger language plpgsql set search_path = '' as $$
+begin
+  raise exception '%', tg_argv[0] using errcode = '42501';
+end $$;
+
+-- Whoever enters for somebody that they have read a warning is seen to have done so.
+create or replace function app.note_who_acknowledged() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.acknowledged_for_them := case when tg_op = 'UPDATE' and old.employee_acknowledged then old.acknowledged_for_them else new.employee_acknowledged end;
+  return new;
+end $$;
 
 -- Only who was warned can say that they have read it.
 create or replace function public.crewden_acknowledge_warning(p_id uuid) returns void

@@ -23,10 +23,11 @@ create or replace function app.my_people() returns uuid[] language sql stable se
 $$;
 
 -- Of these, the ones on which others decide: nobody approves their own loan or reads the notes on themselves.
--- Whoever runs a company alone has nobody who could.
+-- Whoever runs a company alone has nobody who could. An address counts here even unproven: it takes rights, and gives none.
 create or replace function app.my_judged_people() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(e.id), '{}') from public.crewden_employees e
-  where e.id = any ((select app.my_people())::uuid[]) and exists (
+  where e.workspace_id = any ((select app.my_workspaces())::uuid[])
+    and (e.account_id = auth.uid() or e.account_id is null and lower(trim(e.email)) = (select app.my_email())) and exists (
     select from public.workspace_members m
     where m.workspace_id = e.workspace_id and m.user_id <> auth.uid() and (app.role_rank(m.role) >= 3
       or exists (select from public.crewden_roles r where r.workspace_id = m.workspace_id and r.user_id = m.user_id)))
@@ -56,7 +57,10 @@ language sql stable security definer set search_path = '' as $$
     'sees_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.view')),
     'edits_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.edit')),
     'currency', app.people_currency(p_workspace_id),
-    'has_finance', exists (select from public.ledgra_companies where workspace_id = p_workspace_id))
+    'has_finance', exists (select from public.ledgra_companies where workspace_id = p_workspace_id),
+    -- Where finance itself is closed to somebody, no button leads there.
+    'runs_payroll', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('payroll.edit'))),
+    'claims_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('expenses.edit'))))
   where p_workspace_id = any ((select app.my_workspaces())::uuid[])
 $$;
 select app.offer('public.crewden_me(uuid)', 'authenticated');

@@ -21,13 +21,19 @@ language plpgsql security definer set search_path = '' as $$
 begin
   insert into public.crewden_salaries (workspace_id, employee_id, from_day, salary, reason) values (e.workspace_id, e.id, p_from, p_salary, p_reason)
   on conflict (employee_id, from_day) do update set salary = excluded.salary, reason = excluded.reason, created_by = auth.uid();
-  update public.crewden_employees set salary = app.salary_on(id, current_date) where id = e.id and salary is distinct from app.salary_on(id, current_date);
+  perform app.show_salary(e.id);
 end $$;
+
+-- Somebody's record shows what they earn today.
+create or replace function app.show_salary(p_employee_id uuid) returns void language sql security definer set search_path = '' as $$
+  update public.crewden_employees set salary = app.salary_on(id, app.people_day(workspace_id))
+  where id = p_employee_id and salary is distinct from app.salary_on(id, app.people_day(workspace_id))
+$$;
 
 create or replace function public.crewden_drop_salary(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare v public.crewden_salaries;
 begin
-  delete from public.crewden_salaries where id = p_id and from_day > current_date and workspace_id = any (app.my_pay_workspaces('payroll.edit'))
+  delete from public.crewden_salaries where id = p_id and from_day > app.people_day(workspace_id) and workspace_id = any (app.my_pay_workspaces('payroll.edit'))
     and employee_id <> all (app.my_judged_people()) returning * into v;
   if v.id is null then raise exception 'Only a salary that lies ahead can be taken back.' using errcode = '42501'; end if;
 end $$;
@@ -35,23 +41,31 @@ select app.offer('public.crewden_drop_salary(uuid)', 'authenticated');
 
 -- Whoever writes a salary into the record itself means it from today on, or from the first day.
 create or replace function app.keep_salary() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_today constant date := app.people_day(new.workspace_id);
 begin
-  if new.salary is not null and new.salary is distinct from app.salary_on(new.id, current_date) then
+  if new.salary is not null and new.salary is distinct from app.salary_on(new.id, v_today) then
     insert into public.crewden_salaries (workspace_id, employee_id, from_day, salary)
-    values (new.workspace_id, new.id, case tg_op when 'INSERT' then coalesce(new.hire_date, current_date) else current_date end, new.salary)
+    values (new.workspace_id, new.id, case tg_op when 'INSERT' then coalesce(new.hire_date, v_today) else v_today end, new.salary)
     on conflict (employee_id, from_day) do update set salary = excluded.salary;
   end if;
   return null;
 end $$;
 
--- With a transfer come the new job, the department of that name, and the new pay.
+-- With a transfer come the new job, the department of that name, and the new pay. One that is changed brings the changed pay,
+-- and one that is deleted before its day brings none.
 create or replace function app.follow_transfer() returns trigger language plpgsql security definer set search_path = '' as $$
 declare e public.crewden_employees;
 begin
+  if tg_op = 'UPDATE' or tg_op = 'DELETE' and old.applied_at is null then
+    delete from public.crewden_salaries
+    where employee_id = old.employee_id and from_day = old.effective_date and salary = old.salary_after and reason = 'Transfer';
+    perform app.show_salary(old.employee_id);
+  end if;
+  if tg_op = 'DELETE' then return null; end if;
   select * into e from public.crewden_employees where id = new.employee_id;
   if e.id is null then return null; end if;
   if new.salary_after > 0 then perform app.note_salary(e, new.salary_after, new.effective_date, 'Transfer'); end if;
-  if new.effective_date <= current_date then perform app.apply_transfer(new); end if;
+  if new.effective_date <= app.people_day(new.workspace_id) and new.applied_at is null then perform app.apply_transfer(new); end if;
   return null;
 end $$;
 
@@ -74,7 +88,7 @@ create or replace function app.pay_facts(p_employee_id uuid) returns jsonb langu
       from public.crewden_sabbaticals where employee_id = p_employee_id and pay_status = 'unpaid' and status = any ('{approved,active,completed}')
     ) s where s.from_day <= s.until_day),
     'adjustments', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
-      'day', effective_date, 'is_recurring', is_recurring) order by effective_date, id), '[]')
+      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring) order by effective_date, id), '[]')
       from public.crewden_payroll_adjustments a where employee_id = p_employee_id and status = 'approved'
         and (is_recurring or not exists (
           select from public.ledgra_pay_run_lines l where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id]))))

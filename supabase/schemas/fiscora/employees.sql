@@ -5,8 +5,8 @@ $$;
 -- Deleted and added anew, a colleague would have lost their pay and could get another address.
 create or replace function app.keep_on_payroll() returns trigger language plpgsql set search_path = '' as $$
 begin
-  if app.is_on_payroll(old.id) and not old.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then
-    raise exception '% is on the payroll. Whoever looks after pay can delete this record.', old.first_name using errcode = '42501';
+  if (app.is_on_payroll(old.id) or old.salary is not null) and not old.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then
+    raise exception '% is paid here. Whoever looks after pay can delete this record.', old.first_name using errcode = '42501';
   end if;
   return old;
 end $$;

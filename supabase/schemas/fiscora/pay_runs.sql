@@ -67,7 +67,9 @@ language sql security definer set search_path = '' as $$
   ) s where r.id = p_id returning r.*
 $$;
 
-create or replace function app.take_pay_run(p_id uuid, p_capability text) returns public.ledgra_pay_runs
+-- The payslips of thousands of people come in several calls, so that none of them holds the others up. Until the last one
+-- has come, nothing else is done with their pay run.
+create or replace function app.take_pay_run(p_id uuid, p_capability text, p_awaits boolean default false) returns public.ledgra_pay_runs
 language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_pay_runs;
 begin
@@ -76,6 +78,10 @@ begin
   perform app.lock_pay(v.company_id);
   select * into v from public.ledgra_pay_runs where id = p_id for update;
   if v.id is null then raise exception 'This pay run no longer exists.' using errcode = 'PT404'; end if;
+  if (v.lines_missing > 0) <> p_awaits then
+    raise exception '%', format(case when p_awaits then 'Pay run %s has all its payslips.'
+      else 'Not all payslips of pay run %s were saved. Delete it and create it again.' end, v.run_number) using errcode = 'PT409';
+  end if;
   return v;
 end $$;
 
@@ -92,7 +98,7 @@ exception
 end $$;
 
 -- All of them in one statement, so that thousands hold nobody up. Only where one is refused, they go one by one to say whose.
-create or replace function app.write_pay_lines(r public.ledgra_pay_runs, p_lines jsonb) returns void
+create or replace function app.write_pay_lines(r public.ledgra_pay_runs, p_lines jsonb, p_after int default 0) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_line record;
@@ -110,11 +116,11 @@ begin
     end if;
     -- New rows always: an id could be that of another company's line.
     execute format('insert into public.ledgra_pay_run_lines (company_id, pay_run_id, position, %1$s)
-      select $1, $2, ordinality, %1$s from rows from (jsonb_populate_recordset(null::public.ledgra_pay_run_lines, $3)) with ordinality', v_columns)
-    using r.company_id, r.id, p_lines;
+      select $1, $2, $4 + ordinality, %1$s from rows from (jsonb_populate_recordset(null::public.ledgra_pay_run_lines, $3)) with ordinality', v_columns)
+    using r.company_id, r.id, p_lines, p_after;
   exception when integrity_constraint_violation then
     for v_line in select line, n from jsonb_array_elements(p_lines) with ordinality l (line, n) loop
-      perform app.write_pay_line(r, v_line.line - 'id', v_line.n::int);
+      perform app.write_pay_line(r, v_line.line - 'id', p_after + v_line.n::int);
     end loop;
   end;
 end $$;
@@ -263,13 +269,14 @@ end $$;
 select app.offer('public.ledgra_move_pay_run(uuid,text,jsonb)', 'authenticated');
 
 -- Saves a draft, as long as it is the one that its writer has seen. The lines that are given take the place of all it had.
+-- A new one may say how many lines are still to come.
 create or replace function public.ledgra_save_pay_run(p_company_id uuid, p_run jsonb, p_lines jsonb default null) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_pay_runs;
 begin
   perform app.require_finance(p_company_id, 'payroll.edit');
-  perform app.require_keys(p_run, '{id,seen,country,currency,exchange_rate,pay_frequency,pay_period_start,pay_period_end,payment_date}');
-  if jsonb_array_length(p_lines) > 5000 then
+  perform app.require_keys(p_run, '{id,seen,country,currency,exchange_rate,pay_frequency,pay_period_start,pay_period_end,payment_date,lines_missing}');
+  if jsonb_array_length(p_lines) + coalesce((p_run ->> 'lines_missing')::int, 0) > 5000 then
     raise exception 'A pay run has at most 5,000 people.' using errcode = '22023';
   elsif p_run ->> 'country' <> all ('{US,IN,UK,AE,SA}') then
     raise exception 'Pay can''t be worked out for this country, so nobody there would be taxed.' using errcode = '22023';
@@ -281,7 +288,7 @@ begin
     elsif v.company_id <> p_company_id or v.status <> 'draft' then
       raise exception 'Pay run % is % and stays as it is.', v.run_number, v.status using errcode = 'PT409';
     end if;
-    perform app.write_row('ledgra_pay_runs', p_run - 'seen');
+    perform app.write_row('ledgra_pay_runs', p_run - '{seen,lines_missing}'::text[]);
   else
     perform app.lock_pay(p_company_id);
     v.id := app.write_row('ledgra_pay_runs', jsonb_strip_nulls(p_run - 'seen')
@@ -292,10 +299,25 @@ begin
     delete from public.ledgra_pay_run_lines where pay_run_id = v.id;
     perform app.write_pay_lines(v, p_lines);
   end if;
-  perform app.refuse_double_pay(v);
+  if v.lines_missing = 0 then perform app.refuse_double_pay(v); end if;
   return to_jsonb(app.sum_pay_run(v.id));
 end $$;
 select app.offer('public.ledgra_save_pay_run(uuid,jsonb,jsonb)', 'authenticated');
+
+-- The next payslips of a new pay run.
+create or replace function public.ledgra_add_pay_run_lines(p_id uuid, p_lines jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_pay_runs := app.take_pay_run(p_id, 'payroll.edit', true);
+begin
+  if jsonb_array_length(p_lines) not between 1 and v.lines_missing then
+    raise exception 'Pay run % awaits % payslips.', v.run_number, v.lines_missing using errcode = '22023';
+  end if;
+  perform app.write_pay_lines(v, p_lines, v.employee_count);
+  update public.ledgra_pay_runs set lines_missing = lines_missing - jsonb_array_length(p_lines) where id = v.id returning * into v;
+  if v.lines_missing = 0 then perform app.refuse_double_pay(v); end if;
+  return to_jsonb(app.sum_pay_run(v.id));
+end $$;
+select app.offer('public.ledgra_add_pay_run_lines(uuid,jsonb)', 'authenticated');
 
 create or replace function app.pay_run_of(p_entry_id uuid) returns text
 language sql stable security definer set search_path = '' as $$

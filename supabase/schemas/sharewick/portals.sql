@@ -84,7 +84,9 @@ returns jsonb language sql stable security definer set search_path = '' as $$
     'round_price', (select price_per_share from public.sharewick_funding_rounds
       where company_id = c.id and status = 'closed' and price_per_share > 0 and archived_at is null
       order by round_date desc nulls last, created_at desc limit 1),
-    'grants', (select coalesce(jsonb_agg(to_jsonb(g) order by g.grant_date desc, g.id), '[]') from grants g),
+    -- A last day that is still to come is for HR to tell.
+    'grants', (select coalesce(jsonb_agg(to_jsonb(g) || case when g.termination_date >= current_date then '{"termination_date": null}'::jsonb else '{}' end
+      order by g.grant_date desc, g.id), '[]') from grants g),
     -- The links of offers that wait for an answer: whoever reads this has proved the address already.
     'offers', (select coalesce(jsonb_agg(jsonb_build_object(
         'grant_id', l.grant_id, 'token', l.token)), '[]')

@@ -62,7 +62,7 @@ end $$;
 -- What a letter says of an entry, as it stands in the database.
 create or replace function public.organization_event(p_activity_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object('type', a.activity_type, 'metadata', a.metadata, 'organization', o.name,
+  select jsonb_build_object('type', a.activity_type, 'metadata', a.metadata, 'organizationId', o.id, 'organization', o.name,
     'actor', app.person_label(a.actor_id), 'email', (select email from auth.users where id = a.target_id))
   from public.organization_activity a join public.organizations o on o.id = a.organization_id where a.id = p_activity_id
 $$;

@@ -2,8 +2,9 @@
 create or replace function app.my_goals() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(id), '{}') from public.organization_goals
-  where organization_id = any (app.my_organizations('org_admin')) or team_id = any (app.my_led_teams())
-    or owner_id = auth.uid() and organization_id = any (app.my_organizations())
+  where organization_id = any ((select app.my_organizations())::uuid[]) and (
+    organization_id = any ((select app.my_organizations('org_admin'))::uuid[])
+    or team_id = any ((select app.my_led_teams())::uuid[]) or owner_id = (select auth.uid()))
 $$;
 
 create or replace function app.complete_goal() returns trigger language plpgsql security definer set search_path = '' as $$
@@ -16,13 +17,23 @@ begin
     if v_parent.organization_id is distinct from new.organization_id or v_parent.goal_type <> 'objective' then
       raise exception 'A key result belongs to an objective of its organization.' using errcode = '23514';
     end if;
+    if tg_op = 'UPDATE' and old.parent_goal_id is null and exists (select from public.organization_goals where parent_goal_id = new.id) then
+      raise exception 'An objective with key results can''t become one itself.' using errcode = '23514';
+    end if;
     new.goal_type := 'key_result';
-    new.cycle_id := v_parent.cycle_id;
+    -- Deeper down, the objective or the end of its cycle says so, and isn't written yet.
+    if pg_trigger_depth() = 1 then new.cycle_id := v_parent.cycle_id; end if;
   else
     new.goal_type := 'objective';
+    -- How far an objective is, its key results say.
+    if tg_op = 'UPDATE' and pg_trigger_depth() = 1 and exists (select from public.organization_goals where parent_goal_id = new.id) then
+      new.progress := old.progress;
+    end if;
   end if;
   if new.progress > 0 and new.status = 'not_started' and (tg_op = 'INSERT' or old.progress = 0) then new.status := 'in_progress'; end if;
   if auth.uid() is null or pg_trigger_depth() > 1 then return new; end if;
+  -- These tell of its latest check-in, and it has none yet.
+  if tg_op = 'INSERT' then new.last_checkin_at := null; new.confidence := null; end if;
 
   v_manages := new.organization_id = any (app.my_organizations('org_admin'));
   if tg_op = 'UPDATE' and not v_manages and not coalesce(old.team_id = any (app.my_led_teams()), false)
@@ -45,11 +56,20 @@ end $$;
 -- An objective stands where its key results stand, on average. So every screen tells the same of it.
 create or replace function app.follow_key_results() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  -- Of two key results that move at the same moment, the second one must see the first.
+  perform from public.organization_goals where id in (new.parent_goal_id, old.parent_goal_id) order by id for no key update;
   update public.organization_goals o set progress = k.progress
   from (
     select parent_goal_id, floor(avg(progress) + 0.5)::int as progress from public.organization_goals
     where parent_goal_id in (new.parent_goal_id, old.parent_goal_id) group by 1
   ) k where o.id = k.parent_goal_id and o.progress <> k.progress;
+  return null;
+end $$;
+
+-- Key results are in the cycle of their objective, wherever that goes.
+create or replace function app.follow_objective() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.organization_goals set cycle_id = new.cycle_id where parent_goal_id = new.id and cycle_id is distinct from new.cycle_id;
   return null;
 end $$;
 

@@ -4,9 +4,11 @@ language sql stable security definer set search_path = '' as $$
     'id', p_invitation.id, 'email', p_invitation.email, 'role', p_invitation.role,
     'organization', o.name,
     'inviter', (select coalesce(nullif(trim(display_name), ''), email) from public.profiles where user_id = auth.uid()),
-    -- The way into the workspace, for someone who isn't there yet.
+    -- The way into the workspace, for someone who isn't there yet. Whoever holds it can come in as them, with the role
+    -- that they were given there, so it is for the workspace's admins alone to hand over.
     'token', (select token from public.workspace_invitations
-      where workspace_id = o.workspace_id and email = p_invitation.email and accepted_at is null and expires_at > now()))
+      where workspace_id = o.workspace_id and email = p_invitation.email and accepted_at is null and expires_at > now()
+        and workspace_id = any (app.my_workspaces('admin'))))
   from public.organizations o where o.id = p_invitation.organization_id
 $$;
 

@@ -9,6 +9,8 @@ language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(id), '{}') from (
     select organization_id as id from public.organization_roles
     where user_id = auth.uid() and app.org_rank(role) >= app.org_rank(p_least)
+      -- Whoever is only a guest of the workspace by now has no place in it.
+      and workspace_id = any (app.my_workspaces())
     union
     select id from public.organizations where workspace_id = any (app.my_workspaces('admin'))
   ) o
@@ -18,10 +20,9 @@ $$;
 create or replace function app.my_led_teams() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(t.id), '{}') from public.organization_teams t
-  where t.organization_id = any (app.my_organizations('org_admin')) or exists (
-    select from public.team_members m
-    join public.organization_roles r on r.organization_id = m.organization_id and r.user_id = m.user_id
-    where m.team_id = t.id and m.user_id = auth.uid() and r.role = 'team_lead')
+  where t.organization_id = any ((select app.my_organizations('org_admin'))::uuid[])
+    or t.organization_id = any ((select app.my_organizations('team_lead'))::uuid[])
+      and exists (select from public.team_members where team_id = t.id and user_id = auth.uid())
 $$;
 
 create or replace function app.require_org_admin(p_organization_id uuid) returns void

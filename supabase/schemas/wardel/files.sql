@@ -112,7 +112,8 @@ begin
       raise exception 'Your files take up all of the % MB that each person has.', v_quota using errcode = 'PT413', detail = 'quota_reached';
     end if;
   end if;
-  insert into public.stored_uploads (path, user_id, size) values (p_path, p_user_id, coalesce(p_size, 0))
-  on conflict (path) do update set user_id = excluded.user_id, size = excluded.size, created_at = now();
+  insert into public.stored_uploads as u (path, user_id, size) values (p_path, p_user_id, coalesce(p_size, 0))
+  -- A stored file is never replaced: asked for again, its place makes it no smaller, and nobody else's.
+  on conflict (path) do update set user_id = coalesce(u.user_id, excluded.user_id), size = greatest(u.size, excluded.size), created_at = now();
 end $$;
 select app.offer('public.note_upload(uuid,text,bigint,text)', 'service_role');

@@ -42,7 +42,7 @@ language sql stable set search_path = '' as $$
       extract(epoch from t.completed_at - t.created_at) as seconds,
       p_days is null or not t.is_completed or t.completed_at >= p_today - p_days + 1 as is_shown
     from (select (date_trunc('week', p_today::timestamp))::date
-      - 7 * (case when p_days is null then 12 else greatest(ceil(p_days / 7.0)::int, 1) end - 1) as first) w, public.workstep_tasks t
+      - 7 * (case when p_days is null then 12 else least(greatest(ceil(p_days / 7.0)::int, 1), 520) end - 1) as first) w, public.workstep_tasks t
     where t.workspace_id = p_workspace_id and t.deleted_at is null and t.parent_task_id is null
       and (t.project_id = p_project_id or p_project_id is null and t.project_id in (
         select id from public.workstep_projects where workspace_id = p_workspace_id and status = 'active'))
@@ -64,7 +64,7 @@ language sql stable set search_path = '' as $$
       from shown where assignee_id is not null group by assignee_id) m),
     'weeks', (select jsonb_agg(jsonb_build_object('start', date_trunc('week', p_today::timestamp)::date - 7 * (weeks - 1 - i),
         'created', (select coalesce(sum(n), 0) from counted where made = i), 'completed', (select coalesce(sum(n), 0) from counted where finished = i)) order by i)
-      from (select case when p_days is null then 12 else greatest(ceil(p_days / 7.0)::int, 1) end as weeks) w, generate_series(0, weeks - 1) i))
+      from (select case when p_days is null then 12 else least(greatest(ceil(p_days / 7.0)::int, 1), 520) end as weeks) w, generate_series(0, weeks - 1) i))
   from shown
 $$;
 select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticated');
@@ -89,15 +89,10 @@ select app.offer('public.workstep_workload(uuid,uuid,date,date)', 'authenticated
 create or replace function public.workstep_find_tasks(p_workspace_id uuid, p_words text[]) returns table (id uuid, project_id uuid, title text, project_name text, is_completed boolean)
 language sql stable set search_path = '' as $$
   select t.id, t.project_id, t.title, p.name, t.is_completed
-  from public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id and p.status = 'active'
-  where t.workspace_id = p_workspace_id and t.deleted_at is null
-    and not exists (select from unnest(p_words) w where strpos(lower(t.title), lower(w)) = 0)
+  from (select array(
+      select '%' || regexp_replace(lower(w), '([\\%_])', '\\\1', 'g') || '%' from unnest(p_words[:20]) w) offset 0) sought (words),
+    public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id and p.status = 'active'
+  where t.workspace_id = p_workspace_id and t.deleted_at is null and lower(t.title) like all (words)
   order by t.is_completed, t.updated_at desc, t.id limit 20
 $$;
 select app.offer('public.workstep_find_tasks(uuid,text[])', 'authenticated');
-
--- Where a task that somebody was sent a link to stands.
-create or replace function public.workstep_task_project(p_task_id uuid) returns uuid language sql stable set search_path = '' as $$
-  select project_id from public.workstep_tasks where id = p_task_id and deleted_at is null
-$$;
-select app.offer('public.workstep_task_project(uuid)', 'authenticated');

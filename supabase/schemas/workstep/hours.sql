@@ -25,6 +25,11 @@ declare
 begin
   select * into v_timer from public.workstep_timers where user_id = auth.uid() for update;
   if v_timer.user_id is null then return null; end if;
+  -- Whoever was removed meanwhile writes nothing there any more.
+  if not v_timer.workspace_id = any (app.my_workspaces('editor')) then
+    delete from public.workstep_timers where user_id = auth.uid();
+    return null;
+  end if;
   if v_minutes is null then
     v_minutes := greatest(1, floor(extract(epoch from clock_timestamp() - v_timer.started_at) / 60 + 0.5));
     if v_minutes > 1440 then

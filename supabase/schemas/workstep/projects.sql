@@ -12,10 +12,15 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_new constant jsonb := to_jsonb(new);
   v_home jsonb;
+  v_old jsonb;
 begin
   if tg_op = 'UPDATE' then
-    -- What it hung on may be gone.
-    if v_new ->> 'project_id' <> to_jsonb(old) ->> 'project_id' or v_new ->> 'task_id' <> to_jsonb(old) ->> 'task_id' then
+    v_old := to_jsonb(old);
+    -- What it hung on may be gone. Then it hangs on nothing else.
+    if v_new ->> 'id' <> v_old ->> 'id'
+      or v_new ->> 'project_id' is not null and v_new -> 'project_id' <> v_old -> 'project_id'
+      or v_new ->> 'task_id' is not null and v_new -> 'task_id' <> v_old -> 'task_id'
+    then
       raise exception 'This stays where it is.' using errcode = '42501';
     end if;
     return new;
@@ -30,6 +35,10 @@ begin
   if v_home is null then
     raise exception '%', case when v_new ? 'task_id' then 'This task is no longer there.' else 'This project is no longer there.' end
       using errcode = 'PT404';
+  elsif v_new ? 'label_id' and not exists (
+    select from public.workstep_labels where id = (v_new ->> 'label_id')::uuid and workspace_id = (v_home ->> 'workspace_id')::uuid)
+  then
+    raise exception 'This label is no longer there.' using errcode = 'PT404';
   end if;
   return jsonb_populate_record(new, v_home);
 end $$;
@@ -54,6 +63,7 @@ $$;
 create or replace function app.workstep_complete_section() returns trigger language plpgsql set search_path = '' as $$
 begin
   new.status := case when tg_op = 'INSERT' then app.workstep_status_named(new.name) else old.status end;
+  new.position := greatest(least(new.position, 1e14), -1e14);
   return new;
 end $$;
 
@@ -77,6 +87,9 @@ create or replace function public.workstep_begin_project(
 declare v_project public.workstep_projects;
 begin
   perform app.workstep_require(p_workspace_id, 'editor');
+  if cardinality(p_sections) > 200 or jsonb_array_length(app.list(p_tasks)) > 10000 then
+    raise exception 'A project begins with 200 sections and 10,000 tasks at most.' using errcode = 'PT422';
+  end if;
   perform set_config('app.is_quiet', 'on', true);
   insert into public.workstep_projects (workspace_id, name, description, icon, color)
   values (p_workspace_id, p_project ->> 'name', p_project ->> 'description',
@@ -88,8 +101,8 @@ begin
   insert into public.workstep_tasks (workspace_id, project_id, section_id, title, priority, position)
   select p_workspace_id, v_project.id, s.id, t ->> 'title', coalesce(nullif(t ->> 'priority', ''), 'none'), n * 1000
   from jsonb_array_elements(app.list(p_tasks)) with ordinality e (t, n)
-  left join lateral (
-    select id from public.workstep_sections where project_id = v_project.id and name = t ->> 'section' order by position limit 1) s on true;
+  left join (
+    select distinct on (name) id, name from public.workstep_sections where project_id = v_project.id order by name, position) s on s.name = t ->> 'section';
   perform set_config('app.is_quiet', '', true);
   return v_project;
 end $$;
@@ -106,6 +119,13 @@ begin
   perform app.workstep_plan_day(new.workspace_id);
   return null;
 end $$;
+
+-- The next morning is planned before this one's work: if that fails for good, tomorrow still comes.
+create or replace function public.workstep_plan_morning(p_workspace_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  select app.workstep_plan_day(id) from public.workspaces where id = p_workspace_id
+$$;
+select app.offer('public.workstep_plan_morning(uuid)', 'service_role');
 
 -- One pass for everything that is due in a workspace: a notice for each person, the rules, and what was deleted.
 create or replace function public.workstep_morning(p_workspace_id uuid) returns void
@@ -133,7 +153,6 @@ begin
   join public.workstep_tasks t on t.project_id = a.project_id and not t.is_completed and t.deleted_at is null
     and t.due_date = v_today + coalesce(app.workstep_days(a.trigger_config ->> 'days_before'), 1)
   where a.workspace_id = p_workspace_id and a.trigger_type = 'due_date_approaching' and a.is_active;
-  perform app.workstep_plan_day(p_workspace_id);
 end $$;
 select app.offer('public.workstep_morning(uuid)', 'service_role');
 
@@ -188,7 +207,7 @@ begin
   select * into v_project from public.workstep_projects
   where workspace_id = v_hook.workspace_id and status = 'active' and id = coalesce(v_hook.project_id, id)
   order by updated_at desc, id limit 1;
-  perform set_config('app.actor', v_hook.name, true);
+  perform set_config('app.actor', format('Webhook “%s”', v_hook.name), true);
   v_count := app.workstep_take_items(v_project, p_items);
   insert into public.webhook_deliveries (app, workspace_id, webhook_id, event, payload, status, status_code, delivered_at)
   values ('workstep', v_hook.workspace_id, v_hook.id, 'incoming', jsonb_build_object('tasks', v_count), 'delivered', 200, now());
@@ -213,3 +232,19 @@ language sql stable set search_path = '' as $$
     select from unnest(p_paths) path join public.workstep_attachments a
       on a.workspace_id::text = split_part(path, '/', 1) and path = a.workspace_id || '/workstep/' || a.file_key)
 $$;
+
+-- A file goes with the last record that names it, also where that went with its task: nothing else leads to it.
+create or replace function app.workstep_drop_files() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.schedule_work('workstep-remove-files', jsonb_build_object('paths', jsonb_agg(path)))
+  from (
+    select path, row_number() over () / 200 as part
+    from (
+      select distinct workspace_id || '/workstep/' || file_key as path from gone g
+      where not exists (select from public.workstep_attachments where workspace_id = g.workspace_id and file_key = g.file_key)
+    ) p
+  ) parts
+  group by part;
+  return null;
+end $$;

@@ -27,6 +27,10 @@ declare
   v_round constant int := coalesce(nullif(current_setting('app.round', true), '')::int + 1, 0);
 begin
   if v_round > 5 or app.workstep_is_quiet() then return; end if;
+  -- Ten that each set off all the others would otherwise become a million within these rounds.
+  if v_round > 0 and exists (
+    select from public.workstep_automation_logs
+    where task_id = p_task.id and automation_id = p_rule.id and round = v_round and status = 'active') then return; end if;
   insert into public.workstep_automation_logs (workspace_id, project_id, automation_id, task_id, task_title, round)
   values (p_rule.workspace_id, p_rule.project_id, p_rule.id, p_task.id, p_task.title, v_round) returning id into v_id;
   perform public.schedule_work('workstep-rule', jsonb_build_object('run_id', v_id, 'lane', p_task.id), now(), null);
@@ -48,7 +52,8 @@ begin
   v_config := v_rule.action_config;
   select * into v_task from public.workstep_tasks where id = v_run.task_id and deleted_at is null;
   perform set_config('app.round', v_run.round::text, true);
-  perform set_config('app.actor', v_rule.name, true);
+  -- A rule may be called like a colleague.
+  perform set_config('app.actor', format('Rule “%s”', v_rule.name), true);
   if p_acts then
     begin
       if v_task.id is null then raise exception 'The task is no longer there.'; end if;

@@ -5,6 +5,8 @@ begin
     new.user_id := auth.uid();
     new.rule_name := null;
     new.reactions := '{}';
+    -- An answer to what was deleted meanwhile stands for itself.
+    new.parent_id := (select id from public.workstep_comments where id = new.parent_id and task_id = new.task_id);
     return new;
   end if;
   if new.user_id is distinct from old.user_id or new.rule_name is distinct from old.rule_name or new.reactions <> old.reactions
@@ -27,7 +29,9 @@ begin
     case when p.is_named then 'You were mentioned' else 'New comment: ' || left(v_task.title, 200) end,
     left(new.content, 200), v_task.project_id, new.user_id, new.task_id)
   from (
-    select m.user_id, coalesce(f.display_name, '') <> '' and strpos(lower(new.content), '@' || lower(f.display_name)) > 0 as is_named
+    select m.user_id, coalesce(f.display_name, '') <> ''
+      -- "@Anna" is not Ann. Where letters have no case, words follow a name without a space.
+      and lower(new.content) ~ ('@' || regexp_replace(lower(f.display_name), '(\W)', '\\\1', 'g') || '(?![[:lower:]])') as is_named
     from public.workspace_members m left join public.profiles f on f.user_id = m.user_id where m.workspace_id = new.workspace_id
   ) p
   where p.is_named or p.user_id = v_task.assignee_id

@@ -20,16 +20,26 @@ begin
     select workspace_id into new.workspace_id from public.workstep_projects where id = new.project_id;
     if new.workspace_id is null then raise exception 'This project is no longer there.' using errcode = 'PT404'; end if;
     new.actual_hours := null;
-  elsif new.project_id <> old.project_id then
+  elsif new.project_id <> old.project_id or new.id <> old.id then
     raise exception 'This task stays in its project.' using errcode = '42501';
   elsif pg_trigger_depth() = 1 then
     new.label_ids := old.label_ids;
     new.actual_hours := old.actual_hours;
   end if;
-  if new.parent_task_id is not null and (v_is_new or new.parent_task_id is distinct from old.parent_task_id) and not exists (
-    select from public.workstep_tasks where id = new.parent_task_id and project_id = new.project_id and parent_task_id is null and id <> new.id)
-  then
-    raise exception 'A subtask belongs to a task of the same project.' using errcode = 'PT422';
+  if v_is_new and new.label_ids <> '{}' then
+    new.label_ids := array(
+      select id from public.workstep_labels where id = any (new.label_ids) and workspace_id = new.workspace_id order by id);
+  end if;
+  -- Beyond this, numbers soon have no room below them. Those that stand at the end are parted by the next move.
+  new.position := greatest(least(new.position, 1e14), -1e14);
+  if new.parent_task_id is not null and (v_is_new or new.parent_task_id is distinct from old.parent_task_id) then
+    -- Locked, or two that are put below each other at the same moment would both vanish from every view.
+    perform from public.workstep_tasks
+    where id = new.parent_task_id and project_id = new.project_id and parent_task_id is null and id <> new.id for share;
+    if not found then raise exception 'A subtask belongs to a task of the same project.' using errcode = 'PT422'; end if;
+    if not v_is_new and exists (select from public.workstep_tasks where parent_task_id = new.id and deleted_at is null) then
+      raise exception 'This task has subtasks of its own, so it can’t become one.' using errcode = 'PT422';
+    end if;
   end if;
   if new.assignee_id is not null and (v_is_new or new.assignee_id is distinct from old.assignee_id) and not exists (
     select from public.workspace_members where workspace_id = new.workspace_id and user_id = new.assignee_id)
@@ -269,11 +279,11 @@ begin
       order by position desc, id desc limit 1;
     end if;
     v_room := case
-      when coalesce(p_wanted > v_above.position, true) and coalesce(p_wanted < v_below.position, true) then p_wanted
+      when coalesce(p_wanted > v_above.position, true) and coalesce(p_wanted < v_below.position, true) and abs(p_wanted) < 1e14 then p_wanted
       when v_below.id is null then v_above.position + 1000
       when v_above.id is null then v_below.position - 500
       else (v_above.position + v_below.position) / 2 end;
-    if coalesce(v_room > v_above.position, true) and coalesce(v_room < v_below.position, true) then return v_room; end if;
+    if coalesce(v_room > v_above.position, true) and coalesce(v_room < v_below.position, true) and abs(v_room) < 1e14 then return v_room; end if;
     update public.workstep_tasks t set position = n.n * 1000
     from (select id, row_number() over (order by position, id) as n from public.workstep_tasks
       where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and id <> p_task_id) n
@@ -313,7 +323,7 @@ declare
   v record;
 begin
   if v_outcome is not null then return v_outcome; end if;
-  if p_change #> '{along,is_import}' = 'true' then perform set_config('app.is_quiet', 'on', true); end if;
+  if p_change #> '{along,is_import}' = 'true' and v_changed = '{}' then perform set_config('app.is_quiet', 'on', true); end if;
   perform set_config('app.today', coalesce(p_change #>> '{along,today}', ''), true);
   -- In one order for everyone, or two people would wait for each other.
   perform from public.workstep_tasks
@@ -349,7 +359,8 @@ begin
       update public.workstep_tasks set field_values = jsonb_strip_nulls(field_values || jsonb_build_object(substr(v.field, 7), v.value)) where id = v.id;
     elsif v.value = 'true' then
       insert into public.workstep_task_labels (task_id, label_id, workspace_id)
-      select v.id, l.id, l.workspace_id from public.workstep_labels l where l.id::text = substr(v.field, 7)
+      select t.id, l.id, l.workspace_id from public.workstep_tasks t join public.workstep_labels l using (workspace_id)
+      where t.id = v.id and l.id::text = substr(v.field, 7)
       on conflict do nothing;
     else
       delete from public.workstep_task_labels where task_id = v.id and label_id::text = substr(v.field, 7);
@@ -380,9 +391,13 @@ declare
   v_days constant int[] := array(
     select distinct app.workstep_days(d) from jsonb_array_elements_text(app.list(p_rule -> 'days_of_week')) d
     where app.workstep_days(d) between 0 and 6);
+  -- After so many days it begins anew.
+  v_round constant int := case when v_frequency in ('daily', 'custom') then v_count when v_frequency = 'biweekly' then 14
+    when v_frequency not in ('monthly', 'quarterly', 'yearly') then 7 * v_count end;
   v_date date := p_from;
 begin
   if p_rule -> 'paused' = 'true' then return null; end if;
+  if v_round is not null and p_from < p_today then v_date := p_from + (p_today - p_from) / v_round * v_round; end if;
   loop
     v_date := case v_frequency
       when 'daily' then app.next_run_date(v_date, 'daily', v_count, v_anchor)
@@ -417,7 +432,7 @@ declare
   v_section uuid := p_before.section_id;
   v_id uuid;
 begin
-  if v_next is null then return false; end if;
+  if v_next is null or v_next > '2999-12-31' then return false; end if;
   -- From the 31st on, a short month would shorten all that follow.
   if v_rule ->> 'frequency' in ('monthly', 'quarterly', 'yearly') and extract(day from v_from) > 28 and not v_rule ? 'day_of_month' then
     v_rule := v_rule || jsonb_build_object('day_of_month', extract(day from v_from)::int);

@@ -80,8 +80,9 @@ export default function ExpenseClaims() {
       <div className="flex shrink-0 flex-wrap items-center gap-3">
         <p className="min-w-0 flex-1 text-muted-foreground">
           A claim is entered, approved and repaid among the expenses of finance.
+          {!me.claims_expenses && ' Whoever looks after finance can open them to you.'}
         </p>
-        <Button onClick={goToFinance}>Claim an expense</Button>
+        {me.claims_expenses && <Button onClick={goToFinance}>Claim an expense</Button>}
       </div>
       <DataTable
         label="Expense claims"
@@ -96,8 +97,10 @@ export default function ExpenseClaims() {
             icon={Receipt}
             title="No expense claims yet"
             description="What people paid for the company, and when they get it back."
-            actionLabel="Claim an expense"
-            onAction={goToFinance}
+            {...(me.claims_expenses && {
+              actionLabel: 'Claim an expense',
+              onAction: goToFinance,
+            })}
           />
         }
       />

@@ -1,5 +1,14 @@
 import { KeyRound } from 'lucide-react'
-import { choice, day, defineModule, flag, long, person, text } from '../records/module.ts'
+import {
+  choice,
+  day,
+  defineModule,
+  flag,
+  long,
+  notBefore,
+  person,
+  text,
+} from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_access_requests',
@@ -24,7 +33,7 @@ export default defineModule({
     text('application_name'),
     text('request_for_department', { label: 'For which department' }),
     day('access_start_date', { label: 'From' }),
-    day('access_end_date', { label: 'Until' }),
+    day('access_end_date', { check: notBefore('access_start_date'), label: 'Until' }),
     flag('is_sensitive_data', { label: 'Sensitive data' }),
     flag('is_permanent', { label: 'For good' }),
     long('notes'),

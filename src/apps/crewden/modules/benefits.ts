@@ -7,6 +7,7 @@ import {
   defineModule,
   long,
   money,
+  notBefore,
   person,
   text,
   wordsOf,
@@ -30,7 +31,7 @@ export default defineModule({
     money('employee_contribution', { blank: 0 }),
     currency('currency'),
     day('start_date', { initial: localToday }),
-    day('end_date'),
+    day('end_date', { check: notBefore('start_date') }),
     long('notes'),
   ],
   statuses: {

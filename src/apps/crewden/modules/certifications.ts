@@ -1,6 +1,15 @@
 import { BadgeCheck } from 'lucide-react'
 import { daysLeft, leftText } from '#lib/people/expiry.ts'
-import { choice, day, defineModule, long, money, person, text } from '../records/module.ts'
+import {
+  choice,
+  day,
+  defineModule,
+  long,
+  money,
+  notBefore,
+  person,
+  text,
+} from '../records/module.ts'
 
 /** From so many days on, a certificate waits for its renewal. */
 const renewalDays = 60
@@ -20,7 +29,7 @@ export default defineModule({
     choice('category', 'professional technical safety language academic other'),
     text('credential_id'),
     day('issue_date', { required: true }),
-    day('expiry_date'),
+    day('expiry_date', { check: notBefore('issue_date') }),
     text('verification_url'),
     money('cost', { blank: 0 }),
     choice('paid_by', 'company employee shared'),

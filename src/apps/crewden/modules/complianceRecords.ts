@@ -1,6 +1,16 @@
 import { ShieldCheck } from 'lucide-react'
 import { daysLeft } from '#lib/people/expiry.ts'
-import { choice, day, defineModule, flag, long, person, text, whole } from '../records/module.ts'
+import {
+  choice,
+  day,
+  defineModule,
+  flag,
+  long,
+  notBefore,
+  person,
+  text,
+  whole,
+} from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_compliance',
@@ -20,7 +30,7 @@ export default defineModule({
     text('issuing_authority'),
     text('reference_number'),
     day('issue_date'),
-    day('expiry_date'),
+    day('expiry_date', { check: notBefore('issue_date') }),
     flag('is_mandatory', { label: 'Mandatory' }),
     whole('reminder_days', { initial: '30', blank: 30 }),
     long('notes'),

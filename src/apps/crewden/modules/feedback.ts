@@ -1,11 +1,11 @@
 import { MessagesSquare } from 'lucide-react'
 import { ratingsInput } from '../parts/dataInputs.tsx'
 import {
+  anonymous,
   between,
   choice,
   data,
   defineModule,
-  flag,
   long,
   person,
   text,
@@ -35,7 +35,7 @@ export default defineModule({
     long('strengths'),
     long('areas_for_improvement'),
     long('comments'),
-    flag('is_anonymous', { label: 'Anonymous' }),
+    anonymous('is_anonymous'),
     data('competency_ratings', {
       input: ratingsInput(['Quality', 'Communication', 'Teamwork', 'Initiative', 'Reliability']),
     }),

@@ -1,5 +1,5 @@
 import { Truck } from 'lucide-react'
-import { choice, defineModule, flag, long, text, whole } from '../records/module.ts'
+import { choice, defineModule, flag, long, text, year } from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_fleet_management',
@@ -14,7 +14,7 @@ export default defineModule({
     choice('vehicle_type', 'sedan suv van truck bus'),
     choice('vehicle_category', 'company leased rental'),
     choice('fuel_type', 'gasoline diesel hybrid electric'),
-    whole('year'),
+    year('year'),
     text('make'),
     text('model'),
     text('license_plate'),

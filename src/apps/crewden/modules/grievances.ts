@@ -1,5 +1,5 @@
 import { Scale } from 'lucide-react'
-import { choice, defineModule, flag, long, person, text } from '../records/module.ts'
+import { anonymous, choice, defineModule, long, person, text } from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_grievances',
@@ -15,7 +15,7 @@ export default defineModule({
     long('description'),
     choice('category', 'general harassment discrimination pay workload management safety policy'),
     choice('priority', 'low medium high critical', { initial: 'medium' }),
-    flag('is_anonymous', { label: 'Anonymous' }),
+    anonymous('is_anonymous'),
   ],
   asks: {
     status: 'resolved',

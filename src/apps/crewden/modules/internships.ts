@@ -6,9 +6,11 @@ import {
   email,
   long,
   money,
+  notBefore,
   person,
   text,
   whole,
+  year,
 } from '../records/module.ts'
 
 export default defineModule({
@@ -27,12 +29,12 @@ export default defineModule({
     money('hourly_rate'),
     whole('duration_weeks', { label: 'Weeks' }),
     day('planned_start_date', { label: 'Planned start' }),
-    day('planned_end_date', { label: 'Planned end' }),
+    day('planned_end_date', { check: notBefore('planned_start_date'), label: 'Planned end' }),
     email('intern_email'),
     text('university'),
     text('degree_program'),
     text('major'),
-    whole('graduation_year'),
+    year('graduation_year'),
     text('department'),
     text('assigned_manager'),
     text('assigned_mentor'),

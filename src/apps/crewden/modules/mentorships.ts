@@ -1,6 +1,15 @@
 import { Compass } from 'lucide-react'
 import { localToday } from '#lib/day.ts'
-import { choice, day, defineModule, long, person, text, whole } from '../records/module.ts'
+import {
+  choice,
+  day,
+  defineModule,
+  long,
+  notBefore,
+  person,
+  text,
+  whole,
+} from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_mentorships',
@@ -19,7 +28,7 @@ export default defineModule({
     choice('meeting_frequency', 'weekly biweekly monthly', { initial: 'biweekly' }),
     whole('total_sessions_planned', { label: 'Meetings planned', blank: 0 }),
     day('start_date', { initial: localToday }),
-    day('end_date'),
+    day('end_date', { check: notBefore('start_date') }),
     long('goals'),
     long('notes'),
   ],

@@ -24,7 +24,7 @@ export default defineModule({
   fields: [
     person('employee_id', { required: true }),
     choice('adjustment_type', 'bonus commission allowance correction reimbursement deduction'),
-    money('amount', { required: true }),
+    money('amount', { required: true, allowNegative: true }),
     currency('currency'),
     day('effective_date', { initial: localToday }),
     choice('category', 'compensation benefits correction'),

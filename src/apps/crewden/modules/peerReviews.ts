@@ -1,5 +1,14 @@
 import { Users } from 'lucide-react'
-import { choice, decimal, defineModule, flag, long, person, text } from '../records/module.ts'
+import {
+  anonymous,
+  choice,
+  decimal,
+  defineModule,
+  flag,
+  long,
+  person,
+  text,
+} from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_peer_reviews',
@@ -26,7 +35,7 @@ export default defineModule({
     long('strengths_feedback'),
     long('improvement_feedback'),
     flag('would_work_again', { label: 'Would work with them again', initial: true }),
-    flag('is_anonymous', { label: 'Anonymous' }),
+    anonymous('is_anonymous'),
     long('notes'),
   ],
 })

@@ -1,5 +1,5 @@
 import { Hourglass } from 'lucide-react'
-import { choice, day, defineModule, long, person, whole } from '../records/module.ts'
+import { choice, day, defineModule, long, notBefore, person, whole } from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_probations',
@@ -12,7 +12,7 @@ export default defineModule({
   fields: [
     person('employee_id', { required: true }),
     day('start_date', { required: true }),
-    day('end_date', { required: true }),
+    day('end_date', { check: notBefore('start_date'), required: true }),
     choice('probation_type', 'initial extended promotion'),
     choice('review_frequency', 'monthly weekly biweekly'),
     person('supervisor_id'),

@@ -1,5 +1,15 @@
 import { Palmtree } from 'lucide-react'
-import { choice, day, defineModule, long, money, person, text, whole } from '../records/module.ts'
+import {
+  choice,
+  day,
+  defineModule,
+  long,
+  money,
+  notBefore,
+  person,
+  text,
+  whole,
+} from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_sabbaticals',
@@ -12,9 +22,9 @@ export default defineModule({
   fields: [
     person('employee_id', { required: true }),
     choice('sabbatical_type', 'personal study research family'),
-    choice('pay_status', 'unpaid paid half_paid', { label: 'Pay' }),
+    choice('pay_status', 'unpaid paid', { label: 'Pay' }),
     day('planned_start_date', { label: 'Planned start' }),
-    day('planned_end_date', { label: 'Planned end' }),
+    day('planned_end_date', { check: notBefore('planned_start_date'), label: 'Planned end' }),
     whole('duration_weeks', { label: 'Weeks' }),
     whole('years_of_service'),
     money('budget_allocated', { label: 'Budget' }),

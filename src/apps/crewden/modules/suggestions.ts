@@ -1,5 +1,5 @@
 import { MessageSquarePlus } from 'lucide-react'
-import { choice, defineModule, flag, long, money, person, text } from '../records/module.ts'
+import { anonymous, choice, defineModule, long, money, person, text } from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_suggestions',
@@ -17,7 +17,7 @@ export default defineModule({
     choice('expected_impact', 'low medium high', { initial: 'medium' }),
     choice('effort_estimate', 'low medium high', { initial: 'medium' }),
     money('estimated_savings'),
-    flag('is_anonymous', { label: 'Anonymous' }),
+    anonymous('is_anonymous'),
     long('notes'),
   ],
   statuses: {

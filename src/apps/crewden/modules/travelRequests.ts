@@ -1,5 +1,15 @@
 import { Plane } from 'lucide-react'
-import { choice, day, defineModule, flag, long, money, person, text } from '../records/module.ts'
+import {
+  choice,
+  day,
+  defineModule,
+  flag,
+  long,
+  money,
+  notBefore,
+  person,
+  text,
+} from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_travel_requests',
@@ -15,7 +25,7 @@ export default defineModule({
     choice('trip_type', 'domestic international'),
     text('destination', { required: true }),
     day('departure_date', { required: true }),
-    day('return_date', { required: true }),
+    day('return_date', { check: notBefore('departure_date'), required: true }),
     choice('transport_mode', 'flight train car bus other'),
     flag('accommodation_required', { label: 'Needs a hotel', initial: true }),
     text('hotel_preference'),

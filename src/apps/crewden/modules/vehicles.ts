@@ -8,8 +8,8 @@ import {
   money,
   person,
   text,
-  whole,
   wordsOf,
+  year,
 } from '../records/module.ts'
 
 export default defineModule({
@@ -25,7 +25,7 @@ export default defineModule({
     text('model', { required: true }),
     person('assigned_to', { label: 'Driver' }),
     choice('vehicle_type', 'sedan suv hatchback van truck motorcycle electric'),
-    whole('year'),
+    year('year'),
     text('license_plate'),
     text('color', { label: 'Colour' }),
     choice('fuel_type', 'gasoline diesel hybrid electric'),

@@ -1,5 +1,5 @@
 import { HeartPulse } from 'lucide-react'
-import { between, choice, defineModule, flag, long, person, whole } from '../records/module.ts'
+import { anonymous, between, choice, defineModule, long, person, whole } from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_wellness',
@@ -17,7 +17,7 @@ export default defineModule({
     whole('workload_rating', { label: 'Workload', initial: '3', blank: 3, check: between(1, 5) }),
     choice('category', 'general weekly post_leave return_to_work'),
     long('notes'),
-    flag('is_anonymous', { label: 'Anonymous' }),
+    anonymous('is_anonymous'),
   ],
   card: {
     title: ({ is_anonymous, employee_id }, { who }) =>

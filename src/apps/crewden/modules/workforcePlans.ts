@@ -10,6 +10,7 @@ import {
   text,
   thisYear,
   whole,
+  year,
 } from '../records/module.ts'
 
 export default defineModule({
@@ -23,7 +24,7 @@ export default defineModule({
   fields: [
     text('title', { required: true }),
     text('department'),
-    whole('fiscal_year', { initial: thisYear }),
+    year('fiscal_year', { initial: thisYear }),
     choice('quarter', 'annual q1 q2 q3 q4'),
     choice('priority', 'low medium high critical', { initial: 'medium' }),
     whole('planned_headcount', { initial: '0', blank: 0 }),

@@ -151,7 +151,11 @@ function AskDialog({ module, row, onClose }: AskDialogProps) {
       size="sm"
       onClose={onClose}
       onSubmit={async () => {
-        await moduleRecords(module).update({ id: row.id, status, [column]: text } as never)
+        const expected = { status: row.status } as never
+        await moduleRecords(module).update(
+          { id: row.id, status, [column]: text } as never,
+          expected,
+        )
       }}
     >
       <Field label="What came of it">

@@ -2,6 +2,7 @@ import { Plus, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { BareField } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
@@ -9,7 +10,10 @@ import { Select } from '#core/ui/Select.tsx'
 import { exactSum, toNumber } from '#lib/number.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 
-/** A field of a record that holds a list or several answers, as JSON text. */
+/**
+ * A field of a record that holds a list or several answers, as JSON text. Each control in it is a field of its own, or it
+ * would be called by the name of them all.
+ */
 interface DataInputProps {
   value: string
   onChange: (value: string) => void
@@ -39,12 +43,14 @@ export const listInput =
                 onCheckedChange={(done) => change(at, { done })}
               />
             )}
-            <Input
-              aria-label={`${at + 1}`}
-              autoFocus={item[key] === ''}
-              value={readText(item[key], '')}
-              onValueChange={(text) => change(at, { [key]: text })}
-            />
+            <BareField>
+              <Input
+                aria-label={`${at + 1}`}
+                autoFocus={item[key] === ''}
+                value={readText(item[key], '')}
+                onValueChange={(text) => change(at, { [key]: text })}
+              />
+            </BareField>
             <IconButton
               icon={X}
               label="Remove"
@@ -92,18 +98,20 @@ export function weekInput({ value, onChange }: DataInputProps): ReactNode {
       {weekDays.map((day, at) => (
         <div key={day} className="flex flex-col gap-1 text-muted-foreground text-xs">
           {day.slice(0, 3)}
-          <NumericInput
-            aria-label={day}
-            step="any"
-            value={String(hours[at])}
-            onChange={(typed) =>
-              onChange(
-                store(
-                  weekDays.map((day, i) => ({ day, hours: i === at ? Number(typed) : hours[i] })),
-                ),
-              )
-            }
-          />
+          <BareField>
+            <NumericInput
+              aria-label={day}
+              step="any"
+              value={String(hours[at])}
+              onChange={(typed) =>
+                onChange(
+                  store(
+                    weekDays.map((day, i) => ({ day, hours: i === at ? Number(typed) : hours[i] })),
+                  ),
+                )
+              }
+            />
+          </BareField>
         </div>
       ))}
       <p className="col-span-7 text-muted-foreground">
@@ -125,16 +133,17 @@ export const ratingsInput =
         {questions.map((question) => (
           <div key={question} className="flex items-center justify-between gap-2">
             {question}
-            <Select
-              aria-label={question}
-              className="w-20"
-              options={scale}
-              value={String(answers[question] ?? '')}
-              onValueChange={(mark) => {
-                const { [question]: _, ...others } = answers
-                onChange(store(mark ? { ...others, [question]: Number(mark) } : others))
-              }}
-            />
+            <BareField className="w-20">
+              <Select
+                aria-label={question}
+                options={scale}
+                value={String(answers[question] ?? '')}
+                onValueChange={(mark) => {
+                  const { [question]: _, ...others } = answers
+                  onChange(store(mark ? { ...others, [question]: Number(mark) } : others))
+                }}
+              />
+            </BareField>
           </div>
         ))}
       </div>

@@ -37,7 +37,7 @@ export default function PayrollPage() {
         <p className="min-w-0 flex-1 text-muted-foreground">
           Everyone is paid in finance, with taxes and days without pay worked out there.
         </p>
-        {me.has_finance && (
+        {me.runs_payroll && (
           <Button onClick={() => navigate('/fiscora/pay-runs/runs')}>New pay run</Button>
         )}
       </div>
@@ -49,8 +49,10 @@ export default function PayrollPage() {
               icon={Wallet}
               title="No pay runs yet"
               description="Each one has a payslip for everyone it pays."
-              actionLabel="New pay run"
-              onAction={() => navigate('/fiscora/pay-runs/runs')}
+              {...(me.runs_payroll && {
+                actionLabel: 'New pay run',
+                onAction: () => navigate('/fiscora/pay-runs/runs'),
+              })}
             />
           ) : (
             <NoFinance />
@@ -63,6 +65,7 @@ export default function PayrollPage() {
               <li key={run.id}>
                 <RunCard
                   run={run}
+                  mayPay={me.runs_payroll}
                   isOpen={run.id === openId}
                   onToggle={() => setOpenId(run.id === openId ? undefined : (run.id ?? undefined))}
                   onPay={() => setPaid(run)}
@@ -93,12 +96,13 @@ export function NoFinance() {
 
 interface RunCardProps {
   run: PayrollRun
+  mayPay: boolean
   isOpen: boolean
   onToggle: () => void
   onPay: () => void
 }
 
-function RunCard({ run, isOpen, onToggle, onPay }: RunCardProps) {
+function RunCard({ run, mayPay, isOpen, onToggle, onPay }: RunCardProps) {
   const writeDay = use(DayWriterContext)
   const money = (amount: number | null) =>
     formatCurrencyValue(Number(amount), run.currency ?? 'USD')
@@ -139,7 +143,7 @@ function RunCard({ run, isOpen, onToggle, onPay }: RunCardProps) {
             <span>
               Net: <b className="tabular-nums">{money(run.total_net)}</b>
             </span>
-            {run.status !== 'completed' && (
+            {mayPay && run.status !== 'completed' && (
               <Button size="sm" className="ml-auto" onClick={onPay}>
                 Process & Pay
               </Button>
@@ -156,7 +160,8 @@ function Payslips({ run }: { run: PayrollRun }) {
   const { byId } = useCrew()
   const query = useQuery(payslipsOf(run.id!))
   type Payslip = NonNullable<typeof query.data>[number]
-  const amount = (key: 'base_salary' | 'tax' | 'net_pay', header: string): Column<Payslip> => ({
+  type Amount = 'base_salary' | 'allowances' | 'deductions' | 'tax' | 'net_pay'
+  const amount = (key: Amount, header: string): Column<Payslip> => ({
     id: key,
     header,
     width: 130,
@@ -182,6 +187,8 @@ function Payslips({ run }: { run: PayrollRun }) {
       ),
     },
     amount('base_salary', 'Salary'),
+    amount('allowances', 'On top'),
+    amount('deductions', 'Taken off'),
     amount('tax', 'Taxes'),
     amount('net_pay', 'Net pay'),
     {

@@ -24,7 +24,7 @@ export type PayrollRun = Awaited<
 export const payslipsOf = (runId: string) =>
   tableQuery({
     key: ['crewden-payslips', runId],
-    tables: ['ledgra_pay_run_lines'],
+    tables: ['ledgra_pay_run_lines', 'ledgra_pay_runs'],
     read: () =>
       readAll((from, to) =>
         supabase

@@ -4,7 +4,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { type Day, localToday } from '#lib/day.ts'
-import { leave, type WholePerson } from '../records/people.ts'
+import { hasLeft, leave, type WholePerson } from '../records/people.ts'
 
 interface LeaveDialogProps {
   person: WholePerson
@@ -18,10 +18,10 @@ const ways = [
 
 export function LeaveDialog({ person, onClose }: LeaveDialogProps) {
   const [lastDay, setLastDay] = useState<Day | null>(
-    person.leaves_as ? (person.termination_date ?? null) : localToday(),
+    person.leaves_as || hasLeft(person) ? (person.termination_date ?? null) : localToday(),
   )
   const [way, setWay] = useState<(typeof ways)[number]['value']>(
-    person.leaves_as === 'terminated' ? 'terminated' : 'resigned',
+    [person.leaves_as, person.employment_status].includes('terminated') ? 'terminated' : 'resigned',
   )
   return (
     <FormDialog

@@ -11,9 +11,12 @@ import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import type { Day } from '#lib/day.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
+import { personOf } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 import { PersonHead } from './PersonHead.tsx'
+import { PersonParticulars } from './PersonParticulars.tsx'
 import { PersonRecords } from './PersonRecords.tsx'
+import { SalaryHistory } from './SalaryHistory.tsx'
 
 interface Payslip {
   id: string
@@ -51,19 +54,24 @@ const wishes = [
 export default function MyPage() {
   const { me, byId } = useCrew()
   const { open } = useFrame()
-  const person = byId.get(me.person_ids[0] ?? '')
+  const id = me.person_ids[0] ?? ''
+  const person = byId.get(id)
+  const whole = useQuery(personOf(id)).data
+  const mayWish = wishes.filter(([, place]) => place !== 'expenses' || me.claims_expenses)
   if (!person) return null
   return (
     <>
       <PersonHead person={person} />
       <div className="flex flex-wrap gap-2">
-        {wishes.map(([label, place]) => (
+        {mayWish.map(([label, place]) => (
           <Button key={place} variant="outline" size="sm" onClick={() => open(place)}>
             {label}
           </Button>
         ))}
       </div>
       <Payslips />
+      {whole && <PersonParticulars person={whole} />}
+      {whole && <SalaryHistory person={whole} />}
       <PersonRecords id={person.id} />
     </>
   )

@@ -58,7 +58,7 @@ export default function PeoplePage() {
         cell: (person) => (
           <span className="flex items-center gap-2">
             <Avatar name={nameOf(person)} src={person.avatar_url} className="size-6" />
-            {nameOf(person)}
+            <span className="truncate">{nameOf(person)}</span>
           </span>
         ),
       },

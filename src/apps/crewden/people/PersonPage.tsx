@@ -80,9 +80,9 @@ function WholePersonView({ id, person }: { id: string; person: Person }) {
     },
     {
       id: 'person.leave',
-      label: person.leaves_as ? 'Change last day' : 'Last day',
+      label: person.leaves_as || isGone ? 'Change last day' : 'Last day',
       icon: CalendarX,
-      available: mayChange && !isGone,
+      available: mayChange,
       run: () => setAsked('leave'),
     },
     {

@@ -74,7 +74,7 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
   /** Whoever decides does so on others; everyone else changes what is still theirs to change. */
   const isOpen = (row: ModuleEntry) => {
     const about = subject ? String(row[subject] ?? '') : ''
-    if (isDecider && !judged.has(about)) return true
+    if (isDecider && (!judged.has(about) || /shared|notices/.test(right))) return true
     if (!own.has(about)) return false
     return right === 'asked' ? row.status === firstStatus : /booked|own|private/.test(right)
   }

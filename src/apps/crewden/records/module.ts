@@ -1,5 +1,10 @@
 import type { Row, TableName } from '#core/data/client.ts'
-import type { FieldChoice, RegisterField, RegisterStatus } from '#core/registers/register.ts'
+import type {
+  FieldChoice,
+  FormValues,
+  RegisterField,
+  RegisterStatus,
+} from '#core/registers/register.ts'
 import type { Tone } from '#core/ui/Badge.tsx'
 import type { Icon } from '#core/ui/icon.ts'
 import { dayOf, localToday } from '#lib/day.ts'
@@ -82,11 +87,20 @@ export const long = field('long')
 export const email = field('email')
 export const whole = field('number')
 export const decimal = field('decimal')
+export const year = <Key extends string>(key: Key, more: More<Key> = {}): ModuleField<Key> =>
+  field('number')(key, {
+    isPlain: true,
+    check: (text) => (!text || /^\d{4}$/.test(text) ? undefined : 'A year, such as 2027.'),
+    ...more,
+  })
 export const day = field('day')
 export const time = field('time')
 export const moment = field('moment')
 export const flag = field('flag')
 export const tags = field('tags')
+/** The database forgets who wrote it; only they still find it among theirs. */
+export const anonymous = <Key extends string>(key: Key): ModuleField<Key> =>
+  field('flag')(key, { label: 'Anonymous', help: 'Nobody can tell that it came from you.' })
 export const data = <Key extends string>(key: Key, more: More<Key> = {}): ModuleField<Key> =>
   field('data')(key, { isWide: true, list: false, ...more })
 
@@ -99,6 +113,12 @@ export const between =
         ? `At least ${least}.`
         : `From ${least} to ${most}.`
       : undefined
+
+/** What is wrong with an end that comes before the start, as with a mistyped year. */
+export const notBefore =
+  (start: string) =>
+  (end: string, values: FormValues): string | undefined =>
+    end && values[start] && end < String(values[start]) ? 'This comes before the start.' : undefined
 
 /** In the currency of the record. */
 export const money = <Key extends string>(key: Key, more: More<Key> = {}): ModuleField<Key> => ({

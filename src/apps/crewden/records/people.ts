@@ -76,6 +76,9 @@ export interface Me {
   currency: string
   /** Whether finance keeps the books of a company here. */
   has_finance: boolean
+  /** What they may do there. */
+  runs_payroll: boolean
+  claims_expenses: boolean
 }
 
 export const meIn = (workspaceId: string | undefined) =>

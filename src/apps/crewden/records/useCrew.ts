@@ -12,6 +12,8 @@ const noRights: Me = {
   edits_pay: false,
   currency: 'USD',
   has_finance: false,
+  runs_payroll: false,
+  claims_expenses: false,
 }
 
 /** Who is here, and what this person may do. The app's frame waits until the latter is known. */

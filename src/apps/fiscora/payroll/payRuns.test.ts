@@ -383,6 +383,30 @@ it('keeps what HR pays from editors, also in a company that they set up themselv
   expect(await logged()).toBe(0)
 })
 
+it('does nothing with a pay run until the last of its payslips has come', async () => {
+  const draft = await run('AE', '2027-09', { u: facts(1000) }, { lines_missing: 2 })
+  await expect(move(draft.id, 'approved')).rejects.toThrow('Not all payslips')
+  const line = (employee_id: string) => ({
+    employee_id,
+    employee_name: employee_id,
+    base_salary: 500,
+    gross_pay: 500,
+    net_pay: 500,
+  })
+  const add = (...people: string[]) =>
+    c.call('ledgra_add_pay_run_lines', { p_id: draft.id, p_lines: people.map(line) })
+  await expect(add('v', 'w', 'x')).rejects.toThrow('awaits 2 payslips')
+  // Whoever comes twice is noticed, whichever call they are in.
+  await expect(add('v', 'u')).rejects.toThrow('u is in this pay run twice')
+  expect(await add('v', 'w')).toMatchObject({ employee_count: 3, gross_total: 2000 })
+  await expect(add('x')).rejects.toThrow('has all its payslips')
+  const rows = await c.sql(
+    'select employee_id from ledgra_pay_run_lines where pay_run_id = $1 order by position',
+    [draft.id],
+  )
+  expect(rows.map(({ employee_id }) => employee_id)).toEqual(['u', 'v', 'w'])
+})
+
 it('lets nobody approve the pay that they wrote, while somebody else may', async () => {
   const permissions = { payroll: ['view', 'edit', 'approve', 'post'] }
   const role_id = await c.add('ledgra_roles', { name: 'Payroll', permissions })

@@ -143,6 +143,63 @@ it('tells one progress everywhere', async () => {
   expect(data).toEqual([{ user_id: ann.id }])
 })
 
+it('keeps key results with their objective', async () => {
+  const goals = () => ann.client.from('organization_goals')
+  const cycles = ann.client.from('organization_goal_cycles')
+  const days = { start_date: '2027-01-01', end_date: '2027-03-31' }
+  const added = await cycles
+    .insert(['One', 'Two'].map((name) => ({ organization_id: organizationId, name, ...days })))
+    .select()
+  const [one, two] = added.data!
+  const objective = (await addGoal(ann, { cycle_id: one!.id, owner_id: member.id })).data!
+  const result = (await addGoal(ann, { parent_goal_id: objective.id, progress: 40 })).data!
+  const cycleOf = async (id: string) =>
+    (await goals().select('cycle_id').eq('id', id).single()).data?.cycle_id
+
+  const boast = member.client.from('organization_goals').update({ progress: 99 })
+  const told = await boast.eq('id', objective.id).select('progress').single()
+  expect(told.data).toEqual({ progress: 40 })
+
+  await goals().update({ cycle_id: two!.id }).eq('id', objective.id)
+  expect(await cycleOf(result.id)).toBe(two!.id)
+  // Its objective now comes after it, and still names the cycle when the key result has left that.
+  await goals().update({ title: 'Later' }).eq('id', objective.id)
+  expect((await cycles.delete().eq('id', two!.id)).error).toBeNull()
+  expect([await cycleOf(result.id), await cycleOf(objective.id)]).toEqual([null, null])
+
+  const above = (await addGoal(ann, {})).data!
+  const buried = await goals().update({ parent_goal_id: above.id }).eq('id', objective.id)
+  expect(buried.error?.code).toBe('23514')
+})
+
+it('closes to whoever is only a guest of the workspace by now', async () => {
+  const become = (role: string) =>
+    backend.service.from('workspace_members').update({ role }).eq('user_id', lead.id)
+  const seen = async () => (await lead.client.from('organization_teams').select()).data
+  expect(await seen()).toHaveLength(2)
+  await become('guest')
+  expect(await seen()).toEqual([])
+  const renamed = lead.client.from('organization_teams').update({ name: 'Mine' })
+  expect((await renamed.eq('id', teams.own!).select()).data).toEqual([])
+  await become('editor')
+})
+
+it("hands nobody the key to a colleague's place in the workspace", async () => {
+  const email = 'boss@example.com'
+  const place = { p_workspace_id: workspaceId, p_email: email, p_role: 'admin' }
+  expect((await ann.client.rpc('invite_to_workspace', place)).error).toBeNull()
+  const { data } = await lead.client.rpc('create_organization', {
+    p_workspace_id: workspaceId,
+    p_name: 'Trap',
+  })
+  const invited = await lead.client.rpc('invite_to_organization', {
+    p_organization_id: data!,
+    p_email: email,
+    p_role: 'member',
+  })
+  expect(invited.data).toMatchObject({ email, token: null })
+})
+
 it('shows drafts to admins alone', async () => {
   const row = { organization_id: organizationId, title: 'Plans', content: 'Not yet' }
   const draft = await ann.client.from('organization_announcements').insert(row).select().single()

@@ -1,8 +1,8 @@
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { writeQuotedCsv } from '#lib/csv.ts'
 import { localToday } from '#lib/day.ts'
+import { exportWhole } from '../parts/exportWhole.ts'
 
 export const ranges = [
   { value: '1h', label: 'Last hour', hours: 1 },
@@ -118,13 +118,13 @@ export const callsCsv = (calls: readonly AiCall[]): string =>
   )
 
 /** Every call of the range, however many there are. */
-export async function exportCalls(range: Range): Promise<void> {
+export function exportCalls(range: Range): Promise<void> {
   const from = since(range)
-  const calls: AiCall[] = []
-  for (;;) {
-    const page = await readCalls(from, calls.at(-1), 5000)
-    calls.push(...page)
-    if (page.length < 5000) break
-  }
-  saveTextFile(`ai-usage-${range}-${localToday()}.csv`, callsCsv(calls), 'text/csv')
+  const size = 5000
+  return exportWhole<AiCall>({
+    file: `ai-usage-${range}-${localToday()}.csv`,
+    readOn: (known) => readCalls(from, known.at(-1), size),
+    size,
+    toCsv: callsCsv,
+  })
 }

@@ -3,7 +3,7 @@ import { Download, History } from 'lucide-react'
 import { useDeferredValue, useState } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { rowLimit } from '#core/data/readAll.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -14,6 +14,7 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { writeQuotedCsv } from '#lib/csv.ts'
 import { localToday } from '#lib/day.ts'
+import { exportWhole } from '../parts/exportWhole.ts'
 import { useNames } from '../parts/useNames.ts'
 import { eventTypes, lookOf } from './events.ts'
 
@@ -33,13 +34,17 @@ interface Filters {
 }
 
 /** Reads on from the last entry that is known, so that a long log costs no more than a short one. */
-async function readEntries({ type, days, search }: Filters, after: Entry | undefined) {
+async function readEntries(
+  { type, days, search }: Filters,
+  after: Entry | undefined,
+  size = pageSize,
+) {
   let query = supabase
     .from('admin_audit_log')
     .select()
     .order('created_at', { ascending: false })
     .order('id', { ascending: false })
-    .limit(pageSize)
+    .limit(size)
   if (type) query = query.eq('event_type', type)
   if (days)
     query = query.gte('created_at', new Date(Date.now() - Number(days) * 86_400_000).toISOString())
@@ -136,7 +141,7 @@ export default function AuditLog() {
           variant="outline"
           className="ml-auto"
           disabled={!entries?.length}
-          onClick={() => exportEntries(entries ?? [])}
+          onClick={() => exportEntries(filters)}
         >
           <Download aria-hidden /> Export
         </Button>
@@ -195,14 +200,24 @@ function subjectOf(metadata: unknown): string | undefined {
 
 const headers = ['timestamp', 'event_type', 'entity_type', 'entity_id', 'ip_address', 'metadata']
 
-function exportEntries(entries: readonly Entry[]) {
-  const rows = entries.map((entry) => [
-    entry.created_at,
-    entry.event_type,
-    entry.entity_type,
-    entry.entity_id,
-    entry.ip_address,
-    JSON.stringify(entry.metadata),
-  ])
-  saveTextFile(`audit-log-${localToday()}.csv`, writeQuotedCsv(headers, rows), 'text/csv')
-}
+const entriesCsv = (entries: readonly Entry[]): string =>
+  writeQuotedCsv(
+    headers,
+    entries.map((entry) => [
+      entry.created_at,
+      entry.event_type,
+      entry.entity_type,
+      entry.entity_id,
+      entry.ip_address,
+      JSON.stringify(entry.metadata),
+    ]),
+  )
+
+/** Everything that the filters find. */
+const exportEntries = (filters: Filters) =>
+  exportWhole<Entry>({
+    file: `audit-log-${localToday()}.csv`,
+    readOn: (known) => readEntries(filters, known.at(-1), rowLimit),
+    size: rowLimit,
+    toCsv: entriesCsv,
+  })

@@ -4,10 +4,10 @@ import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
 import { utcToday } from '#lib/day.ts'
+import { exportWhole } from '../parts/exportWhole.ts'
 
 export interface Person {
   user_id: string
@@ -95,15 +95,15 @@ export const setPassword = ({ user_id, display_name }: Person, password: string)
   })
 
 /** Everyone whom the filter finds, not only the page on screen. */
-export async function exportPeople(filter: PeopleFilter): Promise<void> {
-  const people: Person[] = []
-  for (;;) {
-    const page = await read({ ...filter, from: people.length }, 5000)
-    people.push(...page.people)
-    if (page.people.length === 0 || people.length >= page.total) break
-  }
-  saveTextFile(`users-export-${utcToday()}.csv`, peopleCsv(people), 'text/csv')
-  toast.success('Users exported to CSV')
+export function exportPeople(filter: PeopleFilter): Promise<void> {
+  const size = 5000
+  return exportWhole<Person>({
+    file: `users-export-${utcToday()}.csv`,
+    readOn: async ({ length: from }) => (await read({ ...filter, from }, size)).people,
+    size,
+    toCsv: peopleCsv,
+    success: 'Users exported to CSV',
+  })
 }
 
 export const peopleCsv = (people: readonly Person[]): string =>

@@ -4,7 +4,6 @@ import { useState } from 'react'
 import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
-import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
@@ -19,6 +18,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { writeCsv } from '#lib/csv.ts'
 import { localToday } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
+import { exportWhole } from '../parts/exportWhole.ts'
 import { Pager } from '../parts/Pager.tsx'
 import { SettingForm, wholeNumber } from '../parts/SettingForm.tsx'
 import { useSetting } from '../parts/useSetting.ts'
@@ -240,19 +240,18 @@ const readFiles = async (area: string, from: number, size: number) =>
     p_size: size,
   })) as unknown as StoredFile[]
 
-async function exportFiles(area: string): Promise<void> {
-  const files: StoredFile[] = []
-  for (;;) {
-    const page = await readFiles(area, files.length, 5000)
-    files.push(...page)
-    if (page.length < 5000) break
-  }
-  const rows = files.map(({ folder, size, created_at }) => [folder, size, created_at])
-  saveTextFile(
-    `${area}-files-${localToday()}.csv`,
-    writeCsv([['app', 'bytes', 'stored'], ...rows]),
-    'text/csv',
-  )
+function exportFiles(area: string): Promise<void> {
+  const size = 5000
+  return exportWhole<StoredFile>({
+    file: `${area}-files-${localToday()}.csv`,
+    readOn: ({ length: from }) => readFiles(area, from, size),
+    size,
+    toCsv: (files) =>
+      writeCsv([
+        ['app', 'bytes', 'stored'],
+        ...files.map((file) => [file.folder, file.size, file.created_at]),
+      ]),
+  })
 }
 
 /** Names of files tell what is in them, and belong to their workspaces. */

@@ -85,6 +85,8 @@ export function DueLabel({ task, className }: DueLabelProps) {
   const isLate = isOverdue(task, today)
   return (
     <span
+      // The short form leaves out the year.
+      title={formatDay(task.due_date, { dateStyle: 'full' })}
       className={cn(
         'flex shrink-0 items-center gap-1 text-muted-foreground text-xs tabular-nums',
         isLate && 'font-semibold text-destructive',

@@ -1,12 +1,11 @@
-import { createContext, type ReactNode, useEffect, useMemo, useState } from 'react'
-import { useLocation, useNavigate, useSearchParams } from 'react-router'
-import { callDatabase } from '#core/data/functions.ts'
-import { toast } from '#core/ui/toast.tsx'
+import { createContext, type ReactNode, useMemo, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
 import { useRequired } from '#core/ui/useRequired.ts'
 import type { Workspace } from '#core/workspaces/workspaces.ts'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { labelRecords, type WorkstepLabel } from '../records/lists.ts'
 import { useWorkstepProjects, type WorkstepProject } from '../records/projects.ts'
+import { useLinkedProject, useLinkedTask } from './links.ts'
 
 /** A dialog that any view can open. */
 export type Asked =
@@ -16,7 +15,7 @@ export type Asked =
   | { kind: 'archive' }
   | { kind: 'ai' }
 
-interface OpenTask {
+export interface OpenTask {
   id: string
   projectId: string
 }
@@ -56,13 +55,14 @@ export function WorkstepAppProvider({ workspace, userId, children }: WorkstepApp
   const labels = labelRecords.useList(workspace.id).rows
   const navigate = useNavigate()
   const { pathname } = useLocation()
-  const [task, openTask] = useState<OpenTask>()
+  const [task, setTask] = useState<OpenTask>()
   const [asked, ask] = useState<Asked>()
-  useLinkedTask(openTask)
+  useLinkedTask(workspace.id, setTask)
 
   const [, selectedProjectId, currentView = 'list'] =
     /^\/workstep\/project\/([^/]+)(?:\/([^/]+))?/.exec(pathname) ?? []
   const { query, all } = list
+  useLinkedProject(workspace.id, query.data && selectedProjectId, all)
   const value = useMemo(
     (): WorkstepApp => ({
       query,
@@ -79,33 +79,15 @@ export function WorkstepAppProvider({ workspace, userId, children }: WorkstepApp
       currentView,
       openProject: (id, view) => void navigate(`/workstep/project/${id}${view ? `/${view}` : ''}`),
       task,
-      openTask,
+      // A notice, or one's own task, may lead into another workspace. The link finds the way there.
+      openTask: (next) =>
+        next && query.data && !all.some(({ id }) => id === next.projectId)
+          ? void navigate(`/workstep?task=${next.id}`)
+          : setTask(next),
       asked,
       ask,
     }),
     [query, all, workspace, userId, labels, selectedProjectId, currentView, navigate, task, asked],
   )
   return <WorkstepAppContext value={value}>{children}</WorkstepAppContext>
-}
-
-/** A link to a task opens it once; after that the address belongs to the view. */
-function useLinkedTask(openTask: (task: OpenTask) => void) {
-  const [search, setSearch] = useSearchParams()
-  const linked = search.get('task')
-  useEffect(() => {
-    if (!linked) return
-    callDatabase('workstep_task_project', { p_task_id: linked })
-      .then((projectId) => {
-        if (projectId) openTask({ id: linked, projectId })
-        else toast.error('This task is no longer there, or it isn’t shared with you.')
-      })
-      .catch(() => toast.error('The task could not be opened.'))
-    setSearch(
-      (params) => {
-        params.delete('task')
-        return params
-      },
-      { replace: true },
-    )
-  }, [linked, openTask, setSearch])
 }

@@ -32,7 +32,7 @@ interface SavedViewsProps {
 
 /** Views under a name: the reader's own, and those that colleagues share. */
 export function SavedViews({ projectId, viewType, settings, onSelect }: SavedViewsProps) {
-  const { userId } = useWorkstepApp()
+  const { userId, canManage } = useWorkstepApp()
   const { rows } = viewRecords.useList(projectId)
   const [activeId, setActiveId] = useState<string>()
   const [isOpen, setOpen] = useState(false)
@@ -130,22 +130,22 @@ export function SavedViews({ projectId, viewType, settings, onSelect }: SavedVie
                 )}
               </button>
               {view.user_id === userId && (
-                <>
-                  <IconButton
-                    icon={Share2}
-                    size="icon-sm"
-                    label={view.is_shared ? 'Stop sharing' : 'Share with colleagues'}
-                    aria-pressed={view.is_shared}
-                    className={cn(!view.is_shared && 'text-muted-foreground/60')}
-                    onClick={() => viewRecords.update({ id: view.id, is_shared: !view.is_shared })}
-                  />
-                  <IconButton
-                    icon={Trash2}
-                    size="icon-sm"
-                    label={`Delete ${view.name}`}
-                    onClick={() => viewRecords.remove(view.id)}
-                  />
-                </>
+                <IconButton
+                  icon={Share2}
+                  size="icon-sm"
+                  label={view.is_shared ? 'Stop sharing' : 'Share with colleagues'}
+                  aria-pressed={view.is_shared}
+                  className={cn(!view.is_shared && 'text-muted-foreground/60')}
+                  onClick={() => viewRecords.update({ id: view.id, is_shared: !view.is_shared })}
+                />
+              )}
+              {(view.user_id === userId || canManage) && (
+                <IconButton
+                  icon={Trash2}
+                  size="icon-sm"
+                  label={`Delete ${view.name}`}
+                  onClick={() => viewRecords.remove(view.id)}
+                />
               )}
             </div>
           ))}

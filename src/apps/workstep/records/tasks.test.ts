@@ -170,6 +170,106 @@ it('keeps a task in its project, and what hangs on it in its workspace', async (
   expect(moved.error?.code).toBe('42501')
   const given = await tasks().update({ assignee_id: eve.id }).eq('id', task.id)
   expect(given.error?.message).toMatch('workspace')
+  const { data: secret } = await eve.client
+    .from('workstep_labels')
+    .insert({ workspace_id: own.data!.id, name: 'Secret', color: '#10b981' })
+    .select()
+    .single()
+  const label = { task_id: task.id, label_id: secret!.id, workspace_id: workspaceId }
+  const labelled = await ben.client.from('workstep_task_labels').insert(label)
+  expect(labelled.error?.code).toBe('PT404')
+  // Hours whose task is gone hang on nobody else's.
+  const [hours] = await sql(
+    `insert into public.workstep_time_entries (task_id, user_id, workspace_id, duration_minutes) values ($1, $2, $3, 60) returning id`,
+    [task.id, ben.id, workspaceId],
+  )
+  await sql('update public.workstep_time_entries set task_id = null where id = $1', [hours!.id])
+  const { data: foreign } = await tasks(eve)
+    .insert({ project_id: theirs, title: 'B' } as never)
+    .select()
+    .single()
+  const hung = await ben.client
+    .from('workstep_time_entries')
+    .update({ task_id: foreign!.id })
+    .eq('user_id', ben.id)
+    .is('task_id', null)
+  expect(hung.error?.code).toBe('42501')
+})
+
+it('takes nothing that colleagues could no longer see, read or undo', async () => {
+  const [task, parent] = [await addTask('Mine'), await addTask('Parent')]
+  await addTask('Part', { parent_task_id: parent.id })
+  const refused: object[] = [
+    { id: crypto.randomUUID() },
+    { due_date: 'infinity' },
+    { due_date: '9999-01-01' },
+    { is_recurring: true, recurrence_rule: { frequency: 'weekly', days_of_week: 'Monday' } },
+    { is_recurring: true, recurrence_rule: { frequency: 'daily', interval: 1e9 } },
+    { field_values: { a: 'x'.repeat(200_000) } },
+  ]
+  for (const fields of refused) await expect(change(task.id, fields)).rejects.toBeTruthy()
+  await expect(change(parent.id, { parent_task_id: task.id })).rejects.toBeTruthy()
+  // It can be brought back for a day, whatever day its writer names.
+  const { deleted_at } = await change(task.id, { deleted_at: '2001-01-01' })
+  expect(deleted_at! > '2020').toBe(true)
+
+  const section = await ben.client
+    .from('workstep_sections')
+    .insert({ project_id: project.id, name: 'Far', position: 9e14 } as never)
+    .select()
+    .single()
+  const far = { section_id: section.data!.id, position: 9e14 }
+  const [first, second] = [await addTask('Far', far), await addTask('Farther', far)]
+  await commit(
+    { [first.id]: { position: 1e15 } },
+    { along: { places: { [first.id]: { above: second.id, n: 0 } } } },
+  )
+  expect((await taskOf(first.id)).position).toBeGreaterThan((await taskOf(second.id)).position)
+})
+
+it('lets the tasks of somebody who was removed go on, without them', async () => {
+  const gus = await backend.user('gus')
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id: workspaceId, user_id: gus.id, role: 'editor' })
+  const view = { project_id: project.id, name: 'Mine, for all', is_shared: true }
+  await gus.client.from('workstep_views').insert(view as never)
+  const task = await addTask('Weekly report', {
+    assignee_id: gus.id,
+    due_date: '2090-01-02',
+    is_recurring: true,
+    recurrence_rule: { frequency: 'weekly' },
+  })
+  await gus.client.rpc('workstep_start_timer', { p_task_id: task.id })
+  await ann.client.from('workspace_members').delete().eq('user_id', gus.id)
+  const dropView = async ({ client }: TestUser) =>
+    (await client.from('workstep_views').delete().eq('name', view.name).select('name')).data
+  expect([await dropView(ben), await dropView(ann)]).toEqual([[], [{ name: view.name }]])
+  const stopped = await gus.client.rpc('workstep_stop_timer', {
+    p_day: utcToday(),
+    p_minutes: 1000,
+  })
+  expect([stopped.data, stopped.error]).toEqual([null, null])
+  expect((await taskOf(task.id)).actual_hours).toBeNull()
+  await change(task.id, { is_completed: true })
+  const { data } = await tasks().select('assignee_id').match({ title: task.title, status: 'todo' })
+  expect(data).toEqual([{ assignee_id: null }])
+})
+
+it('answers large questions soon', async () => {
+  const report = await vic.client.rpc('workstep_report', {
+    p_workspace_id: workspaceId,
+    p_project_id: project.id,
+    p_days: 2_000_000,
+    p_today: '2027-01-04',
+  })
+  expect((report.data as unknown as { weeks: unknown[] }).weeks).toHaveLength(520)
+  const huge = await ben.client.rpc('workstep_begin_project', {
+    p_workspace_id: workspaceId,
+    p_project: { name: 'Huge' },
+    p_sections: Array(201).fill('A'),
+  })
+  expect(huge.error?.code).toBe('PT422')
 })
 
 it('knows one kind of done, whether the circle, the status or the section says it', async () => {
@@ -242,6 +342,27 @@ it('stores a change once, and writes labels and fields beside those of others', 
   expect((await taskOf(task.id)).field_values).toEqual({ a: 3, b: 2 })
 })
 
+it('tells those who are named in a comment, and nobody whose name only begins like that', async () => {
+  const task = await addTask('Talk')
+  const nameAnn = (display_name: string) =>
+    backend.service.from('profiles').update({ display_name }).eq('user_id', ann.id)
+  const told: boolean[] = []
+  for (const [name, content] of [
+    ['Ann (CEO)', 'Ask @ann (ceo)!'],
+    ['Ann', 'Ask @Anna'],
+    ['李雷', '@李雷你好'],
+  ] as const) {
+    await nameAnn(name)
+    await ben.client.from('workstep_comments').insert({ task_id: task.id, content } as never)
+    const { data } = await ann.client
+      .from('workstep_notifications')
+      .select()
+      .match({ message: content })
+    told.push(data?.[0]?.type === 'mention')
+  }
+  expect(told).toEqual([true, false, true])
+})
+
 it('lets no circle of dependencies close, also when both ends are added at once', async () => {
   const [a, b, c] = await Promise.all(['A', 'B', 'C'].map((title) => addTask(title)))
   const wait = async (task: { id: string }, blocker: { id: string }) =>
@@ -267,6 +388,8 @@ it('finds the same next day of a rule as the page shows', async () => {
     [{ frequency: 'monthly' }, '2027-01-31'],
     [{ frequency: 'quarterly' }, '2026-11-30'],
     [{ frequency: 'custom', interval: 5 }, '2027-03-12'],
+    [{ frequency: 'daily', interval: 3 }, '1999-12-31'],
+    [{ frequency: 'weekly', interval: 2, days_of_week: [1, 4] }, '1999-12-31'],
     [{ frequency: 'daily', end_date: today }, today],
   ]
   for (const [rule, due_date] of rules) {
@@ -375,6 +498,16 @@ it('runs rules while nobody is there, in the rule’s name, and lets them come t
     .select('status')
     .eq('task_id', restless.id)
   expect(runs.data).toEqual(Array(6).fill({ status: 'completed' }))
+
+  // Each sets off all three.
+  for (const name of ['A', 'B', 'C']) {
+    await rule(name, ['comment_added', {}], ['add_comment', { content: 'Again' }])
+  }
+  const loud = await addTask('Loud')
+  await ben.client.from('workstep_comments').insert({ task_id: loud.id, content: 'Hi' } as never)
+  await runWork()
+  const echoes = await tasks().select('workstep_comments (id)').eq('id', loud.id).single()
+  expect(echoes.data?.workstep_comments).toHaveLength(1 + 3 * 6)
 })
 
 it('counts the week whole in which a report’s days begin', async () => {
@@ -439,7 +572,7 @@ it('takes tasks from other programs by an address, without an author', async () 
   ])
 })
 
-it('records the timer’s minutes on their day, and keeps them when the task goes', async () => {
+it('records the timer’s minutes on their day, and keeps them when the task goes with its files', async () => {
   const day = utcToday()
   const task = await addTask('Timed')
   const start = (id: string) => ben.client.rpc('workstep_start_timer', { p_task_id: id })
@@ -449,6 +582,8 @@ it('records the timer’s minutes on their day, and keeps them when the task goe
   const stopped = await ben.client.rpc('workstep_stop_timer', { p_day: day })
   expect(stopped.data).toBe(2)
   expect(Number((await taskOf(task.id)).actual_hours)).toBe(0.03)
+  const file = { task_id: task.id, file_url: 'https://x.test/a', file_key: 'a.pdf', file_name: 'A' }
+  await ben.client.from('workstep_attachments').insert(file as never)
   await change(task.id, { deleted_at: new Date().toISOString() })
   await sql(
     `update public.workstep_tasks set deleted_at = now() - interval '2 days' where id = $1`,
@@ -456,6 +591,8 @@ it('records the timer’s minutes on their day, and keeps them when the task goe
   )
   const morning = await backend.service.rpc('workstep_morning', { p_workspace_id: workspaceId })
   expect(morning.error).toBeNull()
+  const gone = await sql(`select payload from public.due_work where kind = 'workstep-remove-files'`)
+  expect(gone).toEqual([{ payload: { paths: [`${workspaceId}/workstep/a.pdf`] } }])
   const { data } = await ben.client.from('workstep_time_entries').select().eq('task_title', 'Timed')
   expect(data).toMatchObject([{ task_id: null, duration_minutes: 2, day }])
 })

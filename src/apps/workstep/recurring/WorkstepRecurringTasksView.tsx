@@ -4,7 +4,7 @@ import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { formatDay } from '#core/views/spans.ts'
-import { localToday } from '#lib/day.ts'
+import { localToday, readDay } from '#lib/day.ts'
 import { describeRecurrence, nextDueDate } from '#lib/tasks/recurrence.ts'
 import { isOverdue, type WorkstepTask } from '#lib/tasks/task.ts'
 import { shortDay } from '../parts/TaskBits.tsx'
@@ -53,6 +53,7 @@ function RecurringTaskCard({ task, onOpen, onUpdate }: RecurringTaskCardProps) {
   const today = localToday()
   const rule = task.recurrence_rule!
   const next = nextDueDate(task, today)
+  const end = readDay(rule.end_date)
   const isLate = isOverdue(task, today)
   const priority = priorityOf(task.priority)
   return (
@@ -87,14 +88,9 @@ function RecurringTaskCard({ task, onOpen, onUpdate }: RecurringTaskCardProps) {
                 {priority.label}
               </span>
             )}
-            {rule.end_date && (
+            {end && (
               <span>
-                Until{' '}
-                {formatDay(rule.end_date.slice(0, 10), {
-                  month: 'short',
-                  day: 'numeric',
-                  year: 'numeric',
-                })}
+                Until {formatDay(end, { month: 'short', day: 'numeric', year: 'numeric' })}
               </span>
             )}
           </span>

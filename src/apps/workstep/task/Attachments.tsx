@@ -9,6 +9,7 @@ import { formatFileSize } from '#lib/fileSize.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
 import {
+  addressOf,
   attachmentRecords,
   removeAttachment,
   uploadFile,
@@ -89,7 +90,7 @@ export function Attachments({ taskId }: { taskId: string }) {
           <Thumbnail attachment={attachment} />
           <button
             type="button"
-            onClick={() => openFile(attachment.file_url)}
+            onClick={() => openFile(addressOf(attachment))}
             className="min-w-0 flex-1 truncate text-left hover:underline"
           >
             {attachment.file_name}
@@ -101,7 +102,7 @@ export function Attachments({ taskId }: { taskId: string }) {
             icon={Download}
             size="icon-sm"
             label="Download"
-            onClick={() => openFile(attachment.file_url)}
+            onClick={() => openFile(addressOf(attachment))}
           />
           {canEdit && (
             <IconButton
@@ -118,9 +119,9 @@ export function Attachments({ taskId }: { taskId: string }) {
 }
 
 function Thumbnail({ attachment }: { attachment: WorkstepAttachment }) {
-  const { mime_type, file_url } = attachment
+  const { mime_type } = attachment
   const isPicture = /^image\/(png|jpe?g|gif|webp|avif)$/.test(mime_type)
-  const { url } = useSignedStorageUrl(isPicture ? { url: file_url } : undefined)
+  const { url } = useSignedStorageUrl(isPicture ? { url: addressOf(attachment) } : undefined)
   if (isPicture && url) {
     return <img src={url} alt="" className="size-8 shrink-0 rounded-sm object-cover" />
   }

@@ -14,7 +14,8 @@ const { useComments: useTaskComments } = defineComments({
     id: row.id,
     text: row.content,
     authorId: row.user_id,
-    authorName: row.rule_name ?? undefined,
+    // A rule may be called like a colleague.
+    authorName: row.rule_name === null ? undefined : `Rule “${row.rule_name}”`,
     parentId: row.parent_id,
     isResolved: row.is_resolved,
     createdAt: row.created_at,

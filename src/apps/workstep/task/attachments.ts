@@ -2,6 +2,7 @@ import type { Row } from '#core/data/client.ts'
 import { defineRecords, removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { s3Bucket } from '#core/files/s3Bucket.ts'
+import { publicUrlOf } from '#core/files/storageObjects.ts'
 
 export type WorkstepAttachment = Row<'workstep_attachments'>
 
@@ -11,6 +12,10 @@ export const attachmentRecords = defineRecords({
   scope: 'task_id',
   order: [['created_at', 'desc']],
 })
+
+/** Where its file lies. What the record says of it, a colleague may have written by other means. */
+export const addressOf = ({ workspace_id, file_key }: WorkstepAttachment): string =>
+  publicUrlOf({ workspaceId: workspace_id, app: 'workstep', key: file_key })
 
 /** A key takes letters that every store knows; the record keeps the file's own name. */
 const keyPart = (name: string) =>
@@ -46,13 +51,10 @@ export const uploadFile = (workspaceId: string, taskId: string, file: File) =>
     failure: 'Failed to upload file',
   })
 
-/** The file goes with its record: nothing else leads to it. */
-export const removeAttachment = ({ id, workspace_id, file_key }: WorkstepAttachment) =>
+/** The database sees to its file. */
+export const removeAttachment = ({ id }: WorkstepAttachment) =>
   write({
-    run: async () => {
-      await removeRow('workstep_attachments', id)
-      await s3Bucket('workstep', workspace_id).remove([file_key])
-    },
+    run: () => removeRow('workstep_attachments', id),
     changes: ['workstep_attachments'],
     success: 'Attachment removed',
     failure: 'Failed to remove attachment',

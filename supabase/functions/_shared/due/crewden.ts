@@ -6,7 +6,10 @@ import type { DueHandlers } from './handlers.ts'
 export const crewdenHandlers: DueHandlers = {
   // What was decided for this day begins, and whoever holds something that ends is told. It plans the next day itself.
   'crewden-daily': async (payload, host) => {
-    const p_workspace_id = readText(readObject(payload).workspace_id, '')
-    dataOf(await asService(host).rpc('crewden_daily', { p_workspace_id }))
+    const { workspace_id, day } = readObject(payload)
+    const since = readText(day, '')
+    const p_workspace_id = readText(workspace_id, '')
+    const planned = since ? { p_since: since } : {}
+    dataOf(await asService(host).rpc('crewden_daily', { p_workspace_id, ...planned }))
   },
 }

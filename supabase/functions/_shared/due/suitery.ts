@@ -3,6 +3,7 @@ import { readFilled, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
+import { countLetter } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
 import type { DueHandlers } from './handlers.ts'
 
@@ -38,6 +39,8 @@ async function tellMember(payload: unknown, host: FunctionHost): Promise<void> {
   }
   const [heading, line] = texts[readText(event.type, '')] ?? []
   if (!heading || !line) return
+  // Whoever gives a role and takes it away again, over and over, fills nobody's mailbox.
+  await countLetter(host, { to, about: `organization ${readText(event.organizationId, '')}` })
   const button = { label: 'Open Suitery', link: `${requiredEnv(host, 'PAGE_URL')}/suitery` }
   await host.sendMail(letter({ to, subject: heading, heading, paragraphs: [line], button }))
 }

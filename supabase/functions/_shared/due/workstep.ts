@@ -1,6 +1,7 @@
-import { readObject, readText } from '#lib/read.ts'
+import { readList, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
+import { removeStored } from '../files/removeStored.ts'
 import { runTaskRule } from '../tasks/runTaskRule.ts'
 import type { DueHandlers } from './handlers.ts'
 
@@ -8,6 +9,9 @@ export const workstepHandlers: DueHandlers = {
   'workstep-rule': runTaskRule,
   'workstep-morning': async (payload, host) => {
     const p_workspace_id = readText(readObject(payload).workspace_id, '')
+    dataOf(await asService(host).rpc('workstep_plan_morning', { p_workspace_id }))
     dataOf(await asService(host).rpc('workstep_morning', { p_workspace_id }))
   },
+  'workstep-remove-files': (payload, host) =>
+    removeStored(host, readList(readObject(payload).paths).map(String)),
 }

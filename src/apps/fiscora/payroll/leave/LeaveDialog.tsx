@@ -9,7 +9,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { numberText, toNumber } from '#lib/number.ts'
-import { daysIn } from '#lib/payroll/leave.ts'
+import { daysIn, lastDayOf } from '#lib/payroll/leave.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { usePayrollEmployees } from '../people/employees.ts'
 import { leaveRecords, leaveTypes } from './leave.ts'
@@ -32,9 +32,15 @@ export function LeaveDialog({ leave, onClose }: LeaveDialogProps) {
   const [notes, setNotes] = useState(leave?.notes ?? '')
   const last = end ?? start
   const all = start && last && last >= start ? daysIn(start, last) : undefined
-  const people = employees
-    .filter(({ id, is_active }) => is_active || id === leave?.employee_id)
-    .map(({ id, name, department }) => ({ value: id, text: name, detail: department }))
+  // Whoever has left still has their last pay before them, which days without pay make smaller.
+  const people = [
+    ...employees.filter(({ is_active }) => is_active),
+    ...employees.filter((one) => !one.is_active && (lastDayOf(one) || one.id === who)),
+  ].map(({ id, name, department, is_active }) => ({
+    value: id,
+    text: name,
+    detail: is_active ? department : 'Left',
+  }))
 
   const save = async () => {
     if (!who || !start || !last || !all) {

@@ -140,6 +140,9 @@ function withoutEmptyColumns(lines: readonly object[]): object[] {
   )
 }
 
+/** More would hold up whoever works at the same time. */
+const linesAtOnce = 1500
+
 /** What isn't given stays, the lines too. For thousands of people, every column that isn't sent is time saved. */
 export const savePayRun = (
   companyId: string,
@@ -148,12 +151,29 @@ export const savePayRun = (
   success?: string,
 ) =>
   write({
-    run: async () =>
-      (await callDatabase('ledgra_save_pay_run', {
+    run: async () => {
+      const given = lines && withoutEmptyColumns(lines)
+      // One that exists is replaced in one step, or not at all.
+      const first = run.id ? given : given?.slice(0, linesAtOnce)
+      const lines_missing = (given?.length ?? 0) - (first?.length ?? 0)
+      let saved = (await callDatabase('ledgra_save_pay_run', {
         p_company_id: companyId,
-        p_run: run as unknown as Json,
-        p_lines: (lines && withoutEmptyColumns(lines)) as unknown as Json,
-      })) as unknown as PayRun,
+        p_run: { ...run, ...(lines_missing > 0 && { lines_missing }) } as unknown as Json,
+        p_lines: first as unknown as Json,
+      })) as unknown as PayRun
+      if (!given || lines_missing === 0) return saved
+      try {
+        for (let at = linesAtOnce; at < given.length; at += linesAtOnce)
+          saved = (await callDatabase('ledgra_add_pay_run_lines', {
+            p_id: saved.id,
+            p_lines: given.slice(at, at + linesAtOnce) as unknown as Json,
+          })) as unknown as PayRun
+      } catch (error) {
+        await supabase.from('ledgra_pay_runs').delete().eq('id', saved.id)
+        throw error
+      }
+      return saved
+    },
     changes: changed,
     success,
   })

@@ -1,0 +1,224 @@
+/** What people try who have one right too few, by every way of writing that the backend offers. */
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { Database } from '#lib/database.generated.ts'
+import type { TestUser } from '../../../tests/ground/backend.ts'
+import { openTestCompany, type TestCompany } from '../../../tests/ground/financeCompany.ts'
+
+type Table = keyof Database['public']['Tables']
+
+let c: TestCompany
+let workspace_id: string
+/** HR without pay or cases; one who handles cases; two employees; and somebody with a workspace of their own. */
+let clerk: TestUser
+let handler: TestUser
+let eve: TestUser
+let tom: TestUser
+let stranger: TestUser
+const ids: Record<string, string> = {}
+
+const rows = ({ client }: TestUser, table: Table) => client.from(table as 'crewden_goals')
+const add = async (who: TestUser, table: Table, row: object) => {
+  const { data, error } = await rows(who, table)
+    .insert({ workspace_id, ...row } as never)
+    .select()
+    .single()
+  const added = data as { approved_by?: string } | null
+  return { ...added, id: data?.id ?? '', code: error?.code }
+}
+const change = async (who: TestUser, table: Table, id: string, values: object) =>
+  (
+    await rows(who, table)
+      .update(values as never)
+      .eq('id', id)
+      .select('id')
+  ).data?.length ?? 0
+
+beforeAll(async () => {
+  c = await openTestCompany()
+  const { backend, owner } = c
+  ;[clerk, handler, eve, tom, stranger] = (await Promise.all(
+    ['clerk', 'handler', 'eve', 'tom', 'stranger'].map((name) => backend.user(name)),
+  )) as [TestUser, TestUser, TestUser, TestUser, TestUser]
+  workspace_id = (
+    await c.sql<{ id: string }>('select workspace_id as id from ledgra_companies')
+  )[0]!.id
+  const join = ({ id }: TestUser) => ({ workspace_id, user_id: id, role: 'viewer' as const })
+  await backend.service.from('workspace_members').insert([clerk, handler, eve, tom].map(join))
+  await owner.client.from('crewden_roles').insert([
+    { workspace_id, user_id: clerk.id, handles_cases: false },
+    { workspace_id, user_id: handler.id, handles_cases: true },
+  ])
+  for (const { email } of [clerk, handler, eve, tom]) {
+    const first_name = email.split('@')[0]!
+    const person = { workspace_id, first_name, last_name: 'Lee', email, salary: 3000 }
+    const added = await owner.client.from('crewden_employees').insert(person).select('id').single()
+    ids[first_name] = added.data!.id
+  }
+})
+afterAll(() => c.backend.close())
+
+it('takes nothing without a name from people who could not write it with one', async () => {
+  const elsewhere = await c.backend.workspace(stranger)
+  const person = { workspace_id: elsewhere, first_name: 'Sam', last_name: 'Roe' }
+  const added = await stranger.client
+    .from('crewden_employees')
+    .insert({ ...person, email: stranger.email })
+    .select('id')
+    .single()
+  const sam = added.data!.id
+  const notice = { title: 'Closed', content: 'Go home', status: 'published' }
+  const tries = [
+    [stranger, 'crewden_grievances', { title: 'x', employee_id: sam }],
+    [stranger, 'crewden_suggestions', { title: 'x', description: 'x', submitted_by: sam }],
+    [stranger, 'crewden_notice_board', { ...notice, posted_by: sam }],
+    [eve, 'crewden_notice_board', { ...notice, posted_by: ids.eve }],
+    [eve, 'crewden_suggestions', { title: 'x', description: 'x', submitted_by: ids.tom }],
+    [clerk, 'crewden_grievances', { title: 'x', employee_id: ids.tom }],
+  ] as const
+  for (const [who, table, row] of tries) {
+    const { error } = await rows(who, table).insert({
+      workspace_id,
+      is_anonymous: true,
+      ...row,
+    } as never)
+    expect(error?.code, `${who.email} in ${table}`).toBe('42501')
+  }
+  // HR itself does post notices, in its own name too.
+  expect(
+    await add(clerk, 'crewden_notice_board', { ...notice, posted_by: ids.clerk }),
+  ).toMatchObject({ posted_by: ids.clerk })
+})
+
+it('lists what has no name in another order than it was written', async () => {
+  const count = 20
+  for (let n = 0; n < count; n++) {
+    const suggestion = { title: String(n).padStart(2, '0'), description: 'x', is_anonymous: true }
+    await rows(n % 2 ? eve : tom, 'crewden_suggestions').insert({
+      workspace_id,
+      submitted_by: n % 2 ? ids.eve : ids.tom,
+      ...suggestion,
+    } as never)
+  }
+  const { data } = await clerk.client.from('crewden_suggestions').select('title')
+  const titles = data!.map(({ title }) => title)
+  expect(titles).toHaveLength(count)
+  // By chance, once in 10^18 times.
+  expect(titles).not.toEqual([...titles].sort())
+  const feedback = { subject_employee_id: ids.eve, reviewer_employee_id: ids.tom }
+  await tom.client
+    .from('crewden_feedback')
+    .insert({ workspace_id, is_anonymous: true, ...feedback } as never)
+  const [told] = (await eve.client.from('crewden_feedback').select()).data!
+  expect(told!.submitted_at).toMatch(/T00:00:00/)
+})
+
+it('ends the vesting of nobody but the person who leaves, and leaves that link to equity', async () => {
+  const company_id = await c.backend.company(c.owner, workspace_id)
+  const holder = await c.owner.client
+    .from('sharewick_shareholders')
+    .insert({ company_id, name: 'Founder' })
+    .select('id')
+    .single()
+  const sharewick_shareholder_id = holder.data!.id
+  const grant = { company_id, shareholder_id: sharewick_shareholder_id, shares_granted: 4800 }
+  await c.owner.client
+    .from('sharewick_option_grants')
+    .insert({ ...grant, recipient_name: 'Founder', recipient_email: 'founder@example.com' })
+  const link = { sharewick_shareholder_id }
+  expect(await change(clerk, 'crewden_employees', ids.tom!, link)).toBe(0)
+  // One from elsewhere, tied before anybody asked whose it is.
+  const elsewhere = await c.backend.workspace(stranger)
+  const [spy] = await c.sql<{ id: string }>(
+    `insert into crewden_employees (workspace_id, first_name, last_name, sharewick_shareholder_id)
+     values ($1, 'Sam', 'Roe', $2) returning id`,
+    [elsewhere, sharewick_shareholder_id],
+  )
+  const left = await stranger.client.rpc('crewden_leave', {
+    p_employee_id: spy!.id,
+    p_last_day: '2026-01-01',
+  })
+  expect(left.error).toBeNull()
+  expect(await c.sql('select termination_date from sharewick_option_grants')).toEqual([
+    { termination_date: null },
+  ])
+
+  // Who comes back and leaves once more vests nothing for the years between.
+  expect(await change(c.owner, 'crewden_employees', ids.tom!, link)).toBe(1)
+  const p_employee_id = ids.tom!
+  const leave = (p_last_day: string) =>
+    c.owner.client.rpc('crewden_leave', { p_employee_id, p_last_day })
+  await leave('2024-06-20')
+  await c.owner.client.rpc('crewden_return', { p_employee_id, p_first_day: '2025-06-01' })
+  await leave('2026-06-20')
+  await c.owner.client.rpc('crewden_return', { p_employee_id, p_first_day: '2026-07-01' })
+  expect(await c.sql('select termination_date::text from sharewick_option_grants')).toEqual([
+    { termination_date: '2024-06-20' },
+  ])
+})
+
+it('lets a clerk in HR forge neither approval nor signature, nor decide on an unproven address', async () => {
+  const loan = { employee_id: ids.eve, amount: 100, status: 'approved', approved_by: 'The board' }
+  expect((await add(clerk, 'crewden_loans', loan)).approved_by).not.toBe('The board')
+  expect((await add(clerk, 'crewden_loans', { ...loan, amount: 'NaN' })).code).toBe('23514')
+  const paid = await rows(clerk, 'crewden_employees').delete().eq('id', ids.tom!).select('id')
+  expect(paid.error?.code).toBe('42501')
+
+  const warning = { employee_id: ids.eve, subject: 'Late', description: 'Five minutes' }
+  const forged = { employee_acknowledged: true, acknowledged_for_them: false }
+  expect(await add(clerk, 'crewden_warnings', { ...warning, ...forged })).toMatchObject({
+    acknowledged_for_them: true,
+  })
+  await add(clerk, 'crewden_warnings', { ...warning, subject: 'Not yet', status: 'draft' })
+  const { id } = await add(clerk, 'crewden_warnings', warning)
+  expect((await eve.client.rpc('crewden_acknowledge_warning', { p_id: id })).error).toBeNull()
+  expect(await change(clerk, 'crewden_warnings', id, { description: 'Theft' })).toBe(0)
+  expect(await change(clerk, 'crewden_warnings', id, { status: 'resolved' })).toBe(1)
+  const read = (await eve.client.from('crewden_warnings').select('subject')).data
+  expect(read).toEqual([{ subject: 'Late' }, { subject: 'Late' }])
+
+  const letter = { employee_id: ids.eve, title: 'Offer', content: 'A bonus', status: 'sent' }
+  const sent = await add(clerk, 'crewden_letters', letter)
+  expect(await change(clerk, 'crewden_letters', sent.id, { content: 'No bonus' })).toBe(0)
+
+  await c.sql('update auth.users set email_confirmed_at = created_at where id = $1', [clerk.id])
+  expect((await add(clerk, 'crewden_loans', { ...loan, employee_id: ids.clerk })).code).toBe(
+    '42501',
+  )
+})
+
+it('takes a raise back with the transfer that brought it, and tells nobody of their last day by a query', async () => {
+  const transfer = { employee_id: ids.tom, effective_date: '2099-01-01', salary_after: 9000 }
+  const { id } = await add(c.owner, 'crewden_transfers', transfer)
+  const ahead = () =>
+    c.sql(
+      `select from_day::text, salary::int from crewden_salaries where employee_id = $1 and from_day > '2090-01-01'`,
+      [ids.tom],
+    )
+  await change(c.owner, 'crewden_transfers', id, {
+    salary_after: 5000,
+    effective_date: '2099-02-01',
+  })
+  expect(await ahead()).toEqual([{ from_day: '2099-02-01', salary: 5000 }])
+  await c.owner.client.from('crewden_transfers').delete().eq('id', id)
+  expect(await ahead()).toEqual([])
+
+  const leaving = { p_employee_id: ids.tom!, p_last_day: '2099-03-01', p_status: 'terminated' }
+  expect((await clerk.client.rpc('crewden_leave', leaving)).error).toBeNull()
+  const own = (await tom.client.rpc('crewden_person', { p_id: ids.tom! })).data
+  expect(JSON.stringify(own)).not.toMatch(/2099|terminated/)
+})
+
+it('forgets whoever was removed, also when they are invited again', async () => {
+  await add(eve, 'crewden_grievances', { title: 'Named', employee_id: ids.eve })
+  const reads = async () =>
+    (await eve.client.from('crewden_grievances').select('title')).data?.length
+  expect(await reads()).toBe(1)
+  const gone = [eve.id, handler.id]
+  await c.sql('delete from workspace_members where user_id = any ($1)', [gone])
+  expect(await reads()).toBe(0)
+  await c.backend.service
+    .from('workspace_members')
+    .insert(gone.map((user_id) => ({ workspace_id, user_id, role: 'viewer' as const })))
+  const me = await handler.client.rpc('crewden_me', { p_workspace_id: workspace_id })
+  expect(me.data).toMatchObject({ is_hr: false, handles_cases: false })
+})
