@@ -1,8 +1,10 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
+import { AppErrorBoundary } from './AppErrorBoundary.tsx'
 import { cn } from './cn.ts'
+import { lazyView } from './lazyView.ts'
 import { Popover } from './Popover.tsx'
 
-const AdvancedColorPicker = lazy(async () => ({
+const AdvancedColorPicker = lazyView(async () => ({
   default: (await import('./AdvancedColorPicker.tsx')).AdvancedColorPicker,
 }))
 
@@ -13,9 +15,12 @@ interface LateColorPickerProps {
 
 /** The chooser of colours, fetched when it is first opened. What is stored, and compared with, is written small. */
 export const LateColorPicker = ({ value, onChange }: LateColorPickerProps) => (
-  <Suspense fallback={<div className="h-72 w-68" />}>
-    <AdvancedColorPicker value={value} onChange={(color) => onChange(color.toLowerCase())} />
-  </Suspense>
+  // Without a connection it may be missing, and the form around it must stay.
+  <AppErrorBoundary>
+    <Suspense fallback={<div className="h-72 w-68" />}>
+      <AdvancedColorPicker value={value} onChange={(color) => onChange(color.toLowerCase())} />
+    </Suspense>
+  </AppErrorBoundary>
 )
 
 interface ColorButtonProps extends LateColorPickerProps {
