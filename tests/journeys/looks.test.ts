@@ -111,6 +111,13 @@ it('has a logo drawn, and takes along what a website needs', async () => {
   await page.getByRole('button', { name: 'I’ll explore' }).click()
   await page.getByRole('button', { name: 'Use the logo from your other apps' }).click()
   await page.getByText('Logo uploaded').waitFor()
+
+  // A chooser that can't be fetched takes nothing of the form along.
+  await page.getByLabel('Company Name').fill('Northwind')
+  await page.context().setOffline(true)
+  await page.getByRole('button', { name: /^Background Color/ }).click()
+  await page.getByRole('button', { name: 'Try Again' }).waitFor()
+  expect(await page.getByLabel('Company Name').inputValue()).toBe('Northwind')
 })
 
 it('changes how the suite looks, and returns with one press', async () => {
