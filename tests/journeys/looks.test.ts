@@ -105,6 +105,19 @@ it('has a logo drawn, and takes along what a website needs', async () => {
     ),
   )
   expect(sizes).toEqual(Array(6).fill(true))
+
+  // Other apps propose it where they have none.
+  await page.goto(`${backend.url}/inkseal/branding`)
+  await page.getByRole('button', { name: 'I’ll explore' }).click()
+  await page.getByRole('button', { name: 'Use the logo from your other apps' }).click()
+  await page.getByText('Logo uploaded').waitFor()
+
+  // A chooser that can't be fetched takes nothing of the form along.
+  await page.getByLabel('Company Name').fill('Northwind')
+  await page.context().setOffline(true)
+  await page.getByRole('button', { name: /^Background Color/ }).click()
+  await page.getByRole('button', { name: 'Try Again' }).waitFor()
+  expect(await page.getByLabel('Company Name').inputValue()).toBe('Northwind')
 })
 
 it('changes how the suite looks, and returns with one press', async () => {
@@ -124,6 +137,20 @@ it('changes how the suite looks, and returns with one press', async () => {
       return accent()
     })
     .toContain('#15803d')
+
+  // What a second window changes comes on top.
+  const second = await page.context().newPage()
+  await second.goto(`${backend.url}/huewell/look`)
+  const rose = second.getByRole('radio', { name: 'Rose' })
+  await rose.waitFor()
+  await page.getByRole('button', { name: '#ea580c' }).click()
+  const stored = () => page.evaluate(() => localStorage.getItem('orvane-unsaved-look'))
+  await expect.poll(accent).toContain('#ea580c')
+  await expect.poll(stored).toBe('null')
+  await rose.click()
+  await expect.poll(() => page.getByRole('radio', { name: 'Rose' }).isChecked()).toBe(true)
+  expect(await accent()).toContain('#ea580c')
+
   await page.getByRole('button', { name: 'Usual look' }).click()
   await expect.poll(accent).toBe(before)
 })

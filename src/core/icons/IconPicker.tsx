@@ -1,14 +1,19 @@
-import { lazy, type ReactElement, Suspense, useState } from 'react'
+import { type ReactElement, Suspense, useState } from 'react'
+import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
+import { lazyView } from '#core/ui/lazyView.ts'
 import { Popover } from '#core/ui/Popover.tsx'
 import type { IconChoiceProps } from './IconChoice.tsx'
 
-const LateChoice = lazy(() => import('./IconChoice.tsx'))
+const LateChoice = lazyView(() => import('./IconChoice.tsx'))
 
 /** For a popover that is there already; it takes a width of `w-90`. */
 export const IconChoice = (props: IconChoiceProps) => (
-  <Suspense fallback={<div className="h-96" />}>
-    <LateChoice {...props} />
-  </Suspense>
+  // Without a connection it may be missing, and what stands around it must stay.
+  <AppErrorBoundary>
+    <Suspense fallback={<div className="h-96" />}>
+      <LateChoice {...props} />
+    </Suspense>
+  </AppErrorBoundary>
 )
 
 interface IconPickerProps {

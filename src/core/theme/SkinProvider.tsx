@@ -10,7 +10,7 @@ import {
 import { type Json, supabase } from '#core/data/client.ts'
 import { deviceRecord, useDeviceRecord } from '#core/data/deviceRecord.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { tableQuery } from '#core/data/queries.ts'
+import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { setPackStyle } from '#core/icons/displaySettings.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { preferencesOf, setPreference } from '#core/session/preferences.ts'
@@ -123,6 +123,16 @@ export function SkinLook() {
   useEffect(() => {
     if (userId && unsaved.get()?.userId === userId) void send()
   }, [userId])
+  const waiting = useDeviceRecord(unsaved)
+  useEffect(() => {
+    if (!userId || waiting?.userId !== userId) return
+    // Another window lets go of its change once it is stored, and here it must go on standing: the next change
+    // made here builds on it.
+    queryClient.setQueryData(
+      preferencesOf(userId).queryKey,
+      (held) => held && { ...held, skin: waiting.skin },
+    )
+  }, [waiting, userId])
   useEffect(() => () => show(defaultSkin), [])
   return null
 }

@@ -3,13 +3,13 @@ import { type ReactNode, useState } from 'react'
 import { useDeviceRecord } from '#core/data/deviceRecord.ts'
 import { Button } from './Button.tsx'
 import { cn } from './cn.ts'
+import { HslSliders } from './HslSliders.tsx'
 import { Input } from './Input.tsx'
 import {
   addPreset,
   colorPresets,
   hasPreset,
   hexToHsl,
-  hslToHex,
   isValidHex,
   normalizeHex,
   PRESET_PALETTES,
@@ -18,7 +18,6 @@ import {
   removePreset,
 } from './pickerColors.ts'
 import { SegmentedControl } from './SegmentedControl.tsx'
-import { Slider } from './Slider.tsx'
 import { Switch } from './Switch.tsx'
 
 interface ColorSwatchProps {
@@ -124,7 +123,14 @@ export function AdvancedColorPicker({ value, onChange, className }: AdvancedColo
         </Swatches>
       )}
       <Switch label="Fine-tune" checked={isFine} onCheckedChange={setFine} />
-      {isFine && <FineTune color={current ?? '#3B82F6'} onChange={onChange} onDone={choose} />}
+      {isFine && (
+        <HslSliders
+          color={current ?? '#3B82F6'}
+          onChange={onChange}
+          onDone={choose}
+          className="-mt-1"
+        />
+      )}
       <div className="flex items-center gap-1.5">
         <span
           style={{ background: isValidHex(text.trim()) ? normalizeHex(text.trim()) : undefined }}
@@ -175,43 +181,3 @@ const Swatches = ({ title, label, children }: SwatchesProps) => (
     <div className="grid grid-cols-9 gap-1.5">{children}</div>
   </fieldset>
 )
-
-interface FineTuneProps {
-  color: string
-  onChange: (color: string) => void
-  onDone: (color: string) => void
-}
-
-/** Hue, saturation and lightness by themselves. A grey has no hue, so they are kept here while they move. */
-function FineTune({ color, onChange, onDone }: FineTuneProps) {
-  const [parts, setParts] = useState(() => hexToHsl(color))
-  const shown = hslToHex(parts.h, parts.s, parts.l) === color ? parts : hexToHsl(color)
-  const sliders = [
-    { part: 'h', label: 'Hue', max: 359 },
-    { part: 's', label: 'Saturation', max: 100 },
-    { part: 'l', label: 'Lightness', max: 100 },
-  ] as const
-  return (
-    <div className="-mt-1">
-      {sliders.map(({ part, label, max }) => (
-        <div key={part} className="grid grid-cols-[4.5rem_1fr] items-center text-xs">
-          <span className="text-muted-foreground">{label}</span>
-          <Slider
-            aria-label={label}
-            max={max}
-            value={shown[part]}
-            onValueChange={(value) => {
-              const next = { ...shown, [part]: value }
-              setParts(next)
-              onChange(hslToHex(next.h, next.s, next.l))
-            }}
-            onValueCommitted={(value) => {
-              const next = { ...shown, [part]: value }
-              onDone(hslToHex(next.h, next.s, next.l))
-            }}
-          />
-        </div>
-      ))}
-    </div>
-  )
-}

@@ -1,11 +1,7 @@
 import { Plus } from 'lucide-react'
-import { lazy, Suspense } from 'react'
+import { LateColorPicker } from './ColorButton.tsx'
 import { cn } from './cn.ts'
 import { Popover } from './Popover.tsx'
-
-const AdvancedColorPicker = lazy(async () => ({
-  default: (await import('./AdvancedColorPicker.tsx')).AdvancedColorPicker,
-}))
 
 interface ColorPaletteProps {
   label: string
@@ -43,10 +39,7 @@ export function ColorPalette({ label, value, onChange, presets }: ColorPalettePr
           </button>
         }
       >
-        <Suspense fallback={<div className="h-72 w-68" />}>
-          {/* What is stored, and compared with, is written small. */}
-          <AdvancedColorPicker value={value} onChange={(color) => onChange(color.toLowerCase())} />
-        </Suspense>
+        <LateColorPicker value={value} onChange={onChange} />
       </Popover>
       <code className="ml-1 text-muted-foreground text-xs">{value}</code>
     </fieldset>

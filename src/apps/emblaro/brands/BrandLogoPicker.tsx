@@ -175,6 +175,7 @@ interface CandidatesProps {
 function Candidates({ icon: Icon, title, logos, isBusy, onSearch, onChoose }: CandidatesProps) {
   const [broken, setBroken] = useState<readonly string[]>([])
   const shown = logos.filter(({ url }) => !broken.includes(url))
+  if (!onSearch && shown.length === 0) return null
   return (
     <section>
       <div className="flex min-h-8 items-center gap-2">

@@ -5,10 +5,11 @@ import { dataOf, toBackendError } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
+import { readPicture } from '#core/files/readPicture.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { cleanLogo, isStoredLogo, readPicture, storeBrandLogo } from './storeBrandLogo.ts'
+import { cleanLogo, isStoredLogo, storeBrandLogo } from './storeBrandLogo.ts'
 
 export type BrandLogoOverride = Row<'emblaro_brand_logo_overrides'>
 export type LogoSource = 'wikipedia' | 'brandfetch' | 'google' | 'manual'

@@ -1,12 +1,13 @@
 import { logoFileOf } from '#core/apps/providers/knownLogos.ts'
 import { refreshTables } from '#core/data/queries.ts'
+import { readPicture } from '#core/files/readPicture.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { plural } from '#lib/text.ts'
 import { type BrandListEntry, brandList } from './brandList.ts'
 import { type LogoChoice, storeRow } from './brandLogos.ts'
 import { fetchLogoServiceLogo, findBestLogo } from './findLogos.ts'
-import { cleanLogo, type LogoFile, readPicture, storeBrandLogo } from './storeBrandLogo.ts'
+import { cleanLogo, type LogoFile, storeBrandLogo } from './storeBrandLogo.ts'
 
 export interface BulkLogoProgress {
   total: number

@@ -1,12 +1,13 @@
 import { unzip, zip } from 'fflate'
 import { refreshTables } from '#core/data/queries.ts'
+import { readPicture } from '#core/files/readPicture.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { brandList } from './brandList.ts'
 import { storeRow } from './brandLogos.ts'
 import type { RunPlace } from './brandRuns.ts'
 import { fileSlugOf, slugOf } from './brandSlug.ts'
-import { cleanLogo, readPicture, storeBrandLogo } from './storeBrandLogo.ts'
+import { cleanLogo, storeBrandLogo } from './storeBrandLogo.ts'
 
 const types: Record<string, string> = {
   png: 'image/png',

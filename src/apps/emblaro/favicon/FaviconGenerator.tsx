@@ -53,7 +53,7 @@ export default function FaviconGenerator() {
   const { currentWorkspace } = useWorkspace()
   const { activeLogo } = useActiveBrandLogo()
   const [design, setDesign] = useState<Omit<FaviconDesign, 'backgroundColor'>>(() => ({
-    letters: (companyNameOf(currentWorkspace) || 'A').charAt(0).toUpperCase(),
+    letters: [...(companyNameOf(currentWorkspace) || 'A')][0]!.toUpperCase(),
     textColor: '#ffffff',
     hasBackground: true,
     shape: 'rounded-square',

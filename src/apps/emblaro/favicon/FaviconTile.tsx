@@ -1,5 +1,5 @@
-import { svgAddress } from '../parts/svgSize.ts'
-import { cornerOf, type FaviconDesign, ogRatio } from './faviconSizes.ts'
+import { svgAddress } from '#core/files/svgAddress.ts'
+import { cornerOf, type FaviconDesign, letterScale, ogRatio } from './faviconSizes.ts'
 
 interface FaviconTileProps {
   design: FaviconDesign
@@ -19,7 +19,7 @@ export function FaviconTile({ design, size, og = false }: FaviconTileProps) {
         background: hasBackground ? backgroundColor : 'transparent',
         border: hasBackground ? undefined : '1px dashed rgba(255,255,255,0.1)',
         color: textColor,
-        fontSize: size * (og ? 0.3 : 0.5),
+        fontSize: size * (og ? 0.3 : 0.5) * letterScale(letters),
         lineHeight: 1,
       }}
     >

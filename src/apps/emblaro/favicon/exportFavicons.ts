@@ -10,6 +10,7 @@ import {
   faviconSizes,
   fileNameOf,
   headTagsOf,
+  letterScale,
   manifestOf,
 } from './faviconSizes.ts'
 
@@ -37,7 +38,7 @@ async function drawIcon({ size, category }: FaviconSize, design: FaviconDesign):
     await withPicture(svgFile(design.mark), (picture) => drawFitting(pen, picture, box))
   } else {
     pen.fillStyle = design.textColor
-    pen.font = `bold ${size * share}px "Inter Variable", system-ui, sans-serif`
+    pen.font = `bold ${size * share * letterScale(design.letters)}px "Inter Variable", system-ui, sans-serif`
     pen.textAlign = 'center'
     pen.textBaseline = 'alphabetic'
     const { actualBoundingBoxAscent: up, actualBoundingBoxDescent: down } = pen.measureText(

@@ -48,6 +48,12 @@ export interface FaviconDesign {
 export const cornerOf = (shape: string): number =>
   ({ circle: 50, squircle: 25, 'rounded-square': 15 })[shape] ?? 0
 
+/** How large letters are beside what holds two of them: a third one must not be cut off. */
+export function letterScale(letters: string): number {
+  const count = [...letters].length
+  return count > 2 ? 1.7 / count : 1
+}
+
 /** Links in chats show a wide picture. */
 export const ogRatio = 0.525
 

@@ -1,4 +1,4 @@
-import { svgAddress } from '../parts/svgSize.ts'
+import { svgAddress } from '#core/files/svgAddress.ts'
 
 /** A drawing in one colour alone, whatever it was drawn in. */
 export const inOneColor = (markup: string, color: string): string =>

@@ -63,7 +63,7 @@ export function NewLogoDialog({ onClose }: { onClose: () => void }) {
       <Field label="Style">
         <Select value={style} onValueChange={setStyle} options={logoStyles} />
       </Field>
-      <Field label="Main colour">
+      <Field label="Main colour" className="pb-1">
         <ColorPalette label="Main colour" presets={colors} value={color} onChange={setColor} />
       </Field>
     </FormDialog>

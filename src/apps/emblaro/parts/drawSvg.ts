@@ -3,15 +3,18 @@ import { saveFile } from '#core/files/saveFile.ts'
 
 export const svgFile = (markup: string): Blob => new Blob([markup], { type: 'image/svg+xml' })
 
-/** A drawing as a square PNG, in the middle and as large as it fits. */
-export const svgToPng = (markup: string, size: number): Promise<Blob> =>
-  withPicture(svgFile(markup), (picture) => {
+/** A picture as a square PNG, in the middle and as large as it fits. */
+export const squarePng = (file: Blob, size: number): Promise<Blob> =>
+  withPicture(file, (picture) => {
     const canvas = document.createElement('canvas')
     canvas.width = size
     canvas.height = size
     drawFitting(canvas.getContext('2d')!, picture, { x: 0, y: 0, width: size, height: size })
     return pngOf(canvas)
   })
+
+export const svgToPng = (markup: string, size: number): Promise<Blob> =>
+  squarePng(svgFile(markup), size)
 
 export const pngOf = (canvas: HTMLCanvasElement): Promise<Blob> =>
   new Promise((done, fail) =>

@@ -21,7 +21,3 @@ export function asFile(markup: string): string {
   const kind = /<svg[^>]*\sxmlns=/.test(markup) ? '' : ' xmlns="http://www.w3.org/2000/svg"'
   return markup.replace('<svg', `<svg${kind}${size}`)
 }
-
-/** A drawing as the address of a picture: there it can neither run nor fetch anything. */
-export const svgAddress = (markup: string): string =>
-  `data:image/svg+xml;charset=utf-8,${encodeURIComponent(markup)}`

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useState } from 'react'
 import { useParams } from 'react-router'
+import { svgAddress } from '#core/files/svgAddress.ts'
 import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
-import { svgAddress } from '../parts/svgSize.ts'
 
 interface SharedLogo {
   name: string

@@ -3,7 +3,9 @@ import { Archive, Download, Keyboard, RotateCcw, Save } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { useAppIconOverrides } from '#core/apps/AppIconOverridesProvider.tsx'
 import { suiteApps } from '#core/apps/suiteApps.ts'
+import { readPicture } from '#core/files/readPicture.ts'
 import { saveFile } from '#core/files/saveFile.ts'
+import { useDirtyFlag } from '#core/frame/UnsavedChangesGuard.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -14,7 +16,8 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
-import { svgToPng } from '../parts/drawSvg.ts'
+import { squarePng, svgFile } from '../parts/drawSvg.ts'
+import { asFile } from '../parts/svgSize.ts'
 import { AppIconCell } from './AppIcons.tsx'
 import { BackupsDialog } from './BackupsDialog.tsx'
 import { drawGlyph } from './downloadIconPng.ts'
@@ -37,6 +40,8 @@ export default function IconStudio() {
   const [selected, setSelected] = useState<string>()
   const [isDetail, setDetail] = useState(false)
   const [isBackups, setBackups] = useState(false)
+  const unsaved = Object.keys(replacements).length
+  useDirtyFlag('app-icons', unsaved > 0, 'The icons you chose are not saved yet.')
   const searchField = useRef<HTMLInputElement>(null)
   const grid = useRef<HTMLDivElement>(null)
   const canEdit = reaches(currentWorkspace?.role, 'editor')
@@ -77,10 +82,15 @@ export default function IconStudio() {
     try {
       const files: Record<string, Uint8Array> = {}
       for (const each of apps) {
-        const own = iconOf(each.id).svgCode
-        const drawing = own ?? (await drawGlyph(each, styles.getStyleForIcon(each.id), 512))
-        if (drawing) {
-          const picture = await svgToPng(drawing, 512)
+        const { imageUrl, svgCode } = iconOf(each.id)
+        const drawing = svgCode
+          ? asFile(svgCode)
+          : await drawGlyph(each, styles.getStyleForIcon(each.id), 512)
+        const icon = imageUrl
+          ? await readPicture(imageUrl, currentWorkspace?.id ?? '')
+          : drawing && svgFile(drawing)
+        if (icon) {
+          const picture = await squarePng(icon, 512)
           files[`${each.id}.png`] = new Uint8Array(await picture.arrayBuffer())
         }
       }
@@ -115,7 +125,6 @@ export default function IconStudio() {
     onArrowUp: () => move(-1, true),
     onArrowDown: () => move(1, true),
   })
-  const unsaved = Object.keys(replacements).length
   return (
     <div className="flex min-h-0 flex-1">
       <div className="flex min-w-0 flex-1 flex-col">

@@ -124,6 +124,16 @@ export default function IconLibrary() {
               {search.totalCount.toLocaleString()} icons
             </p>
           )}
+          {names.data &&
+            search.totalCount === 0 &&
+            (config.collections || config.style !== 'all') && (
+              <Button
+                variant="outline"
+                onClick={() => filter({ ...config, collections: undefined, style: 'all' })}
+              >
+                Search all collections and styles
+              </Button>
+            )}
           <div className="grid grid-cols-[repeat(auto-fill,minmax(5.5rem,1fr))] gap-1">
             {(names.data ? search.icons : []).map((icon) => (
               <IconGridButton

@@ -1,6 +1,7 @@
 import { Plus, X } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
+import { ColorButton } from '#core/ui/ColorButton.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { mostCustomColors, presetColors } from '#lib/charts/palettes.ts'
 
@@ -104,12 +105,11 @@ export function CustomColorsEditor({ colors, onChange }: CustomColorsEditorProps
                   />
                 ))}
               </div>
-              <input
-                type="color"
-                aria-label="Another color"
-                value={current.startsWith('hsl') ? '#3b82f6' : current}
-                onChange={({ target }) => replace(target.value)}
-                className="h-7 w-full rounded-sm bg-transparent"
+              <ColorButton
+                label="Another color"
+                value={current}
+                onChange={replace}
+                className="h-7 w-full rounded-sm"
               />
             </div>
           )}

@@ -2,6 +2,7 @@ import { Award, Building2, Mail, Monitor } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { ColorButton } from '#core/ui/ColorButton.tsx'
 import { ColorPalette } from '#core/ui/ColorPalette.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Field } from '#core/ui/Field.tsx'
@@ -157,12 +158,10 @@ export function SigningPageSection({ config, onUpdate }: SectionProps) {
       </Field>
       <Field label="Background Color">
         <span className="flex items-center gap-2">
-          <input
-            type="color"
-            aria-label="Background Color"
+          <ColorButton
+            label="Background Color"
             value={config.signingPageBg || '#f4f5f7'}
-            onChange={(event) => onUpdate('signingPageBg', event.target.value)}
-            className="h-8 w-14 cursor-pointer rounded-md border bg-field p-1"
+            onChange={(color) => onUpdate('signingPageBg', color)}
           />
           <code className="text-muted-foreground text-xs">{config.signingPageBg}</code>
         </span>

@@ -5,6 +5,7 @@ import {
   themePresets,
   usualBrandColors,
 } from '#core/theme/themePresets.ts'
+import { ColorButton } from '#core/ui/ColorButton.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
@@ -108,13 +109,11 @@ export default function ThemesPanel() {
                   </span>
                 }
               >
-                <input
-                  type="color"
-                  aria-label={`${key} colour`}
-                  className="h-8 w-14 cursor-pointer rounded-md border bg-field p-1"
+                <ColorButton
+                  label={`${key} colour`}
                   value={values.brandColors[key]}
-                  onChange={({ target }) =>
-                    edit({ brandColors: { ...values.brandColors, [key]: target.value } })
+                  onChange={(color) =>
+                    edit({ brandColors: { ...values.brandColors, [key]: color } })
                   }
                 />
               </Field>

@@ -21,7 +21,7 @@ export default function AskAiDialog({ onClose }: { onClose: () => void }) {
       open
       onOpenChange={onClose}
       title="Next steps"
-      description={project && `For ${project.icon} ${project.name}`}
+      description={project && `For ${project.name}`}
       size="md"
     >
       {project ? (

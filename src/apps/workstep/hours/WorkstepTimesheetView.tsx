@@ -1,5 +1,6 @@
 import { CalendarClock } from 'lucide-react'
 import { useState } from 'react'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -99,7 +100,13 @@ export default function WorkstepTimesheetView() {
                               className="hover:underline"
                               onClick={() => openTask({ id: task_id, projectId: project_id })}
                             >
-                              {project?.icon} {task_title}
+                              {project && (
+                                <IconDisplay
+                                  icon={project.icon}
+                                  className="mr-1.5 inline-grid align-[-3px]"
+                                />
+                              )}
+                              {task_title}
                             </button>
                           ) : (
                             <span title="This task was deleted">{task_title}</span>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -68,7 +69,8 @@ export function WebhookDialog({ onClose }: { onClose: () => void }) {
             },
             ...projects.map((project) => ({
               value: project.id,
-              label: `${project.icon} ${project.name}`,
+              label: project.name,
+              icon: <IconDisplay icon={project.icon} />,
             })),
           ]}
         />

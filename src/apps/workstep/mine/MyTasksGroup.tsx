@@ -1,5 +1,6 @@
 import { ChevronDown, ChevronRight, type LucideIcon } from 'lucide-react'
 import { useState } from 'react'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { CompletionMark, DueLabel, PriorityDot } from '../parts/TaskBits.tsx'
@@ -99,7 +100,12 @@ const MyTaskRow = ({ task, onToggleComplete, onSelect }: MyTaskRowProps) => (
       )}
       <span className="ml-auto flex shrink-0 items-center gap-2.5">
         <span className="max-w-40 truncate text-muted-foreground text-xs max-sm:hidden">
-          {task.project_icon} {task.project_name}
+          <IconDisplay
+            icon={task.project_icon}
+            size="xs"
+            className="mr-1 inline-grid align-[-2px]"
+          />
+          {task.project_name}
         </span>
         <PriorityDot priority={task.priority} />
         <DueLabel task={task} />

@@ -3,6 +3,7 @@ import { Suspense, useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { OwnTitle } from '#core/frame/OwnTitle.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { SyncChip } from '#core/live/SyncChip.tsx'
 import { usePresence } from '#core/talk/presence.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -91,9 +92,7 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
   return (
     <ProjectContext value={value}>
       <OwnTitle>
-        <span aria-hidden className="mr-1.5">
-          {project?.icon}
-        </span>
+        {project && <IconDisplay icon={project.icon} className="mr-1.5 inline-grid align-[-3px]" />}
         {project?.name}
       </OwnTitle>
       <div className="flex h-full min-h-0 flex-1 flex-col">

@@ -1,4 +1,5 @@
 import { Archive } from 'lucide-react'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { writeDate } from '#core/ui/dayText.ts'
@@ -24,7 +25,7 @@ export default function ArchiveDialog({ onClose }: { onClose: () => void }) {
             key={project.id}
             className="flex min-h-11 items-center gap-3 border-b last:border-b-0"
           >
-            <span aria-hidden>{project.icon}</span>
+            <IconDisplay icon={project.icon} />
             <button
               type="button"
               className="min-w-0 flex-1 truncate text-left hover:underline"

@@ -1,6 +1,7 @@
 import { Tags, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
+import { ColorButton } from '#core/ui/ColorButton.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -38,17 +39,7 @@ export function LabelManager() {
       )}
       {labels.map(({ id, name: label, color }) => (
         <div key={id} className="flex min-h-9 items-center gap-2">
-          <input
-            type="color"
-            aria-label={`Color of ${label}`}
-            defaultValue={color}
-            onBlur={(event) => {
-              if (event.target.value !== color) {
-                void labelRecords.update({ id, color: event.target.value })
-              }
-            }}
-            className="size-6 shrink-0 cursor-pointer rounded-full border-0 bg-transparent p-0"
-          />
+          <LabelColor id={id} label={label} color={color} />
           <Input
             aria-label={`Name of ${label}`}
             defaultValue={label}
@@ -79,5 +70,27 @@ export function LabelManager() {
         </Button>
       </div>
     </div>
+  )
+}
+
+interface LabelColorProps {
+  id: string
+  label: string
+  color: string
+}
+
+function LabelColor({ id, label, color }: LabelColorProps) {
+  const [picked, setPicked] = useState<string>()
+  return (
+    <ColorButton
+      label={`Color of ${label}`}
+      value={picked ?? color}
+      onChange={setPicked}
+      onClose={async () => {
+        if (picked && picked !== color) await labelRecords.update({ id, color: picked })
+        setPicked(undefined)
+      }}
+      className="size-6 rounded-full"
+    />
   )
 }

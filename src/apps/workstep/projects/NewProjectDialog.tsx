@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -36,7 +37,16 @@ export default function NewProjectDialog({ onClose }: { onClose: () => void }) {
       openProject(project.id)
     })
   return (
-    <Dialog open onOpenChange={onClose} title={`${icon} New Project`} size="md">
+    <Dialog
+      open
+      onOpenChange={onClose}
+      title={
+        <span className="flex items-center gap-2">
+          <IconDisplay icon={icon} /> New Project
+        </span>
+      }
+      size="md"
+    >
       <Form onSubmit={create}>
         <DialogBody className="grid grid-cols-2 gap-4">
           <Field label="Project name" className="col-span-2">
@@ -68,7 +78,8 @@ export default function NewProjectDialog({ onClose }: { onClose: () => void }) {
                 { value: 'none', label: 'To Do, In Progress, Done' },
                 ...templates.map((each, i) => ({
                   value: String(i),
-                  label: `${each.icon} ${each.name}`,
+                  label: each.name,
+                  icon: <IconDisplay icon={each.icon} />,
                 })),
               ]}
             />

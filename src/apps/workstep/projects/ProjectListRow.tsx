@@ -1,5 +1,6 @@
 import { Archive, Ellipsis, Settings2, Star } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
@@ -62,9 +63,7 @@ export function ProjectListRow({
           onDelete && 'pr-8',
         )}
       >
-        <span aria-hidden className="w-4 shrink-0 text-center">
-          {icon}
-        </span>
+        <IconDisplay icon={icon} />
         <span className="min-w-0 flex-1 truncate">{name}</span>
         {is_favorite && (
           <Star

@@ -1,3 +1,7 @@
+import { Plus } from 'lucide-react'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
+import { IconPicker } from '#core/icons/IconPicker.tsx'
+import { Button } from '#core/ui/Button.tsx'
 import { ColorPalette } from '#core/ui/ColorPalette.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Field } from '#core/ui/Field.tsx'
@@ -10,7 +14,7 @@ interface ProjectLookProps {
   onColor: (color: string) => void
 }
 
-/** The emoji and the colour by which a project is known. */
+/** The icon and the colour by which a project is known. */
 export const ProjectLook = ({ icon, color, onIcon, onColor }: ProjectLookProps) => (
   <>
     <Field label="Icon" className="col-span-2">
@@ -30,6 +34,16 @@ export const ProjectLook = ({ icon, color, onIcon, onColor }: ProjectLookProps) 
             {each}
           </button>
         ))}
+        <IconPicker
+          icon={icon}
+          onChange={(next) => onIcon(next ?? projectIcons[0]!)}
+          trigger={
+            <Button variant="outline" aria-label="Another icon" className="h-8">
+              {projectIcons.includes(icon) ? <Plus aria-hidden /> : <IconDisplay icon={icon} />}
+              More
+            </Button>
+          }
+        />
       </div>
     </Field>
     <Field label="Color" className="col-span-2 pb-1">

@@ -1,6 +1,7 @@
 import { CopyPlus, Eye, EyeOff, Link2, Play, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { SidePane } from '#core/frame/SidePane.tsx'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { SyncChip } from '#core/live/SyncChip.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -92,7 +93,14 @@ function OpenTask({ task }: { task: WorkstepTask }) {
       head={
         <>
           <span className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
-            {project?.icon} {project?.name}
+            {project && (
+              <IconDisplay
+                icon={project.icon}
+                size="xs"
+                className="mr-1 inline-grid align-[-2px]"
+              />
+            )}
+            {project?.name}
             {parent && (
               <>
                 {' › '}

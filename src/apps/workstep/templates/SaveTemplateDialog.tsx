@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
@@ -83,7 +84,8 @@ export function SaveTemplateDialog({ onClose }: { onClose: () => void }) {
             onValueChange={setProjectId}
             options={projects.map((project) => ({
               value: project.id,
-              label: `${project.icon} ${project.name}`,
+              label: project.name,
+              icon: <IconDisplay icon={project.icon} />,
             }))}
           />
         </Field>

@@ -1,5 +1,6 @@
 import { LayoutTemplate, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -127,9 +128,7 @@ function TemplateCard({ template }: { template: Template }) {
   return (
     <article className="flex flex-col gap-2 rounded-lg border bg-card p-4">
       <header className="flex items-center gap-2">
-        <span aria-hidden className="text-lg">
-          {icon}
-        </span>
+        <IconDisplay icon={icon} className="size-5" />
         <h3 className="min-w-0 flex-1 truncate font-medium">{name}</h3>
         <Badge tone="outline">{isProject ? 'Project' : 'Task'}</Badge>
       </header>
@@ -157,7 +156,7 @@ function TemplateCard({ template }: { template: Template }) {
               <MenuGroup label="Add to">
                 {projects.map((each) => (
                   <MenuItem key={each.id} onClick={() => setTarget(each.id)}>
-                    {each.icon} {each.name}
+                    <IconDisplay icon={each.icon} /> {each.name}
                   </MenuItem>
                 ))}
               </MenuGroup>

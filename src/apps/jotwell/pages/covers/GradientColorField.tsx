@@ -1,6 +1,8 @@
 import { useState } from 'react'
+import { HslSliders } from '#core/ui/HslSliders.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
+import { normalizeHex } from '#core/ui/pickerColors.ts'
 import { colorPresets, normalizeColor } from './gradientCover.ts'
 
 interface GradientColorFieldProps {
@@ -26,13 +28,7 @@ export function GradientColorField({ label, color, onChange }: GradientColorFiel
             />
           }
         >
-          <input
-            type="color"
-            aria-label={`${label} color picker`}
-            value={color.slice(0, 7)}
-            onChange={(event) => change(event.target.value)}
-            className="h-24 w-full cursor-pointer rounded-md border bg-transparent"
-          />
+          <HslSliders color={normalizeHex(color.slice(0, 7))} onChange={change} />
           <div className="flex items-center gap-1.5">
             <span aria-hidden className="text-muted-foreground">
               #

@@ -5,6 +5,7 @@ import { supabase } from '#core/data/client.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { ColorButton } from '#core/ui/ColorButton.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -77,19 +78,17 @@ function BrandingForm({ userId, stored, onSave, onClose }: BrandingFormProps) {
         />
       </Field>
       <Field label="Headings">
-        <Input
-          type="color"
-          className="p-1"
+        <ColorButton
+          label="Headings"
           value={values.primary_color}
-          onValueChange={(primary_color) => change({ primary_color })}
+          onChange={(primary_color) => change({ primary_color })}
         />
       </Field>
       <Field label="Links">
-        <Input
-          type="color"
-          className="p-1"
+        <ColorButton
+          label="Links"
           value={values.accent_color}
-          onValueChange={(accent_color) => change({ accent_color })}
+          onChange={(accent_color) => change({ accent_color })}
         />
       </Field>
       <Field label="Footer" className="col-span-2" optional>

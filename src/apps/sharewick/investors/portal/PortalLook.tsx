@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { ColorButton } from '#core/ui/ColorButton.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
 import { Form } from '#core/ui/Form.tsx'
-import { Input } from '#core/ui/Input.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -62,7 +62,7 @@ function LookForm({ companyId, portal }: LookFormProps) {
         <FileDrop accept="image/*" title="Choose a logo" hint="Square works best" onFiles={take} />
         {!logo && <KnownLogo workspaceId={company.workspace_id} onFile={(file) => take([file])} />}
         <Field label="Colour" layout="row">
-          <Input type="color" className="w-16 p-1" value={color} onValueChange={setColor} />
+          <ColorButton label="Colour" value={color} onChange={setColor} />
         </Field>
         <div className="flex gap-2">
           <Button type="submit" disabled={!isChanged}>

@@ -1,5 +1,6 @@
 import { useEdits } from '#core/frame/useEdits.ts'
 import { Button } from '#core/ui/Button.tsx'
+import { ColorButton } from '#core/ui/ColorButton.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -64,11 +65,10 @@ export default function CertificatePanel() {
           />
         </Field>
         <Field label="Color">
-          <Input
-            type="color"
-            className="w-20 p-1"
+          <ColorButton
+            label="Color"
             value={config.accent}
-            onValueChange={(accent) => edit({ accent })}
+            onChange={(accent) => edit({ accent })}
           />
         </Field>
       </div>
