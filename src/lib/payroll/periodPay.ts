@@ -34,10 +34,23 @@ const salaryOn = ({ salaries = [], salary }: Paid, day: Day): number =>
   Number((salaries.findLast(({ from }) => from <= day) ?? salaries[0])?.salary ?? salary ?? 0)
 
 /**
+ * Somebody as a period finds them. Whoever left in it and is back was away in between: their record has only the new
+ * first day, and the last one from before.
+ */
+export function employedIn<Person extends Paid>(person: Person, start: Day): Person {
+  const { hire_date, termination_date, unpaid = [] } = person
+  if (!hire_date || !termination_date || termination_date >= hire_date || termination_date < start)
+    return person
+  const between = { start_date: addDays(termination_date, 1), end_date: addDays(hire_date, -1) }
+  return { ...person, hire_date: null, termination_date: null, unpaid: [...unpaid, between] }
+}
+
+/**
  * The salary of a period and the days of it without pay. Where the salary changed on the way, it is the average of the
  * days that are paid, so that taking off the others leaves each day at what held on it.
  */
-export function periodPay(person: Paid, leave: readonly LeaveDays[], start: Day, end: Day) {
+export function periodPay(who: Paid, leave: readonly LeaveDays[], start: Day, end: Day) {
+  const person = employedIn(who, start)
   const missed = daysWithoutPay(person, leave, start, end)
   const { unpaid = [], hire_date: first } = person
   const last = lastDayOf(person)

@@ -50,6 +50,10 @@ it('pays each day at what held on it', () => {
   expect(paid({ ...person, unpaid: [week] }, [])).toBe(1800)
   expect(paid({ ...person, unpaid: [week] })).toBe(1800)
   expect(periodPay(person, [], '2027-05-01', '2027-05-31').base_salary).toBe(3000)
+  // Back after ten days, and after the end of the month: what was earned before is paid.
+  const left = { ...person, termination_date: '2027-06-05' }
+  expect(paid({ ...left, hire_date: '2027-06-16' }, [])).toBe(500 + 3000)
+  expect(paid({ ...left, hire_date: '2027-07-10' }, [])).toBe(500)
 })
 
 it.each([

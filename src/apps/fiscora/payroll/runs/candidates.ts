@@ -7,7 +7,7 @@ import {
 import { type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
 import { type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { frequencyOf, isOfHr, type PayrollEmployee } from '#lib/payroll/people.ts'
-import { periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
+import { employedIn, periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { countryOf } from '../people/payDetails.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
@@ -46,7 +46,8 @@ export function planPayRun(circumstances: Circumstances) {
   const lines: LineToSave[] = []
   const leftOut: LeftOut[] = []
   const partly: { name: string; from?: Day; until?: Day }[] = []
-  for (const person of employees) {
+  for (const employee of employees) {
+    const person = employedIn(employee, start)
     const last = lastDayOf(person)
     // Whoever left during the period has their last pay in it.
     if (!person.is_active && (!last || last < start)) continue
