@@ -60,6 +60,13 @@ begin
     select * into v_ticket from public.assistra_tickets where id = v.ticket_id;
     perform app.assistra_receive(v_ticket, jsonb_build_object('text', p_form -> 'text'));
   elsif v.kind = 'desk' then
+    -- Where the answer got lost on the way, people press "Send" again.
+    if exists (
+      select from public.assistra_tickets t join public.assistra_contacts c on c.id = t.contact_id
+      where t.workspace_id = v.workspace_id and t.channel = 'form' and t.created_at > now() - interval '1 hour'
+        and lower(c.email) = lower(trim(p_form ->> 'email'))
+        and t.subject = left(trim(p_form ->> 'subject'), 500) and t.description = left(p_form ->> 'text', 20000)
+    ) then return; end if;
     v_ticket := app.assistra_open_ticket(v.workspace_id, jsonb_build_object(
       'subject', p_form -> 'subject', 'description', p_form -> 'text', 'channel', 'form',
       'contact', jsonb_build_object('email', p_form -> 'email', 'name', p_form -> 'name')));

@@ -386,3 +386,19 @@ it('lets a customer read their ticket for as long as it is theirs', async () => 
   await ben.client.from('assistra_tickets').update({ contact_id: other!.id }).eq('id', id!)
   expect(await open(right)).toBeUndefined()
 })
+
+it('takes a question from the form once, though it is sent again after a lost answer', async () => {
+  const [link] = await sql<{ id: string }>(
+    `insert into assistra_outside_links (workspace_id, kind) values ('${workspace_id}', 'desk')
+     on conflict do nothing returning id`,
+  )
+  const ask = (text: string) =>
+    backend.service.rpc('assistra_take_form', {
+      p_link_id: link!.id,
+      p_form: { subject: 'Twice', text, name: 'Ida', email: 'ida@x.example' },
+    })
+  for (const text of ['Where is it?', 'Where is it?', 'And the other one?'])
+    expect((await ask(text)).error).toBeNull()
+  const asked = await sql(`select id from assistra_tickets where subject = 'Twice'`)
+  expect(asked).toHaveLength(2)
+})
