@@ -38,7 +38,7 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
   async function claim(): Promise<Claimed> {
     const data = dataOf(
       await db.rpc('claim_letters', {
-        p_most: server ? batch - underway.size : 0,
+        p_most: server ? batch : 0,
         p_per_hour: perHour,
         p_known: [...mailings.keys()],
         p_people_per_day: peoplePerDay,
@@ -80,8 +80,7 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
     if (returns) await ask(db.rpc('wake_mailbox', { p_after: 60 }))
     let next: string | null | undefined = new Date().toISOString()
     while (Date.now() < end && !isHeld) {
-      // Half at a time, since each claim is a question to the database.
-      if (underway.size > batch / 2) {
+      if (underway.size >= batch) {
         await Promise.race(underway)
         continue
       }
