@@ -3,6 +3,7 @@ import { type RowChange, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { digestOf } from '#core/programs/secrets.ts'
 import type { SheetPermission } from '#lib/databases/sheetPermissions.ts'
 
 const columns = [
@@ -44,12 +45,11 @@ async function makeKey(workspaceId: string | undefined, asked: NewApiKey) {
   const { data } = await supabase.auth.getUser()
   if (!data.user) throw new Error('Not authenticated')
   const rawKey = `gm_${hex(crypto.getRandomValues(new Uint8Array(24)))}`
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(rawKey))
   const { name, permissions, scopes = [], expiresInDays } = asked
   const row = {
     workspace_id: workspaceId,
     name,
-    key_hash: hex(new Uint8Array(digest)),
+    key_hash: await digestOf(rawKey),
     key_prefix: `${rawKey.slice(0, 11)}...`,
     permissions: [...permissions],
     scopes: [...scopes],
