@@ -59,6 +59,39 @@ it('tries again after growing pauses, then gives up where people can see it', as
   handler.mockReset()
 })
 
+it('does the next day of work that repeats, though this one failed, until its subject is gone', async () => {
+  const kind = 'workstep-morning'
+  const morning = dueHandlers[kind]
+  const workspaceId = await backend.workspace(await backend.user('dan'))
+  const plan = (workspace_id: string) =>
+    backend.service.rpc('schedule_work', { p_kind: kind, p_payload: { workspace_id } })
+  const statuses = async () => {
+    const { data } = await backend.service
+      .from('due_work')
+      .select('status')
+      .eq('kind', kind)
+      .order('created_at')
+    return data?.map(({ status }) => status)
+  }
+  dueHandlers[kind] = handler.mockRejectedValue(new Error('a bad day'))
+  await plan(workspaceId)
+  await backend.service.from('due_work').update({ attempts: 7 }).eq('kind', kind)
+  expect(await run()).toEqual({ failed: 1 })
+  expect(await statuses()).toEqual(['failed', 'waiting'])
+
+  dueHandlers[kind] = morning
+  const now = new Date().toISOString()
+  await backend.service
+    .from('due_work')
+    .update({ due_at: now })
+    .eq('status', 'waiting')
+    .eq('kind', kind)
+  await plan(crypto.randomUUID())
+  expect(await run()).toEqual({ done: 2 })
+  expect(await statuses()).toEqual(['failed', 'done', 'done'])
+  handler.mockReset()
+})
+
 it('takes over what a runner left behind', async () => {
   await schedule('left')
   await backend.service.rpc('claim_work')
