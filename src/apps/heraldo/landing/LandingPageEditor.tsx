@@ -26,8 +26,8 @@ import {
   type Landing,
   landingAddress,
   landingPages,
+  landingSlug,
   sectionPalette,
-  slugOf,
 } from './landingPages.ts'
 import {
   itemsOf,
@@ -70,7 +70,7 @@ function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean 
   const save = async (next?: string) => {
     if (!next && changed.length === 0) return
     const edits = Object.fromEntries(changed.map((key) => [key, values[key]]))
-    if (edits.slug !== undefined) edits.slug = slugOf(String(edits.slug))
+    if (edits.slug !== undefined) edits.slug = landingSlug(String(edits.slug))
     await landingPages.update({ id, ...edits, ...(next && { status: next }) })
     await settle('heraldo_landing_pages')
   }

@@ -14,7 +14,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { readStored } from '../forms/forms.ts'
 import { OpenCard } from '../parts/OpenCard.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
-import { type Landing, landingPages, slugOf } from './landingPages.ts'
+import { type Landing, landingPages, landingSlug } from './landingPages.ts'
 import { landingTemplates, newSection, storedSections } from './sections.ts'
 
 /** The pages that people come to by a link or an ad. */
@@ -154,7 +154,7 @@ function NewLandingPage({ workspaceId, onMade, onClose }: NewLandingPageProps) {
         const added = await landingPages.add({
           workspace_id: workspaceId,
           name: name.trim(),
-          slug: slugOf(name),
+          slug: landingSlug(name),
           template,
           ...(storedSections(sections) as { sections: string; contents: never }),
         })
