@@ -14,8 +14,11 @@ export function randomText(length: number): string {
   return text
 }
 
-/** A random UUID without its hyphens. */
-export const randomDigits = (): string => crypto.randomUUID().replaceAll('-', '')
+/** So many bytes by chance, in hexadecimal. */
+export const randomHex = (bytes: number): string =>
+  Array.from(crypto.getRandomValues(new Uint8Array(bytes)), (byte) =>
+    byte.toString(16).padStart(2, '0'),
+  ).join('')
 
 /** What is kept of a key: its SHA-256 in hexadecimal. */
 export const digestOf = (key: string): Promise<string> => sha256(new TextEncoder().encode(key))

@@ -3,7 +3,7 @@ import { type RowChange, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import { digestOf } from '#core/programs/secrets.ts'
+import { digestOf, randomHex } from '#core/programs/secrets.ts'
 import type { SheetPermission } from '#lib/databases/sheetPermissions.ts'
 
 const columns = [
@@ -36,15 +36,12 @@ export interface NewApiKey {
   expiresInDays?: number
 }
 
-const hex = (bytes: Uint8Array) =>
-  Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
-
 /** The key is known to whoever makes it alone; what is kept is its digest. */
 async function makeKey(workspaceId: string | undefined, asked: NewApiKey) {
   if (!workspaceId) throw new Error('No workspace')
   const { data } = await supabase.auth.getUser()
   if (!data.user) throw new Error('Not authenticated')
-  const rawKey = `gm_${hex(crypto.getRandomValues(new Uint8Array(24)))}`
+  const rawKey = `gm_${randomHex(24)}`
   const { name, permissions, scopes = [], expiresInDays } = asked
   const row = {
     workspace_id: workspaceId,
