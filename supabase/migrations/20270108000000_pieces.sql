@@ -336,7 +336,19 @@ select app.repeat_work('inkseal-retention', 'app.plan_retention', 'policy_id');
 select app.repeat_work('valuation-expiry', 'app.plan_valuation_look');
 
 -- What had ended for good because of one bad day begins anew.
-select app.plan_next_time(w) from public.due_work w join app.repeating_work r using (kind)
-where status = 'failed' and not exists (
-  select from public.due_work n where n.kind = w.kind and n.status in ('waiting', 'running')
-    and n.payload ->> r.subject is not distinct from w.payload ->> r.subject);
+do $$
+declare v public.due_work;
+begin
+  for v in
+    select w.* from public.due_work w join app.repeating_work r using (kind)
+    where w.status = 'failed' and not exists (
+      select from public.due_work n where n.kind = w.kind and n.status in ('waiting', 'running')
+        and n.payload ->> r.subject is not distinct from w.payload ->> r.subject)
+  loop
+    begin
+      perform app.plan_next_time(v);
+    exception when others then
+      raise warning 'The next "%" could not be planned: %', v.kind, sqlerrm;
+    end;
+  end loop;
+end $$;
