@@ -75,11 +75,13 @@ select app.offer('public.heraldo_verify_sender(uuid,text)', 'authenticated');
 
 -- ---------------------------------------------------------------- domains
 
--- The one number that the sender obeys.
+-- The one number that the sender obeys. A new domain is looked up at once.
 create or replace function app.heraldo_keep_limit() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  if tg_op = 'DELETE' then
+  if tg_op = 'INSERT' then
+    perform app.heraldo_look_after_domains(new.workspace_id);
+  elsif tg_op = 'DELETE' then
     update public.mail_senders set per_day = null where workspace_id = old.workspace_id and address = old.domain;
   elsif tg_op = 'UPDATE' and new.daily_send_limit is distinct from old.daily_send_limit then
     insert into public.mail_senders (workspace_id, address, per_day) values (new.workspace_id, new.domain, new.daily_send_limit)

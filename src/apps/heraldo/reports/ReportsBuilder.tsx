@@ -17,6 +17,7 @@ import { defineRegister } from '#core/registers/register.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { CheckboxList } from '#core/ui/CheckboxList.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -28,6 +29,8 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
+import { readList } from '#lib/read.ts'
+import { useCampaignResults } from '../figures/parts/figureQueries.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { ReportWidget, spanOf } from './ReportWidget.tsx'
@@ -56,6 +59,16 @@ const register = defineRegister<Report>({
     { key: 'date_range_start', label: 'Sent from', kind: 'moment', list: 'more' },
     { key: 'date_range_end', label: 'Sent until', kind: 'moment', list: 'more' },
     {
+      key: 'campaign_ids',
+      label: 'Campaigns',
+      kind: 'data',
+      initial: '[]',
+      isWide: true,
+      list: false,
+      help: 'All of them, if you choose none.',
+      input: (props) => <CampaignChoices {...props} />,
+    },
+    {
       key: 'last_generated_at',
       label: 'Figures',
       form: false,
@@ -74,6 +87,26 @@ const register = defineRegister<Report>({
     },
   ],
 })
+
+function CampaignChoices({
+  value,
+  onChange,
+}: {
+  value: string
+  onChange: (value: string) => void
+}) {
+  const { data = [] } = useCampaignResults()
+  const chosen = readList(JSON.parse(value || '[]')).map(String)
+  return (
+    <div className="flex max-h-40 flex-col gap-2 overflow-y-auto rounded-md border p-2.5">
+      <CheckboxList
+        options={data.map(({ id, name }) => ({ value: id, label: name }))}
+        value={chosen}
+        onValueChange={(ids) => onChange(JSON.stringify(ids))}
+      />
+    </div>
+  )
+}
 
 const standard: Widget[] = [
   ...['total_sent', 'open_rate', 'click_rate', 'bounce_rate'].map((metric) => ({

@@ -3,6 +3,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { percent, type SendCounts } from '#lib/marketing/rates.ts'
+import { formatCurrencyValue } from '#lib/money.ts'
 import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
 
 export type Report = Row<'heraldo_reports'>
@@ -37,6 +38,9 @@ export const metrics = [
   { value: 'bounce_rate', label: 'Bounce rate' },
   { value: 'unsubscribe_rate', label: 'Unsubscribe rate' },
   { value: 'campaigns_sent', label: 'Campaigns sent' },
+  { value: 'subscribers', label: 'Readers' },
+  { value: 'engagement_score', label: 'Engagement score' },
+  { value: 'revenue', label: 'Earned' },
 ]
 
 export const widgetTypes = [
@@ -96,8 +100,15 @@ export interface ReportRow extends SendCounts {
   clickRate: number
 }
 
+export interface Snapshot {
+  rows: ReportRow[]
+  totals: SendCounts
+  readers: Record<string, unknown>
+  revenue: { currency: string; amount: number }[]
+}
+
 /** A report's figures as they were when they were written. */
-export function readSnapshot(data: unknown): { rows: ReportRow[]; totals: SendCounts } | undefined {
+export function readSnapshot(data: unknown): Snapshot | undefined {
   if (!isObject(data)) return undefined
   const rows = readList(data.campaigns)
     .filter(isObject)
@@ -110,14 +121,18 @@ export function readSnapshot(data: unknown): { rows: ReportRow[]; totals: SendCo
       clickRate: readNumber(row.click_rate, 0),
       ...readCounts(row),
     }))
-  return { rows, totals: readCounts(data.totals) }
+  const revenue = readList(data.revenue)
+    .filter(isObject)
+    .map(({ currency, amount }) => ({
+      currency: readText(currency, ''),
+      amount: readNumber(amount, 0),
+    }))
+  return { rows, totals: readCounts(data.totals), readers: readObject(data.readers), revenue }
 }
 
 /** A metric of a report as people read it. */
-export function metricText(
-  metric: string,
-  { rows, totals }: { rows: readonly ReportRow[]; totals: SendCounts },
-): string {
+export function metricText(metric: string, { rows, totals, readers, revenue }: Snapshot): string {
+  const known = (value: unknown) => (typeof value === 'number' ? value.toLocaleString('en') : '—')
   const { sent, delivered, opened, clicked, bounced, unsubscribed } = totals
   const texts: Record<string, string> = {
     total_sent: sent.toLocaleString('en'),
@@ -127,6 +142,11 @@ export function metricText(
     bounce_rate: `${percent(bounced, sent)}%`,
     unsubscribe_rate: `${percent(unsubscribed, sent)}%`,
     campaigns_sent: String(rows.filter((row) => row.sent > 0).length),
+    subscribers: known(readers.subscribers),
+    engagement_score: known(readers.engagement_score),
+    revenue: revenue
+      .map(({ currency, amount }) => formatCurrencyValue(amount, currency))
+      .join(' · '),
   }
-  return texts[metric] ?? '—'
+  return texts[metric] || '—'
 }

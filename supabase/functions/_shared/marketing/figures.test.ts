@@ -306,6 +306,34 @@ it('looks at every reader, and counts the list from them', async () => {
   ).toBe('42501')
 })
 
+it('knows how the list grew, also on days on which this machine was off', async () => {
+  await sql(
+    `update public.heraldo_subscribers set created_at = now() - case when email in ('r1@x.example', 'r2@x.example') then 3 else 5 end * interval '1 day'`,
+  )
+  await sql(
+    `update public.heraldo_subscribers set unsubscribed_at = now() - interval '2 days' where email = 'r9@x.example'`,
+  )
+  // Another day may begin meanwhile.
+  const days = async () =>
+    (await vic.client.rpc('heraldo_list_days', { p_workspace_id: workspaceId }))
+      .data!.slice(0, 5)
+      .map((day) => [day.total_subscribers, day.new_subscribers, day.unsubscribes])
+  const expected = [
+    [38, 38, 0],
+    [38, 0, 0],
+    [40, 2, 0],
+    [39, 0, 1],
+    [39, 0, 0],
+  ]
+  expect(await days()).toEqual(expected)
+  await sql('delete from public.heraldo_subscriber_daily_stats')
+  await run('heraldo-daily')
+  const kept = await sql('select date from public.heraldo_subscriber_daily_stats')
+  expect(kept.length).toBeGreaterThan(4)
+  expect(await days()).toEqual(expected)
+  await sql(`update public.heraldo_subscribers set unsubscribed_at = null`)
+})
+
 it('writes down who left, and lets nobody rewrite it', async () => {
   const log = () => ben.client.from('heraldo_compliance_log')
   const [letter] = await sql<{ id: string }>(
@@ -431,6 +459,8 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
       p_workspace_id: workspaceId,
       p_model,
     })
+    // However many campaigns share it, a purchase counts once.
+    expect(data!.reduce((sum, { closed }) => sum + closed, 0)).toBe(3)
     return [early, late, old].map((id) =>
       data!
         .filter(({ campaign_id, revenue }) => campaign_id === id && revenue > 0)

@@ -42,7 +42,7 @@ const columns: Column<Ranked>[] = [
   {
     id: 'grade',
     header: 'Grade',
-    width: 70,
+    width: 80,
     sort: ({ percentile }) => percentile,
     cell: ({ grade }) => <Badge tone={grades[grade]}>{grade}</Badge>,
   },
@@ -94,7 +94,7 @@ export default function Benchmarks() {
               </p>
             </Toolbar>
             {countsOpens && <AdviceList advice={benchmarkInsights(ranked)} />}
-            <div className="grid items-start gap-4 xl:grid-cols-[20rem_1fr]">
+            <div className="grid items-start gap-4 2xl:grid-cols-[20rem_1fr]">
               <Card>
                 <Radar
                   label="The chosen campaign, your average and the industry"

@@ -59,6 +59,10 @@ export function Change({
   )
 }
 
+/** A day as an axis writes it. */
+export const dayName = (day: string | null) =>
+  new Date(`${day}T12:00:00`).toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
+
 export const share = (percent: number) => `${percent}%`
 
 /** A column of a row's own figure: sorted by it, and written as a count unless told otherwise. */

@@ -4,12 +4,12 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
 import { relativeTime } from '../../parts/relativeTime.ts'
-import type { AudienceFigures } from '../parts/figureQueries.ts'
+import type { CountedAudience } from '../parts/figureQueries.ts'
 import { useCountsOpens } from '../parts/pieces.tsx'
 
 interface AudienceViewProps {
-  query: QueryState<AudienceFigures | null>
-  children: (figures: AudienceFigures) => ReactNode
+  query: QueryState<CountedAudience | null>
+  children: (figures: CountedAudience) => ReactNode
 }
 
 /** Figures of the whole list, which are counted a while after somebody asks for the first time. */

@@ -10,12 +10,9 @@ import { sum } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { listDaysOf } from '../../records/audiences.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { BarList, count, PeriodChoice } from '../parts/pieces.tsx'
+import { BarList, count, dayName, PeriodChoice } from '../parts/pieces.tsx'
 import { joinedOf } from './Audience.tsx'
 import { buildGrowthInsights, growthOf, sourceLabel } from './readerRules.ts'
-
-const dayName = (day: string) =>
-  new Date(`${day}T12:00:00`).toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
 
 /** How the list grows, day by day, and where new readers come from. */
 export default function Growth() {
@@ -82,7 +79,7 @@ export default function Growth() {
                 <EmptyHint
                   icon={TrendingUp}
                   title="Too early for a curve"
-                  hint="Each night adds a day to it."
+                  hint="It begins with the second day."
                 />
               )}
               <BarList
