@@ -265,6 +265,7 @@ export function AppFrame({
                   subTabs={tabs.map(({ key, label }) => ({ slug: key, label }))}
                   activeSlug={tab?.key}
                   onSelect={(key) => open(`${current}/${key}`)}
+                  onNear={(near) => tabs.find(({ key }) => key === near)?.screen.preload?.()}
                   badges={Object.fromEntries(
                     tabs.map(({ key }) => [key, badges[`${current}/${key}`]?.count ?? 0]),
                   )}
