@@ -1,18 +1,21 @@
-import type { EmailBlock } from './emailBlocks.ts'
+interface Block {
+  id: string
+}
 
-const byId = (blocks: readonly EmailBlock[]) => new Map(blocks.map((block) => [block.id, block]))
-const isSame = (one: EmailBlock | undefined, other: EmailBlock | undefined) =>
+const byId = <Own extends Block>(blocks: readonly Own[]) =>
+  new Map(blocks.map((block) => [block.id, block]))
+const isSame = (one: Block | undefined, other: Block | undefined) =>
   JSON.stringify(one) === JSON.stringify(other)
 
 /**
  * What two people made of the same blocks, `opened` being what both began with. Each keeps what they wrote: where both
  * changed one block, or one removed what the other changed, both texts stay, one below the other.
  */
-export function mergeBlocks(
-  opened: readonly EmailBlock[],
-  own: readonly EmailBlock[],
-  theirs: readonly EmailBlock[],
-): { blocks: EmailBlock[]; isDoubled: boolean } {
+export function mergeBlocks<Own extends Block>(
+  opened: readonly Own[],
+  own: readonly Own[],
+  theirs: readonly Own[],
+): { blocks: Own[]; isDoubled: boolean } {
   const [before, now, kept] = [byId(opened), byId(theirs), byId(own)]
   let isDoubled = false
   const blocks = own.flatMap((block) => {

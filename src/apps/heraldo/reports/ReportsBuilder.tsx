@@ -41,6 +41,7 @@ import {
   readSnapshot,
   readWidgets,
   reports,
+  saveReport,
   schedules,
   type Widget,
   widgetSizes,
@@ -108,19 +109,6 @@ function CampaignChoices({
   )
 }
 
-const standard: Widget[] = [
-  ...['total_sent', 'open_rate', 'click_rate', 'bounce_rate'].map((metric) => ({
-    id: metric,
-    type: 'kpi',
-    title: '',
-    metric,
-    size: 'sm',
-  })),
-  { id: 'line', type: 'line_chart', title: '', metric: '', size: 'md' },
-  { id: 'funnel', type: 'funnel', title: '', metric: '', size: 'md' },
-  { id: 'table', type: 'table', title: '', metric: '', size: 'full' },
-]
-
 /** Reports that a workspace keeps: their list, and the one that the address names. */
 export default function ReportsBuilder() {
   const { workspaceId, canEdit } = useMarketing()
@@ -144,16 +132,20 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
   const canvas = useRef<HTMLDivElement>(null)
   const stored = readWidgets(report.config)
   const { values, changed, edit, settle } = useEdits(`report ${report.id}`, {
-    widgets: stored.length ? stored : standard,
+    widgets: stored,
     schedule: report.is_scheduled ? (report.schedule_cron ?? '') : '',
   })
   const [chosen, setChosen] = useState<string>()
+  /** What the changes of its widgets began with. */
+  const [opened, setOpened] = useState(stored)
+  const editWidgets = (widgets: Widget[]) => {
+    if (!changed.includes('widgets')) setOpened(stored)
+    edit({ widgets })
+  }
   const snapshot = readSnapshot(report.generated_data)
   const widget = values.widgets.find(({ id }) => id === chosen)
   const change = (next: Partial<Widget>) =>
-    edit({
-      widgets: values.widgets.map((each) => (each.id === chosen ? { ...each, ...next } : each)),
-    })
+    editWidgets(values.widgets.map((each) => (each.id === chosen ? { ...each, ...next } : each)))
   const fileName = report.name.replace(/\s+/g, '_')
 
   const commands: Command[] = [
@@ -216,12 +208,7 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
             shortcut: '⌘S',
             available: changed.length > 0,
             run: async () => {
-              await reports.update({
-                id: report.id,
-                config: { widgets: values.widgets } as never,
-                is_scheduled: values.schedule !== '',
-                schedule_cron: values.schedule || null,
-              })
+              await saveReport(report, opened, values.widgets, values.schedule)
               await settle('heraldo_reports')
             },
           },
@@ -282,7 +269,8 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
             ))}
           </div>
           {canEdit && (
-            <Card className="flex flex-col gap-3">
+            // Beside whatever was chosen, however far down.
+            <Card className="sticky top-0 flex flex-col gap-3">
               {widget ? (
                 <>
                   <h3 className="flex items-center justify-between font-medium">
@@ -292,9 +280,7 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
                       label="Delete widget"
                       variant="ghost"
                       size="icon-sm"
-                      onClick={() =>
-                        edit({ widgets: values.widgets.filter(({ id }) => id !== chosen) })
-                      }
+                      onClick={() => editWidgets(values.widgets.filter(({ id }) => id !== chosen))}
                     />
                   </h3>
                   <Field label="Title">
@@ -333,18 +319,16 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
                       variant="outline"
                       className="h-auto justify-start py-2 text-left"
                       onClick={() =>
-                        edit({
-                          widgets: [
-                            ...values.widgets,
-                            {
-                              id: crypto.randomUUID(),
-                              type: value,
-                              title: '',
-                              metric: 'total_sent',
-                              size: value === 'kpi' ? 'sm' : 'md',
-                            },
-                          ],
-                        })
+                        editWidgets([
+                          ...values.widgets,
+                          {
+                            id: crypto.randomUUID(),
+                            type: value,
+                            title: '',
+                            metric: 'total_sent',
+                            size: value === 'kpi' ? 'sm' : 'md',
+                          },
+                        ])
                       }
                     >
                       <Plus aria-hidden />

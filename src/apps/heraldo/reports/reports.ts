@@ -1,7 +1,9 @@
-import type { Row } from '#core/data/client.ts'
+import { type Row, supabase } from '#core/data/client.ts'
+import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
 import { percent, type SendCounts } from '#lib/marketing/rates.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
@@ -67,8 +69,22 @@ export interface Widget {
   size: string
 }
 
-export const readWidgets = (config: unknown): Widget[] =>
-  readList(readObject(config).widgets)
+/** What a report begins with. */
+const standard: Widget[] = [
+  ...['total_sent', 'open_rate', 'click_rate', 'bounce_rate'].map((metric) => ({
+    id: metric,
+    type: 'kpi',
+    title: '',
+    metric,
+    size: 'sm',
+  })),
+  { id: 'line', type: 'line_chart', title: '', metric: '', size: 'md' },
+  { id: 'funnel', type: 'funnel', title: '', metric: '', size: 'md' },
+  { id: 'table', type: 'table', title: '', metric: '', size: 'full' },
+]
+
+export function readWidgets(config: unknown): Widget[] {
+  const stored = readList(readObject(config).widgets)
     .filter(isObject)
     .map((widget, place) => ({
       id: readText(widget.id, String(place)),
@@ -77,6 +93,39 @@ export const readWidgets = (config: unknown): Widget[] =>
       metric: readText(widget.metric, 'total_sent'),
       size: readText(widget.size, 'md'),
     }))
+  return stored.length ? stored : standard
+}
+
+/** Saves how a report looks, together with what colleagues changed in it since its widgets were `opened`. */
+export const saveReport = (
+  { id }: Report,
+  opened: readonly Widget[],
+  widgets: readonly Widget[],
+  schedule: string,
+) =>
+  write({
+    run: async () => {
+      const rows = () => supabase.from('heraldo_reports')
+      // Another save may come between reading and writing; then it is read again.
+      for (let tries = 0; tries < 3; tries += 1) {
+        const now = dataOf(await rows().select('config, updated_at').eq('id', id).single())!
+        const merged = mergeBlocks(opened, widgets, readWidgets(now.config)).blocks
+        const change = {
+          config: { widgets: merged } as never,
+          is_scheduled: schedule !== '',
+          schedule_cron: schedule || null,
+        }
+        const saved = rows().update(change).match({ id, updated_at: now.updated_at }).select('id')
+        if (dataOf(await saved)?.length) return
+      }
+      throw new BackendError(
+        'refused',
+        'This wasn’t saved. You may not have the right to change it.',
+      )
+    },
+    changes: ['heraldo_reports'],
+    success: 'Report saved',
+  })
 
 const readCounts = (value: unknown): SendCounts => {
   const of = (key: string) => readNumber(readObject(value)[key], 0)

@@ -54,7 +54,12 @@ export default function Trends() {
                     <p className="my-1 font-semibold text-xl tabular-nums">{current}%</p>
                     {before.sent > 0 && (
                       <p className="text-muted-foreground text-xs">
-                        {isGood === undefined ? '0pp' : <Change value={change} isGood={isGood} />}{' '}
+                        {isGood === undefined ? (
+                          '0pp'
+                        ) : (
+                          // Complaints are counted in hundredths.
+                          <Change value={change} isGood={isGood} least={0.01} />
+                        )}{' '}
                         vs prior
                       </p>
                     )}
