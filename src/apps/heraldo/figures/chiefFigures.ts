@@ -1,12 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
-import { dayOf, localToday } from '#lib/day.ts'
 import { percent, sendRates } from '#lib/marketing/rates.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { sum } from '#lib/number.ts'
 import { counted } from '#lib/text.ts'
+import { dayIn } from '#lib/zone.ts'
 import { plannedSends } from '../calendar/plannedSends.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { listDaysOf } from '../records/audiences.ts'
+import { useZone } from '../settings/zone.ts'
 import { benchmarkCampaigns, scoreMatrix } from './campaigns/campaignRules.ts'
 import { analyseSubjects, bySubject } from './campaigns/subjectRules.ts'
 import { testsOf } from './campaigns/Tests.tsx'
@@ -46,6 +47,7 @@ export function useChiefFigures(): Record<string, string | undefined> {
   const { rows: seeds } = placementTests.useList(workspaceId)
   const returns = useReturns('last_touch')
   const countsOpens = useCountsOpens()
+  const zone = useZone()
   const audience = query.data
 
   const sent = <Text>(text: Text) => (counts.sent > 0 ? text : undefined)
@@ -65,8 +67,8 @@ export function useChiefFigures(): Record<string, string | undefined> {
   const atRisk = (audience?.grades.risks?.critical ?? 0) + (audience?.grades.risks?.high ?? 0)
 
   const planned = plans.filter(({ status }) => status === 'scheduled').length
-  const month = localToday().slice(0, 7)
-  const isThisMonth = (at: string | null) => at !== null && dayOf(new Date(at)).startsWith(month)
+  const month = dayIn(zone).slice(0, 7)
+  const isThisMonth = (at: string | null) => at !== null && dayIn(zone, at).startsWith(month)
   const growth = sum(days.map((day) => day.new_subscribers - day.unsubscribes))
   const earned = sumReturns(returns.query.data ?? [])
   const money = (amount: number) => formatCurrencyValue(amount, returns.currency)
