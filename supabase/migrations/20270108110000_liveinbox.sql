@@ -1,7 +1,12 @@
 -- What a list comes to is counted in another way: it is done anew when somebody looks.
 delete from public.heraldo_audience_figures;
+
+-- Since when a warm-up is judged: somebody who lets it go on has seen what was before.
+alter table public.heraldo_warmup_plans add column judged_from timestamptz not null default now();
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function heraldo_domains(uuid);
+
 drop function heraldo_read_histories(uuid,uuid,integer);
 
 drop function heraldo_returns(uuid,text,timestamp with time zone);
@@ -26,6 +31,38 @@ begin
   end if;
   return null;
 end $$;
+
+create or replace function app.heraldo_follow_plan() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.heraldo_domain_reputation (workspace_id, domain)
+  select new.workspace_id, new.sender_domain where new.status = 'active' on conflict do nothing;
+  if tg_op = 'UPDATE' and new.status = 'active' and old.status <> 'active' then
+    update public.heraldo_warmup_plans set judged_from = now() where id = new.id;
+  end if;
+  perform app.heraldo_look_after_domains(new.workspace_id) where new.status <> 'draft';
+  return null;
+end $$;
+
+create or replace function app.heraldo_warm_counts(p_workspace_id uuid, p_domain text, p_from timestamptz) returns jsonb
+language sql stable set search_path = '' as $$
+  select jsonb_build_object('sent', count(*), 'bounced', count(bounced_at), 'complained', count(complained_at))
+  from public.heraldo_sends where workspace_id = p_workspace_id and sent_at >= p_from and campaign_id not in (
+    select j.campaign_id from public.heraldo_send_jobs j join public.mailings m on m.id = j.id
+    where j.workspace_id = p_workspace_id and split_part(lower(coalesce(m.from_email, '')), '@', 2) <> p_domain)
+$$;
+
+create or replace function public.heraldo_domains(p_workspace_id uuid) returns table (domain jsonb, plan jsonb, month jsonb, warm jsonb, today jsonb)
+language sql stable set search_path = '' as $$
+  select to_jsonb(d), to_jsonb(p), app.heraldo_domain_counts(d.workspace_id, d.domain, now() - interval '30 days'),
+    app.heraldo_warm_counts(d.workspace_id, d.domain, greatest(coalesce(d.warmup_started_at, now()), p.judged_from, now() - interval '3 days')),
+    app.heraldo_domain_counts(d.workspace_id, d.domain, date_trunc('day', now(), 'UTC'))
+  from public.heraldo_domain_reputation d
+  left join public.heraldo_warmup_plans p on p.workspace_id = d.workspace_id and p.sender_domain = d.domain and p.status in ('active', 'paused')
+  where d.workspace_id = p_workspace_id order by d.created_at
+$$;
+
+select app.offer('public.heraldo_domains(uuid)', 'service_role');
 
 create or replace function public.heraldo_figures(
   p_workspace_id uuid, p_campaign_ids uuid[] default null, p_from timestamptz default null, p_to timestamptz default null,

@@ -128,14 +128,15 @@ function overThreshold(plan: WarmupPlan, { sent, bounced, complained }: DomainCo
 }
 
 /**
- * Where the warm-up of a domain stands on a day: its plan says how much may be sent, else the usual steps. Called
- * several times on one day, it says the same.
+ * Where the warm-up of a domain stands on a day: its plan says how much may be sent, else the usual steps, and what
+ * became of its last mails whether it may go on. Called several times on one day, it says the same.
  */
 export function warmUpOn(
   today: string,
   domain: WarmingDomain,
   plan: WarmupPlan | null,
   counts: DomainCounts,
+  countsOfToday = counts,
 ) {
   const leads = plan && plan.start_date <= today ? plan : null
   const isNew = leads !== null && domain.plan_id !== leads.id
@@ -173,7 +174,10 @@ export function warmUpOn(
       status: isOver ? 'completed' : 'active',
       day_logs: isOver
         ? logs
-        : [...logs.filter((log) => log?.date !== today), { day, date: today, limit, ...counts }],
+        : [
+            ...logs.filter((log) => log?.date !== today),
+            { day, date: today, limit, ...countsOfToday },
+          ],
     },
   }
 }

@@ -127,12 +127,16 @@ create or replace function app.heraldo_watch_domains(p_workspace_id uuid) return
   where exists (select from public.heraldo_domain_reputation where workspace_id = p_workspace_id and warmup_status = 'warming')
 $$;
 
--- A plan that begins brings its domain along, and one that changes is followed at once.
+-- A plan that begins brings its domain along, and one that changes is followed at once. What came back before somebody
+-- let it go on has been looked at, and stops it no more.
 create or replace function app.heraldo_follow_plan() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   insert into public.heraldo_domain_reputation (workspace_id, domain)
   select new.workspace_id, new.sender_domain where new.status = 'active' on conflict do nothing;
+  if tg_op = 'UPDATE' and new.status = 'active' and old.status <> 'active' then
+    update public.heraldo_warmup_plans set judged_from = now() where id = new.id;
+  end if;
   perform app.heraldo_look_after_domains(new.workspace_id) where new.status <> 'draft';
   return null;
 end $$;
@@ -147,11 +151,23 @@ language sql stable set search_path = '' as $$
     where j.campaign_id = c.campaign_id and split_part(lower(coalesce(m.from_email, '')), '@', 2) <> p_domain)
 $$;
 
--- The domains of a workspace with the plans that lead them and what they sent lately.
-create or replace function public.heraldo_domains(p_workspace_id uuid) returns table (domain jsonb, plan jsonb, month jsonb, warm jsonb)
+-- The same to the second, for the few mails of the last days of a warm-up: what came back before somebody let it go on
+-- must not stop it again.
+create or replace function app.heraldo_warm_counts(p_workspace_id uuid, p_domain text, p_from timestamptz) returns jsonb
+language sql stable set search_path = '' as $$
+  select jsonb_build_object('sent', count(*), 'bounced', count(bounced_at), 'complained', count(complained_at))
+  from public.heraldo_sends where workspace_id = p_workspace_id and sent_at >= p_from and campaign_id not in (
+    select j.campaign_id from public.heraldo_send_jobs j join public.mailings m on m.id = j.id
+    where j.workspace_id = p_workspace_id and split_part(lower(coalesce(m.from_email, '')), '@', 2) <> p_domain)
+$$;
+
+-- The domains of a workspace with the plans that lead them, and what they sent in a month, in the last days of their
+-- warm-up and today. Trouble of today must not drown in the mails of weeks.
+create or replace function public.heraldo_domains(p_workspace_id uuid) returns table (domain jsonb, plan jsonb, month jsonb, warm jsonb, today jsonb)
 language sql stable set search_path = '' as $$
   select to_jsonb(d), to_jsonb(p), app.heraldo_domain_counts(d.workspace_id, d.domain, now() - interval '30 days'),
-    app.heraldo_domain_counts(d.workspace_id, d.domain, coalesce(d.warmup_started_at, now()))
+    app.heraldo_warm_counts(d.workspace_id, d.domain, greatest(coalesce(d.warmup_started_at, now()), p.judged_from, now() - interval '3 days')),
+    app.heraldo_domain_counts(d.workspace_id, d.domain, date_trunc('day', now(), 'UTC'))
   from public.heraldo_domain_reputation d
   left join public.heraldo_warmup_plans p on p.workspace_id = d.workspace_id and p.sender_domain = d.domain and p.status in ('active', 'paused')
   where d.workspace_id = p_workspace_id order by d.created_at

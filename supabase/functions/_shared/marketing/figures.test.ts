@@ -194,6 +194,39 @@ it('keeps to the day’s limit of a young domain, and writes to the keenest firs
   expect(sentWith('Slowly')).toHaveLength(40)
 })
 
+it('stops a warm-up over its threshold, until somebody lets it go on', async () => {
+  const plan = {
+    workspace_id: workspaceId,
+    name: 'Careful',
+    sender_domain: 'young.example',
+    status: 'active',
+  }
+  await ann.client.from('heraldo_warmup_plans').insert(plan)
+  await run('heraldo-domains')
+  const id = await start('To a bad list')
+  await run()
+  const letters = await sql<{ id: string }>(
+    'select id from public.heraldo_sends where campaign_id = $1 limit 4',
+    [id],
+  )
+  const p_events = letters.map((letter) => ({ id: letter.id, event: 'bounced', bounce: 'soft' }))
+  await backend.service.rpc('note_letters', { p_events })
+  await run('heraldo-domains')
+  const now = async () => {
+    const rows = ann.client.from('heraldo_domain_reputation').select('warmup_status')
+    return [
+      (await rows.single()).data!.warmup_status,
+      (await ann.client.from('heraldo_warmup_plans').select('status').single()).data!.status,
+    ]
+  }
+  expect(await now()).toEqual(['paused', 'paused'])
+  await ann.client.from('heraldo_warmup_plans').update({ status: 'active' }).eq('name', 'Careful')
+  await run('heraldo-domains')
+  expect(await now()).toEqual(['warming', 'active'])
+  await ann.client.from('heraldo_warmup_plans').delete().eq('name', 'Careful')
+  await ann.client.from('heraldo_domain_reputation').delete().eq('domain', 'young.example')
+})
+
 it('takes an address for somebody’s own once the code that was mailed there comes back', async () => {
   const row = {
     workspace_id: workspaceId,
@@ -294,7 +327,7 @@ it('looks at every reader, and counts the list from them', async () => {
       { stage: 'new', engagement: 0 },
       { stage: 'active', count: 5 },
     ],
-    tags: [{ tag: null, readers: total[0]!.n, sends: 120 }],
+    tags: [{ tag: null, readers: total[0]!.n, sends: 160 }],
   })
   const ranked = await vic.client.rpc('heraldo_rank_readers', { p_workspace_id: workspaceId })
   expect(ranked.data![0]).toMatchObject({

@@ -38,7 +38,13 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
       domain: warmed,
       plan: moved,
       trouble,
-    } = warmUpOn(utcToday(), domain, plan, row.warm as unknown as DomainCounts)
+    } = warmUpOn(
+      utcToday(),
+      domain,
+      plan,
+      row.warm as unknown as DomainCounts,
+      row.today as unknown as DomainCounts,
+    )
     const isDue = !domain.checked_at || Date.now() - Date.parse(domain.checked_at) > day * 0.8
     const found = isDue ? await checkDomain(domain.domain, openLookup(host)) : undefined
     const listed = found?.blacklists.filter((list) => !domain.blacklists.includes(list)) ?? []
