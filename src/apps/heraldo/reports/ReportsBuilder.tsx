@@ -1,3 +1,4 @@
+import { Field as BaseField } from '@base-ui/react/field'
 import {
   FileChartColumn,
   FileImage,
@@ -17,7 +18,7 @@ import { defineRegister } from '#core/registers/register.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { CheckboxList } from '#core/ui/CheckboxList.tsx'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -29,8 +30,10 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
+import { dayOf } from '#lib/day.ts'
 import { readList } from '#lib/read.ts'
 import { useCampaignResults } from '../figures/parts/figureQueries.ts'
+import { dayName } from '../figures/parts/pieces.tsx'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { ReportWidget, spanOf } from './ReportWidget.tsx'
@@ -100,11 +103,21 @@ function CampaignChoices({
   const chosen = readList(JSON.parse(value || '[]')).map(String)
   return (
     <div className="flex max-h-40 flex-col gap-2 overflow-y-auto rounded-md border p-2.5">
-      <CheckboxList
-        options={data.map(({ id, name }) => ({ value: id, label: name }))}
-        value={chosen}
-        onValueChange={(ids) => onChange(JSON.stringify(ids))}
-      />
+      {data.map(({ id, name, sent_at }) => (
+        // Each is named by its own words, and not by those of the field.
+        <BaseField.Item key={id}>
+          <Checkbox
+            label={name}
+            description={sent_at && dayName(dayOf(new Date(sent_at)))}
+            checked={chosen.includes(id)}
+            onCheckedChange={(isOn) =>
+              onChange(
+                JSON.stringify(isOn ? [...chosen, id] : chosen.filter((other) => other !== id)),
+              )
+            }
+          />
+        </BaseField.Item>
+      ))}
     </div>
   )
 }
