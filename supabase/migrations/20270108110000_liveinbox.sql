@@ -17,6 +17,10 @@ drop function app.heraldo_run_rule(heraldo_engagement_rules);
 
 drop function heraldo_sum_readers(uuid,text,jsonb);
 
+drop function heraldo_activity_mix(uuid,integer);
+
+drop function heraldo_engagement_matrix(uuid);
+
 create or replace function app.heraldo_keep_limit() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
