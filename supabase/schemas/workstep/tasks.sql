@@ -30,6 +30,8 @@ begin
     new.label_ids := array(
       select id from public.workstep_labels where id = any (new.label_ids) and workspace_id = new.workspace_id order by id);
   end if;
+  -- As it is searched for. A longer one fits into no index.
+  new.title_key := left(lower(new.title), 600);
   -- Beyond this, numbers soon have no room below them. Those that stand at the end are parted by the next move.
   new.position := greatest(least(new.position, 1e14), -1e14);
   if new.parent_task_id is not null and (v_is_new or new.parent_task_id is distinct from old.parent_task_id) then
