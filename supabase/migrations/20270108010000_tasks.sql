@@ -245,6 +245,22 @@ begin
   end if;
   return new;
 end $$;
+
+create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null) returns json
+language sql stable set search_path = '' as $$
+  select json_build_object(
+    'fields', array['id', 'title', 'section_id', 'parent_task_id', 'position',
+      'status', 'priority', 'is_completed', 'completed_at', 'due_date', 'start_date',
+      'assignee_id', 'estimated_hours', 'actual_hours', 'is_recurring', 'recurrence_rule',
+      'sprint_id', 'milestone_id', 'field_values', 'label_ids', 'deleted_at', 'created_by', 'created_at', 'updated_at'],
+    'tasks', coalesce(json_agg(json_build_array(id, title, section_id, parent_task_id, position,
+      status, priority, is_completed, completed_at, due_date, start_date,
+      assignee_id, estimated_hours, actual_hours, is_recurring, recurrence_rule,
+      sprint_id, milestone_id, field_values, label_ids, deleted_at, created_by, created_at, updated_at)), '[]'))
+  from public.workstep_tasks where project_id = p_project_id and (p_ids is null or id = any (p_ids))
+$$;
+
+select app.offer('public.workstep_read_tasks(uuid,uuid[])', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
 

@@ -294,17 +294,19 @@ begin
   return v_room;
 end $$;
 
--- A project's tasks, or some of them, without their descriptions, which come when one is opened.
--- Fields that are as usual are left out: ten thousand tasks fit into one answer.
+-- A project's tasks, or some of them, without their descriptions, which come when one is opened. The names of the
+-- fields stand there once: ten thousand tasks are written and read in half the time.
 create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null) returns json
 language sql stable set search_path = '' as $$
-  select coalesce(json_agg(json_strip_nulls(json_build_object(
-    'id', id, 'title', title, 'section_id', section_id, 'parent_task_id', parent_task_id, 'position', position,
-    'status', nullif(status, 'todo'), 'priority', nullif(priority, 'none'), 'is_completed', nullif(is_completed, false), 'completed_at', completed_at,
-    'due_date', due_date, 'start_date', start_date, 'assignee_id', assignee_id, 'estimated_hours', estimated_hours, 'actual_hours', actual_hours,
-    'is_recurring', nullif(is_recurring, false), 'recurrence_rule', recurrence_rule, 'sprint_id', sprint_id, 'milestone_id', milestone_id,
-    'field_values', nullif(field_values, '{}'), 'label_ids', nullif(label_ids, '{}'), 'deleted_at', deleted_at,
-    'created_by', created_by, 'created_at', created_at, 'updated_at', updated_at))), '[]')
+  select json_build_object(
+    'fields', array['id', 'title', 'section_id', 'parent_task_id', 'position',
+      'status', 'priority', 'is_completed', 'completed_at', 'due_date', 'start_date',
+      'assignee_id', 'estimated_hours', 'actual_hours', 'is_recurring', 'recurrence_rule',
+      'sprint_id', 'milestone_id', 'field_values', 'label_ids', 'deleted_at', 'created_by', 'created_at', 'updated_at'],
+    'tasks', coalesce(json_agg(json_build_array(id, title, section_id, parent_task_id, position,
+      status, priority, is_completed, completed_at, due_date, start_date,
+      assignee_id, estimated_hours, actual_hours, is_recurring, recurrence_rule,
+      sprint_id, milestone_id, field_values, label_ids, deleted_at, created_by, created_at, updated_at)), '[]'))
   from public.workstep_tasks where project_id = p_project_id and (p_ids is null or id = any (p_ids))
 $$;
 select app.offer('public.workstep_read_tasks(uuid,uuid[])', 'authenticated');

@@ -21,7 +21,7 @@ import { TaskListSkeleton } from '../parts/TaskListSkeleton.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { restoreProject } from '../records/projects.ts'
 import { ProjectContext } from './projectTasks.ts'
-import { inBar, projectViews } from './projectViews.ts'
+import { inBar, preloadViews, projectViews } from './projectViews.ts'
 import { SavedViews } from './SavedViews.tsx'
 import { useOpenProject } from './useOpenProject.ts'
 import { ViewOptions, wideOnly } from './ViewOptions.tsx'
@@ -72,13 +72,12 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
   }
   const value = { ...open, addTasks, shown, settings, isPlaced: settings.sort === 'manual' }
   const change = (next: typeof settings) => setStored(storedView(next))
+  const isRead = open.query.data !== undefined
   useEffect(() => {
-    // Also on the train, where no view could be loaded any more.
+    // Also for the train, where no view could be loaded any more. The tasks themselves come first.
     const wait = window.requestIdleCallback ?? setTimeout
-    wait(() => {
-      for (const { screen } of projectViews) screen.preload()
-    })
-  }, [])
+    if (isRead) wait(preloadViews)
+  }, [isRead])
   const Screen = view.screen
   const more = projectViews.slice(inBar)
 
@@ -92,7 +91,11 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
   return (
     <ProjectContext value={value}>
       <OwnTitle>
-        {project && <IconDisplay icon={project.icon} className="mr-1.5 inline-grid align-[-3px]" />}
+        {project && (
+          <span className="mr-1.5 inline-block align-[-3px]">
+            <IconDisplay icon={project.icon} />
+          </span>
+        )}
         {project?.name}
       </OwnTitle>
       <div className="flex h-full min-h-0 flex-1 flex-col">
