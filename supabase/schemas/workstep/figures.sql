@@ -1,32 +1,38 @@
--- Somebody's own tasks of all active projects: the open ones first, by their day, then what was finished last. Empty
--- fields are left out.
+-- Somebody's own tasks of all active projects: the open ones by their day, then what was finished last. Of a long list
+-- each part has its share of the thousand rows that an answer may have, so that what was left lying for years never
+-- hides today's. Empty fields are left out.
 create or replace function public.workstep_my_tasks() returns setof jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v_me constant uuid := auth.uid();
+  -- It may still be yesterday where the reader is.
+  v_day constant date := (now() at time zone 'UTC')::date - 1;
   -- Not joined: only so are the tasks read in the order of their index, and no more of them than are listed.
   v_projects constant uuid[] := array(
     select id from public.workstep_projects where status = 'active' and workspace_id = any (app.my_workspaces()));
 begin
-  return query with own as (
-    (select t.id, t.due_date, false as is_done, null::timestamptz as done_at from public.workstep_tasks t
-      where t.assignee_id = v_me and t.project_id = any (v_projects) and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
-    union
-    (select t.id, t.due_date, false, null from public.workstep_tasks t
-      where t.created_by = v_me and t.project_id = any (v_projects) and not t.is_completed and t.deleted_at is null order by t.due_date, t.id limit 1000)
-    union
-    (select t.id, t.due_date, true, t.completed_at from public.workstep_tasks t
-      where t.assignee_id = v_me and t.project_id = any (v_projects) and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
-    union
-    (select t.id, t.due_date, true, t.completed_at from public.workstep_tasks t
-      where t.created_by = v_me and t.project_id = any (v_projects) and t.is_completed and t.deleted_at is null order by t.completed_at desc, t.id limit 50)
-  ), listed as (select * from own order by is_done, due_date, done_at desc, id limit 1100)
+  return query with open as not materialized (
+    select t.id, t.due_date, t.assignee_id, t.created_by from public.workstep_tasks t
+    where t.project_id = any (v_projects) and not t.is_completed and t.deleted_at is null
+  ), finished as not materialized (
+    select t.id, t.completed_at, t.assignee_id, t.created_by from public.workstep_tasks t
+    where t.project_id = any (v_projects) and t.is_completed and t.deleted_at is null
+  ), listed as (
+    (select o.id from open o where o.assignee_id = v_me and o.due_date >= v_day order by o.due_date, o.id limit 250)
+    union (select o.id from open o where o.created_by = v_me and o.due_date >= v_day order by o.due_date, o.id limit 250)
+    union (select o.id from open o where o.assignee_id = v_me and o.due_date < v_day order by o.due_date desc, o.id desc limit 100)
+    union (select o.id from open o where o.created_by = v_me and o.due_date < v_day order by o.due_date desc, o.id desc limit 100)
+    union (select o.id from open o where o.assignee_id = v_me and o.due_date is null order by o.id limit 100)
+    union (select o.id from open o where o.created_by = v_me and o.due_date is null order by o.id limit 100)
+    union (select f.id from finished f where f.assignee_id = v_me order by f.completed_at desc, f.id limit 50)
+    union (select f.id from finished f where f.created_by = v_me order by f.completed_at desc, f.id limit 50)
+  )
   select jsonb_strip_nulls(jsonb_build_object('id', t.id, 'project_id', t.project_id, 'title', t.title, 'status', t.status, 'priority', t.priority,
     'is_completed', t.is_completed, 'completed_at', t.completed_at, 'due_date', t.due_date, 'is_recurring', t.is_recurring,
     'project_name', p.name, 'project_icon', p.icon, 'parent_title', u.title))
   from listed l join public.workstep_tasks t on t.id = l.id join public.workstep_projects p on p.id = t.project_id
   left join public.workstep_tasks u on u.id = t.parent_task_id
-  order by l.is_done, l.due_date, l.done_at desc, l.id;
+  order by t.is_completed, case when not t.is_completed then t.due_date end, t.completed_at desc, t.id;
 end $$;
 select app.offer('public.workstep_my_tasks()', 'authenticated');
 

@@ -21,7 +21,7 @@ import { TaskListSkeleton } from '../parts/TaskListSkeleton.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { restoreProject } from '../records/projects.ts'
 import { ProjectContext } from './projectTasks.ts'
-import { inBar, preloadViews, projectViews } from './projectViews.ts'
+import { inBar, projectViews } from './projectViews.ts'
 import { SavedViews } from './SavedViews.tsx'
 import { useOpenProject } from './useOpenProject.ts'
 import { ViewOptions, wideOnly } from './ViewOptions.tsx'
@@ -76,7 +76,11 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
   useEffect(() => {
     // Also for the train, where no view could be loaded any more. The tasks themselves come first.
     const wait = window.requestIdleCallback ?? setTimeout
-    if (isRead) wait(preloadViews)
+    if (isRead) {
+      wait(() => {
+        for (const { screen } of projectViews) screen.preload()
+      })
+    }
   }, [isRead])
   const Screen = view.screen
   const more = projectViews.slice(inBar)
@@ -91,11 +95,7 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
   return (
     <ProjectContext value={value}>
       <OwnTitle>
-        {project && (
-          <span className="mr-1.5 inline-block align-[-3px]">
-            <IconDisplay icon={project.icon} />
-          </span>
-        )}
+        {project && <IconDisplay icon={project.icon} className="mr-1.5 inline-grid align-[-3px]" />}
         {project?.name}
       </OwnTitle>
       <div className="flex h-full min-h-0 flex-1 flex-col">

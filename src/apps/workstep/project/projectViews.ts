@@ -106,15 +106,3 @@ export const projectViews: readonly ProjectView[] = [
   },
 ]
 export const inBar = 7
-
-/** Brings the code of all views, with the charts that some draw late. */
-export function preloadViews(): void {
-  for (const { screen } of projectViews) screen.preload()
-  const charts = [
-    import('../dashboard/DashboardDonut.tsx'),
-    import('../sprints/BurndownChart.tsx'),
-    import('#core/ui/ChartCardInner.tsx'),
-  ]
-  // Whoever shows one tells of a failure.
-  for (const chart of charts) chart.catch(() => {})
-}

@@ -117,7 +117,7 @@ function Report({ report, period, projectName }: ReportProps) {
                   style={{ width: `${share(held[key]!, stats.totalTasks)}%`, background: ink }}
                 />
               </span>
-              <span className="text-right tabular-nums">{held[key]}</span>
+              <span className="text-right tabular-nums">{held[key]?.toLocaleString('en')}</span>
             </li>
           ))}
       </ul>
@@ -126,15 +126,23 @@ function Report({ report, period, projectName }: ReportProps) {
   return (
     <>
       <div className="grid grid-cols-2 gap-3 lg:grid-cols-5">
-        <StatTile icon={ListChecks} label="Tasks" value={stats.totalTasks} />
+        <StatTile icon={ListChecks} label="Tasks" value={stats.totalTasks.toLocaleString('en')} />
         <StatTile
           icon={CircleCheckBig}
           label="Completed"
-          value={stats.completedTasks}
+          value={stats.completedTasks.toLocaleString('en')}
           hint={`${stats.completionRate}%`}
         />
-        <StatTile icon={TrendingUp} label="In progress" value={stats.inProgressTasks} />
-        <StatTile icon={CircleAlert} label="Overdue" value={stats.overdueTasks} />
+        <StatTile
+          icon={TrendingUp}
+          label="In progress"
+          value={stats.inProgressTasks.toLocaleString('en')}
+        />
+        <StatTile
+          icon={CircleAlert}
+          label="Overdue"
+          value={stats.overdueTasks.toLocaleString('en')}
+        />
         <StatTile icon={Clock} label="Days to finish one" value={stats.avgCompletionDays} />
       </div>
       <Section title="Made and finished by week">
