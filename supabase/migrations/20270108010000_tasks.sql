@@ -282,6 +282,86 @@ begin
   return new;
 end $$;
 
+create or replace function app.workstep_make_room(p_task_id uuid, p_project_id uuid, p_list uuid, p_above public.workstep_tasks) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_most int := 50;
+  v_count int;
+  v_step double precision;
+begin
+  while p_above.id is not null and abs(p_above.position) < 1e13 loop
+    select count(*), (max(position) - p_above.position) / v_most into v_count, v_step
+    from (
+      select position from public.workstep_tasks
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list
+        and (position, id) > (p_above.position, p_above.id) and id <> p_task_id
+      order by position, id limit v_most) behind;
+    -- At the end of the list there is all the room one wants.
+    if v_count < v_most then v_step := 1000; end if;
+    -- Enough for some twenty more in the same place.
+    if v_step > greatest(abs(p_above.position), 1) * 1e-9 then
+      update public.workstep_tasks t set position = p_above.position + v_step * n.n
+      from (
+        select id, row_number() over (order by position, id) as n from public.workstep_tasks
+        where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list
+          and (position, id) > (p_above.position, p_above.id) and id <> p_task_id
+        order by position, id limit v_most - 1) n
+      where t.id = n.id;
+      return;
+    end if;
+    v_most := v_most * 5;
+  end loop;
+  update public.workstep_tasks t set position = n.n * 1000
+  from (select id, row_number() over (order by position, id) as n from public.workstep_tasks
+    where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and id <> p_task_id) n
+  where t.id = n.id;
+end $$;
+
+create or replace function app.workstep_room(
+  p_task_id uuid, p_project_id uuid, p_list uuid, p_wanted double precision, p_above uuid, p_below uuid
+) returns double precision language plpgsql security definer set search_path = '' as $$
+declare
+  v_above public.workstep_tasks;
+  v_below public.workstep_tasks;
+  v_room double precision;
+begin
+  perform pg_advisory_xact_lock(hashtextextended('workstep ' || p_list, 0));
+  for v_try in 1..2 loop
+    select * into v_above from public.workstep_tasks
+    where id = p_above and id <> p_task_id and project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list;
+    if v_above.id is null then
+      select * into v_below from public.workstep_tasks
+      where id = p_below and id <> p_task_id and project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list;
+    end if;
+    if v_above.id is null and v_below.id is null then
+      -- Its neighbours have left, or nobody named them: then it only mustn't stand in another's place.
+      select * into v_above from public.workstep_tasks
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and position = p_wanted and id <> p_task_id
+      order by id desc limit 1;
+      if v_above.id is null then return p_wanted; end if;
+    end if;
+    if v_above.id is not null then
+      select * into v_below from public.workstep_tasks
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and (position, id) > (v_above.position, v_above.id)
+        and id <> p_task_id
+      order by position, id limit 1;
+    else
+      select * into v_above from public.workstep_tasks
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and (position, id) < (v_below.position, v_below.id)
+        and id <> p_task_id
+      order by position desc, id desc limit 1;
+    end if;
+    v_room := case
+      when coalesce(p_wanted > v_above.position, true) and coalesce(p_wanted < v_below.position, true) and abs(p_wanted) < 1e14 then p_wanted
+      when v_below.id is null then v_above.position + 1000
+      when v_above.id is null then v_below.position - 500
+      else (v_above.position + v_below.position) / 2 end;
+    if coalesce(v_room > v_above.position, true) and coalesce(v_room < v_below.position, true) and abs(v_room) < 1e14 then return v_room; end if;
+    perform app.workstep_make_room(p_task_id, p_project_id, p_list, v_above);
+  end loop;
+  return v_room;
+end $$;
+
 create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null) returns json
 language sql stable set search_path = '' as $$
   select json_build_object(

@@ -243,9 +243,46 @@ end $$;
 
 -- ---------------------------------------------------------------- places
 
+-- Spreads the tasks behind one that has no number left between it and the next: as few as will do, since everybody who
+-- has the project open reads them again.
+create or replace function app.workstep_make_room(p_task_id uuid, p_project_id uuid, p_list uuid, p_above public.workstep_tasks) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_most int := 50;
+  v_count int;
+  v_step double precision;
+begin
+  while p_above.id is not null and abs(p_above.position) < 1e13 loop
+    select count(*), (max(position) - p_above.position) / v_most into v_count, v_step
+    from (
+      select position from public.workstep_tasks
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list
+        and (position, id) > (p_above.position, p_above.id) and id <> p_task_id
+      order by position, id limit v_most) behind;
+    -- At the end of the list there is all the room one wants.
+    if v_count < v_most then v_step := 1000; end if;
+    -- Enough for some twenty more in the same place.
+    if v_step > greatest(abs(p_above.position), 1) * 1e-9 then
+      update public.workstep_tasks t set position = p_above.position + v_step * n.n
+      from (
+        select id, row_number() over (order by position, id) as n from public.workstep_tasks
+        where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list
+          and (position, id) > (p_above.position, p_above.id) and id <> p_task_id
+        order by position, id limit v_most - 1) n
+      where t.id = n.id;
+      return;
+    end if;
+    v_most := v_most * 5;
+  end loop;
+  update public.workstep_tasks t set position = n.n * 1000
+  from (select id, row_number() over (order by position, id) as n from public.workstep_tasks
+    where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and id <> p_task_id) n
+  where t.id = n.id;
+end $$;
+
 -- Where a task finds room between the neighbours that its mover saw. One at a time in each list, or two that are
--- dropped into the same gap could never be parted again. Where no number is left between two, all get new ones. It looks
--- past the rules of the rows, as those keep the list's index from being used; only whoever may move the task gets here.
+-- dropped into the same gap could never be parted again. It looks past the rules of the rows, as those keep the list's
+-- index from being used; only whoever may move the task gets here.
 create or replace function app.workstep_room(
   p_task_id uuid, p_project_id uuid, p_list uuid, p_wanted double precision, p_above uuid, p_below uuid
 ) returns double precision language plpgsql security definer set search_path = '' as $$
@@ -286,10 +323,7 @@ begin
       when v_above.id is null then v_below.position - 500
       else (v_above.position + v_below.position) / 2 end;
     if coalesce(v_room > v_above.position, true) and coalesce(v_room < v_below.position, true) and abs(v_room) < 1e14 then return v_room; end if;
-    update public.workstep_tasks t set position = n.n * 1000
-    from (select id, row_number() over (order by position, id) as n from public.workstep_tasks
-      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and id <> p_task_id) n
-    where t.id = n.id;
+    perform app.workstep_make_room(p_task_id, p_project_id, p_list, v_above);
   end loop;
   return v_room;
 end $$;
