@@ -42,29 +42,31 @@ create or replace function public.workstep_report(p_workspace_id uuid, p_project
 language sql stable set search_path = '' as $$
   with span as (
     -- From the first week's Monday on.
-    select weeks, date_trunc('week', p_today::timestamp)::date - 7 * (weeks - 1) as first
+    select weeks, first, date_part('epoch', first::timestamptz) as since
     from (select case when p_days is null then 12 else least(greatest(ceil(p_days / 7.0)::int, 1), 520) end as weeks) w
-  ), task as not materialized (
-    -- Open and finished tasks each stand in an index that has all of this, so that no task itself is read.
-    select project_id, status, priority, assignee_id, due_date, created_at, null::timestamptz as completed_at
-    from public.workstep_tasks
+    cross join lateral (select date_trunc('week', p_today::timestamp)::date - 7 * (weeks - 1) as first) f offset 0
+  ), wanted as not materialized (
+    select id from public.workstep_projects where id = p_project_id or p_project_id is null and workspace_id = p_workspace_id and status = 'active'
+  ), counted as materialized (
+    -- One pass over the open tasks and one over the finished ones, each along an index that has all of this, so that no
+    -- task itself is read. The rest adds up what is left.
+    select status, priority, assignee_id, coalesce(due_date < p_today, false) as is_late,
+      case when created_at >= first then floor((date_part('epoch', created_at) - since) / 604800) end as made,
+      null::double precision as finished, true as is_shown, count(*) as n, null::double precision as seconds
+    from public.workstep_tasks, span
     where workspace_id = p_workspace_id and parent_task_id is null and not is_completed and deleted_at is null
+      and (project_id in (select id from wanted)) is true
+    group by 1, 2, 3, 4, 5
     union all
-    select project_id, 'done', priority, assignee_id, null, created_at, completed_at
-    from public.workstep_tasks
+    select 'done', priority, assignee_id, false,
+      case when created_at >= first then floor((date_part('epoch', created_at) - since) / 604800) end,
+      case when completed_at >= first then floor((date_part('epoch', completed_at) - since) / 604800) end,
+      p_days is null or completed_at >= p_today - p_days + 1, count(*), sum(date_part('epoch', completed_at - created_at))
+    from public.workstep_tasks, span
     where workspace_id = p_workspace_id and parent_task_id is null and is_completed and deleted_at is null
       and completed_at >= case when p_days is null then '-infinity' else (select least(first, p_today - p_days + 1) from span) end
-  ), counted as materialized (
-    -- One pass over the tasks, however many there are; the rest adds up what is left.
-    select status, priority, assignee_id, coalesce(due_date < p_today, false) as is_late,
-      case when created_at >= first then floor((date_part('epoch', created_at) - since) / 604800)::int end as made,
-      case when completed_at >= first then floor((date_part('epoch', completed_at) - since) / 604800)::int end as finished,
-      p_days is null or completed_at is null or completed_at >= p_today - p_days + 1 as is_shown,
-      count(*) as n, sum(date_part('epoch', completed_at - created_at)) as seconds
-    from task, (select first, date_part('epoch', first::timestamptz) as since from span offset 0) s
-    where project_id = p_project_id or p_project_id is null and project_id in (
-      select id from public.workstep_projects where workspace_id = p_workspace_id and status = 'active')
-    group by 1, 2, 3, 4, 5, 6, 7
+      and (project_id in (select id from wanted)) is true
+    group by 2, 3, 5, 6, 7
   ), shown as (select * from counted where is_shown)
   select jsonb_build_object(
     'total', coalesce(sum(n), 0), 'completed', coalesce(sum(n) filter (where status = 'done'), 0),
