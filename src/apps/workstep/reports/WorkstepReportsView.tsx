@@ -17,7 +17,7 @@ import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { Chart } from '#core/ui/ChartCard.tsx'
+import { Chart, preloadCharts } from '#core/ui/ChartCard.tsx'
 import { copyText } from '#core/ui/copyText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { StatTile } from '#core/ui/Figure.tsx'
@@ -35,6 +35,8 @@ import { workstepPriorityConfig, workstepStatusConfig } from '../records/configs
 import { type Period, periods, useReport } from './reportFigures.ts'
 
 const everything = 'all'
+// Brought with this view, which may be opened on the train.
+preloadCharts()
 
 /** How work goes on over a time, and what that means. */
 export default function WorkstepReportsView() {
