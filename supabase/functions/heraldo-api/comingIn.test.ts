@@ -148,6 +148,47 @@ it('sends a receipt once, with what it was filled with as text', async () => {
   ])
 })
 
+it('keeps whatever visitors type into a form on a landing page, and counts it as seen', async () => {
+  const add = async (
+    table: 'heraldo_audiences' | 'heraldo_forms' | 'heraldo_landing_pages',
+    values: object,
+  ) => {
+    const row = { workspace_id, name: 'Firms', ...values } as never
+    const { data } = await ann.client.from(table).insert(row).select().single()
+    return data as unknown as { id: string; code: string }
+  }
+  await ann.client
+    .from('heraldo_custom_fields')
+    .insert({ workspace_id, name: 'website', label: 'Website', is_required: true })
+  const { id: audience_id } = await add('heraldo_audiences', {})
+  const fields = '["email","website"]'
+  const { id } = await add('heraldo_forms', { audience_id, fields })
+  await ann.client.from('heraldo_forms').update({ status: 'published' }).eq('id', id)
+  const page = await add('heraldo_landing_pages', {
+    slug: 'firms',
+    sections: '["form"]',
+    contents: [{ form_id: id }],
+  })
+  await ann.client.from('heraldo_landing_pages').update({ status: 'published' }).eq('id', page.id)
+
+  expect(await visit({ page: page.code })).toMatchObject({ forms: [{ id }] })
+  const values = { email: 'firm@x.example', website: 'https://firm.example' }
+  expect((await visit({ submit: id, values, page: page.code })).status).toBe(200)
+  const trapped = { ...values, email: 'program@x.example', 'your-website': 'buy' }
+  expect((await visit({ submit: id, values: trapped })).status).toBe(200)
+  const { data: readers } = await ann.client
+    .from('heraldo_subscribers')
+    .select('email, custom_fields')
+    .in('email', [values.email, trapped.email])
+  expect(readers).toEqual([{ email: values.email, custom_fields: { website: values.website } }])
+  const { data: form } = await ann.client
+    .from('heraldo_forms')
+    .select('views, submissions, conversion_rate')
+    .eq('id', id)
+    .single()
+  expect(form).toEqual({ views: 1, submissions: 1, conversion_rate: 100 })
+})
+
 it('takes sign-ups from strangers, and tells them nothing of others', async () => {
   const { data: audience } = await ann.client
     .from('heraldo_audiences')

@@ -39,6 +39,9 @@ $$;
 create or replace function app.heraldo_readers_came() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v record;
 begin
+  -- Some bought before they became readers.
+  update public.heraldo_events e set subscriber_id = r.id from after r
+  where e.workspace_id = r.workspace_id and e.email = lower(r.email) and e.subscriber_id is null;
   for v in select workspace_id, array_agg(id) as ids from after group by 1 loop
     perform app.heraldo_tell_readers(v.workspace_id, '{subscriber.created}', v.ids);
     perform app.heraldo_start(v.workspace_id, 'subscriber', null, v.ids);

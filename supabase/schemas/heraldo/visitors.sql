@@ -22,14 +22,20 @@ language sql stable security definer set search_path = '' as $$
   from public.workspaces w where w.id = p_form.workspace_id and p_form.status = 'published'
 $$;
 
+-- Counts a form that somebody sees. A program that asks again and again is no crowd.
+create or replace function app.heraldo_see_form(p_id uuid, p_visitor text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if app.heraldo_count_visit('form ' || p_id, p_visitor) <= 10 then update public.heraldo_forms set views = views + 1 where id = p_id; end if;
+end $$;
+
 create or replace function public.heraldo_open_form(p_id uuid, p_visitor text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare v_form public.heraldo_forms;
 begin
   select * into v_form from public.heraldo_forms where id = p_id and status = 'published';
   if not found then return null; end if;
-  -- A program that asks again and again is no crowd.
-  if app.heraldo_count_visit('form ' || p_id, p_visitor) <= 10 then update public.heraldo_forms set views = views + 1 where id = p_id; end if;
+  perform app.heraldo_see_form(p_id, p_visitor);
   return app.heraldo_form_for_visitors(v_form);
 end $$;
 select app.offer('public.heraldo_open_form(uuid,text)', 'service_role');
@@ -114,15 +120,19 @@ end $$;
 
 create or replace function public.heraldo_open_page(p_code text, p_visitor text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
-declare v_page public.heraldo_landing_pages;
+declare
+  v_page public.heraldo_landing_pages;
+  v_forms public.heraldo_forms[];
 begin
   select * into v_page from public.heraldo_landing_pages where code = p_code and status = 'published';
   if not found then return null; end if;
   if app.heraldo_count_visit('page ' || v_page.id, p_visitor) <= 10 then update public.heraldo_landing_pages set views = views + 1 where id = v_page.id; end if;
+  v_forms := array(
+    select f from public.heraldo_forms f
+    where f.workspace_id = v_page.workspace_id and f.status = 'published' and f.id::text in (select c ->> 'form_id' from jsonb_array_elements(v_page.contents) c));
+  perform app.heraldo_see_form((f).id, p_visitor) from unnest(v_forms) f;
   return jsonb_build_object('name', v_page.name, 'code', v_page.code, 'sections', v_page.sections::jsonb, 'contents', v_page.contents,
-    'forms', (
-      select coalesce(jsonb_agg(app.heraldo_form_for_visitors(f)), '[]') from public.heraldo_forms f
-      where f.workspace_id = v_page.workspace_id and f.status = 'published' and f.id::text in (select c ->> 'form_id' from jsonb_array_elements(v_page.contents) c)));
+    'forms', (select coalesce(jsonb_agg(app.heraldo_form_for_visitors(f)), '[]') from unnest(v_forms) f));
 end $$;
 select app.offer('public.heraldo_open_page(text,text)', 'service_role');
 

@@ -2,7 +2,7 @@ import { useId, useState } from 'react'
 import { callOutside } from '#core/outside/callOutside.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideInput } from '#core/outside/OutsideForm.tsx'
-import { formTexts, inkOn, inputKind, type OpenForm, usualFields } from './signUp.ts'
+import { formTexts, inkOn, inputKind, type OpenForm, trapField, usualFields } from './signUp.ts'
 
 interface SignUpFormProps {
   form: OpenForm
@@ -51,8 +51,10 @@ export function SignUpForm({ form, pageCode, isPreview }: SignUpFormProps) {
       }}
     >
       <div>
-        <h2 className="text-balance font-semibold text-2xl">{texts.heading}</h2>
-        <p className="mt-1 text-pretty text-lg text-muted-foreground">{texts.text}</p>
+        {texts.heading && <h2 className="text-balance font-semibold text-2xl">{texts.heading}</h2>}
+        {texts.text && (
+          <p className="mt-1 text-pretty text-lg text-muted-foreground">{texts.text}</p>
+        )}
       </div>
       {form.fields.map(({ name, label, type, options, is_required }) => {
         const shown = label ?? usualFields.find((field) => field.name === name)?.label ?? name
@@ -76,8 +78,7 @@ export function SignUpForm({ form, pageCode, isPreview }: SignUpFormProps) {
           </label>
         )
       })}
-      {/* People don't see it; programs fill it in. */}
-      <input name="website" tabIndex={-1} autoComplete="off" aria-hidden className="hidden" />
+      <input name={trapField} tabIndex={-1} autoComplete="off" aria-hidden className="hidden" />
       {failure && (
         <p role="alert" className="text-destructive text-lg">
           {failure}

@@ -25,13 +25,23 @@ const usualTexts = {
 
 export type FormTexts = typeof usualTexts
 
-/** What a form says, with what is usual where nothing was written. */
-export const formTexts = (texts: unknown): FormTexts => {
+/** What was written for a form, with what is usual where nobody has written yet. */
+export const writtenTexts = (texts: unknown): FormTexts => {
   const held = readObject(texts)
   return Object.fromEntries(
-    Object.entries(usualTexts).map(([key, usual]) => [key, readText(held[key], '') || usual]),
+    Object.entries(usualTexts).map(([key, usual]) => [key, readText(held[key], usual)]),
   ) as FormTexts
 }
+
+/** What a form says to its visitors. It can do without a heading and a text, but not without the others. */
+export const formTexts = (texts: unknown): FormTexts => {
+  const { heading, text, ...others } = writtenTexts(texts)
+  const said = Object.entries(others).filter(([, value]) => value.trim())
+  return { ...usualTexts, heading, text, ...Object.fromEntries(said) }
+}
+
+/** A field that people don't see and programs fill in. No field of a workspace can have such a name. */
+export const trapField = 'your-website'
 
 /** What every reader has, beside the workspace's own fields. */
 export const usualFields = [

@@ -276,3 +276,18 @@ it('lets in whoever enters a segment or is enrolled, until a tag is taken away',
     ['Gold', 'More gold'],
   ])
 })
+
+it('knows what readers bought before they joined', async () => {
+  const asked = { type: 'condition', kind: 'event', config: { value: 'purchase.completed' } }
+  const steps = [{ id: 'q', label: 'Bought?', ...asked }, sends('a', await mail('Buyers'))]
+  await start({}, steps, 'subscriber_added')
+  const { error } = await backend.service.rpc('heraldo_report_event', {
+    p_workspace_id: workspace_id,
+    p_event: { key: 'purchase.completed', email: 'ivy@x.example' },
+  })
+  expect(error).toBeNull()
+  await join('Ivy@x.example')
+  await join('jo@x.example')
+  await pass()
+  expect([gotBy('Ivy@x.example'), gotBy('jo@x.example')]).toEqual([['Buyers'], []])
+})

@@ -1,0 +1,75 @@
+-- What people bought before they became readers is found by their address once they are.
+create index on public.heraldo_events (workspace_id, email) where subscriber_id is null;
+update public.heraldo_events e set subscriber_id = r.id from public.heraldo_subscribers r
+where r.workspace_id = e.workspace_id and lower(r.email) = e.email and e.subscriber_id is null;
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+create or replace function public.heraldo_event_figures(p_workspace_id uuid)
+returns table (key text, total int, last_at timestamptz, automations int) language sql stable set search_path = '' as $$
+  select c.key, coalesce(e.total, 0), e.last_at, (
+    select count(*)::int from public.heraldo_automations a
+    where a.workspace_id = p_workspace_id and (c.key in (a.trigger_config ->> 'event', a.trigger_config ->> 'goal') or jsonb_path_exists(a.nodes,
+      '$[*] ? (@.kind == "event" && @.config.value == $key || @.data.test == "event" && @.data.value == $key)', jsonb_build_object('key', c.key)))
+  )
+  from public.heraldo_custom_events c left join (
+    select key, count(*)::int as total, max(occurred_at) as last_at from public.heraldo_events where workspace_id = p_workspace_id group by 1
+  ) e on e.key = c.key
+  where c.workspace_id = p_workspace_id
+$$;
+
+select app.offer('public.heraldo_event_figures(uuid)', 'authenticated');
+
+create or replace function app.heraldo_readers_came() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v record;
+begin
+  -- Some bought before they became readers.
+  update public.heraldo_events e set subscriber_id = r.id from after r
+  where e.workspace_id = r.workspace_id and e.email = lower(r.email) and e.subscriber_id is null;
+  for v in select workspace_id, array_agg(id) as ids from after group by 1 loop
+    perform app.heraldo_tell_readers(v.workspace_id, '{subscriber.created}', v.ids);
+    perform app.heraldo_start(v.workspace_id, 'subscriber', null, v.ids);
+  end loop;
+  for v in select workspace_id, tag, array_agg(id) as ids from after, unnest(tags) tag group by 1, 2 loop
+    perform app.heraldo_start(v.workspace_id, 'tag', v.tag, v.ids);
+  end loop;
+  return null;
+end $$;
+
+create or replace function app.heraldo_see_form(p_id uuid, p_visitor text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if app.heraldo_count_visit('form ' || p_id, p_visitor) <= 10 then update public.heraldo_forms set views = views + 1 where id = p_id; end if;
+end $$;
+
+create or replace function public.heraldo_open_form(p_id uuid, p_visitor text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v_form public.heraldo_forms;
+begin
+  select * into v_form from public.heraldo_forms where id = p_id and status = 'published';
+  if not found then return null; end if;
+  perform app.heraldo_see_form(p_id, p_visitor);
+  return app.heraldo_form_for_visitors(v_form);
+end $$;
+
+select app.offer('public.heraldo_open_form(uuid,text)', 'service_role');
+
+create or replace function public.heraldo_open_page(p_code text, p_visitor text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_page public.heraldo_landing_pages;
+  v_forms public.heraldo_forms[];
+begin
+  select * into v_page from public.heraldo_landing_pages where code = p_code and status = 'published';
+  if not found then return null; end if;
+  if app.heraldo_count_visit('page ' || v_page.id, p_visitor) <= 10 then update public.heraldo_landing_pages set views = views + 1 where id = v_page.id; end if;
+  v_forms := array(
+    select f from public.heraldo_forms f
+    where f.workspace_id = v_page.workspace_id and f.status = 'published' and f.id::text in (select c ->> 'form_id' from jsonb_array_elements(v_page.contents) c));
+  perform app.heraldo_see_form((f).id, p_visitor) from unnest(v_forms) f;
+  return jsonb_build_object('name', v_page.name, 'code', v_page.code, 'sections', v_page.sections::jsonb, 'contents', v_page.contents,
+    'forms', (select coalesce(jsonb_agg(app.heraldo_form_for_visitors(f)), '[]') from unnest(v_forms) f));
+end $$;
+
+select app.offer('public.heraldo_open_page(text,text)', 'service_role');
+set check_function_bodies = on;
+-- End of the functions.
