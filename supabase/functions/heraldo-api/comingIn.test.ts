@@ -146,6 +146,11 @@ it('sends a receipt once, with what it was filled with as text', async () => {
   expect(figures).toMatchObject([
     { template_slug: 'receipt', total: 1, delivered: 1, delivery_rate: 100 },
   ])
+  // Somebody who buys a lot gets a receipt for each order.
+  for (const id of ['a', 'b', 'c', 'd', 'e', 'f']) {
+    const order = { ...receipt, to: 'buyer@x.example', id }
+    expect(await call('hrd_receipts', 'POST', 'transactional', order)).toHaveProperty('id')
+  }
 })
 
 it('keeps whatever visitors type into a form on a landing page, and counts it as seen', async () => {
