@@ -185,7 +185,7 @@ export function AutomationEditor({
       {whole && status !== 'active' && !changed.includes('nodes') && (
         <Notice tone="warning">{whole}</Notice>
       )}
-      <div className="grid min-h-0 flex-1 items-start gap-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
+      <div className="grid min-h-0 flex-1 items-start gap-6 md:grid-cols-[minmax(0,1fr)_17rem] lg:grid-cols-[minmax(0,1fr)_20rem]">
         <div className="py-3">
           {isSeries ? (
             <>
@@ -234,7 +234,7 @@ export function AutomationEditor({
             />
           )}
         </div>
-        <Card className="flex flex-col gap-4 lg:sticky lg:top-0">
+        <Card className="flex flex-col gap-4 md:sticky md:top-0">
           {selected && canEdit ? (
             <>
               <StepFields
