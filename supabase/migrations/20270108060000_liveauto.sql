@@ -4,6 +4,61 @@ update public.heraldo_events e set subscriber_id = r.id from public.heraldo_subs
 where r.workspace_id = e.workspace_id and lower(r.email) = e.email and e.subscriber_id is null;
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.heraldo_automation_gaps(p_automation public.heraldo_automations) returns table (step text, gap text)
+language sql stable security definer set search_path = '' as $$
+  with step as (
+    select n ->> 'id' as id, n ->> 'type' as type, coalesce(asked ->> 'test', n ->> 'kind') as does, nullif(trim(asked ->> 'value'), '') as value, asked, place
+    from jsonb_array_elements(p_automation.nodes) with ordinality s (n, place), app.heraldo_asked(n) asked
+  ), whole as (
+    select case
+      when p_automation.nodes = '[]' then 'Add a step first.'
+      when app.heraldo_trigger_of(p_automation) in ('tag', 'event', 'segment') and app.heraldo_awaited(p_automation) is null
+        then format('Choose the %s that lets readers in.', app.heraldo_trigger_of(p_automation))
+      when app.heraldo_trigger_of(p_automation) = 'segment' then (
+        select case when count(*) = 0 then 'The segment that lets readers in no longer exists.'
+          else max(app.filter_gap('public.heraldo_subscribers', conditions)) end
+        from public.heraldo_segments where workspace_id = p_automation.workspace_id and id::text = app.heraldo_awaited(p_automation))
+      when app.heraldo_trigger_of(p_automation) = 'subscriber' and app.heraldo_awaited(p_automation) is not null and not exists (
+        select from public.heraldo_audiences where workspace_id = p_automation.workspace_id and id::text = app.heraldo_awaited(p_automation))
+        then 'The audience that lets readers in no longer exists.'
+      when app.heraldo_trigger_of(p_automation) = 'form' and app.heraldo_awaited(p_automation) is not null and not exists (
+        select from public.heraldo_forms where workspace_id = p_automation.workspace_id and id::text = app.heraldo_awaited(p_automation))
+        then 'The form that lets readers in no longer exists.'
+      when p_automation.trigger_config ->> 'exit_condition' = 'goal' and coalesce(p_automation.trigger_config ->> 'goal', '') = ''
+        then 'Choose the event that is its goal.'
+      when p_automation.trigger_config ->> 'exit_condition' = 'tag_removed'
+        and coalesce(nullif(p_automation.trigger_config ->> 'exit_tag', ''), p_automation.trigger_config ->> 'tag', '') = ''
+        then 'Choose the tag whose removal ends it.'
+      when exists (select from step where type = 'email') and not exists (select from public.heraldo_settings
+        where workspace_id = p_automation.workspace_id and trim(company_name) <> '' and trim(company_address) <> '')
+        then 'Every newsletter must say who writes, and from where. Add your company and its postal address in the settings.'
+    end as gap
+  )
+  select null, gap from whole where gap is not null
+  union all
+  select id, gap from (
+    select id, place, case
+      when type = 'email' then (
+        select case when c.id is null then 'Write this email first.' when trim(coalesce(c.subject, '')) = '' then 'This email has no subject line yet.'
+          when jsonb_array_length(app.list(c.content -> 'blocks')) = 0 then 'This email is empty.' end
+        from (values (1)) one left join public.heraldo_campaigns c
+          on c.id::text = asked ->> 'campaign_id' and c.workspace_id = p_automation.workspace_id and c.is_automatic)
+      when type = 'delay' then case when coalesce(asked ->> 'delay_value', '') !~ '^0*[1-9]\d{0,3}$' then 'Say how long to wait.' end
+      when type = 'condition' then case
+        when does is null or does not in ('opened', 'clicked', 'tag', 'event', 'segment') then 'Choose what is tested.'
+        when does in ('tag', 'event', 'segment') and value is null then format('Choose the %s that is tested.', does)
+        when does = 'segment' and not exists (select from public.heraldo_segments where workspace_id = p_automation.workspace_id and id::text = value)
+          then 'The segment that is tested no longer exists.' end
+      when type = 'action' then case
+        when does is null or does not in ('add_tag', 'remove_tag', 'set_stage', 'add_to_audience') then 'Choose what is done.'
+        when value is null then 'Say which one.'
+        when does = 'add_to_audience' and not exists (select from public.heraldo_audiences where workspace_id = p_automation.workspace_id and id::text = value)
+          then 'The audience no longer exists.' end
+      else format('Nothing here does “%s”.', type)
+    end as gap from step
+  ) s where gap is not null
+$$;
+
 create or replace function public.heraldo_event_figures(p_workspace_id uuid)
 returns table (key text, total int, last_at timestamptz, automations int) language sql stable set search_path = '' as $$
   select c.key, coalesce(e.total, 0), e.last_at, (

@@ -35,6 +35,12 @@ language sql stable security definer set search_path = '' as $$
         select case when count(*) = 0 then 'The segment that lets readers in no longer exists.'
           else max(app.filter_gap('public.heraldo_subscribers', conditions)) end
         from public.heraldo_segments where workspace_id = p_automation.workspace_id and id::text = app.heraldo_awaited(p_automation))
+      when app.heraldo_trigger_of(p_automation) = 'subscriber' and app.heraldo_awaited(p_automation) is not null and not exists (
+        select from public.heraldo_audiences where workspace_id = p_automation.workspace_id and id::text = app.heraldo_awaited(p_automation))
+        then 'The audience that lets readers in no longer exists.'
+      when app.heraldo_trigger_of(p_automation) = 'form' and app.heraldo_awaited(p_automation) is not null and not exists (
+        select from public.heraldo_forms where workspace_id = p_automation.workspace_id and id::text = app.heraldo_awaited(p_automation))
+        then 'The form that lets readers in no longer exists.'
       when p_automation.trigger_config ->> 'exit_condition' = 'goal' and coalesce(p_automation.trigger_config ->> 'goal', '') = ''
         then 'Choose the event that is its goal.'
       when p_automation.trigger_config ->> 'exit_condition' = 'tag_removed'

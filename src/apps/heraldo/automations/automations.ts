@@ -63,7 +63,14 @@ export const totalsOf = ({ stats }: Pick<Automation, 'stats'>) => {
 export const gapsOf = ({ id, updated_at }: Automation) =>
   tableQuery({
     key: ['heraldo-automation-gaps', id, updated_at],
-    tables: ['heraldo_automations', 'heraldo_campaigns', 'heraldo_settings', 'heraldo_segments'],
+    tables: [
+      'heraldo_automations',
+      'heraldo_campaigns',
+      'heraldo_settings',
+      'heraldo_segments',
+      'heraldo_audiences',
+      'heraldo_forms',
+    ],
     read: () => callDatabase('heraldo_check_automation', { p_id: id }),
     staleTime: 0,
   })

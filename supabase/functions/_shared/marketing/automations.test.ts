@@ -220,6 +220,18 @@ it('switches on nothing with a gap, and welcomes nobody who came with a file or 
     'Write this email first.',
   )
 
+  const form_id = '00000000-0000-4000-8000-000000000000'
+  const tags = [{ type: 'action', kind: 'add_tag', label: '', config: { value: 'new' } }]
+  const gone = {
+    status: 'active',
+    nodes: tags,
+    trigger_type: 'form_submit',
+    trigger_config: { form_id },
+  }
+  expect((await change(empty, gone)).error?.message).toBe(
+    'The form that lets readers in no longer exists.',
+  )
+
   await start({ category: 'drip' }, [sends('a', await mail('Welcome'))])
   const { error } = await ann.client.rpc('heraldo_import_rows', {
     p_workspace_id: workspace_id,
