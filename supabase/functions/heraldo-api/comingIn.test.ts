@@ -329,6 +329,9 @@ it('raises an alert once, and tells each as they wish', async () => {
     .insert({ workspace_id, name: 'News' })
     .select('id')
     .single()
+  const dan = await backend.user('dan')
+  const member = { workspace_id, user_id: dan.id }
+  await backend.service.from('workspace_members').insert({ ...member, role: 'editor' })
   const counts = {
     workspace_id,
     campaign_id: campaign!.id,
@@ -346,8 +349,11 @@ it('raises an alert once, and tells each as they wish', async () => {
   const notices = async (user: TestUser) =>
     (await user.client.from('heraldo_notifications').select('kind').eq('kind', 'bounce_threshold'))
       .data?.length
-  expect([await notices(ann), await notices(ben)]).toEqual([1, 0])
+  expect([await notices(ann), await notices(ben), await notices(dan)]).toEqual([1, 0, 1])
+  // Gone before the letter.
+  await backend.service.from('workspace_members').delete().match(member)
   await run()
+  expect(server.lettersTo(dan.email)).toEqual([])
   expect(
     server.lettersTo(ann.email).filter((text) => text.includes('Many mails bounce')),
   ).toHaveLength(1)
