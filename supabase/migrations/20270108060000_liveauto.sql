@@ -59,6 +59,48 @@ language sql stable security definer set search_path = '' as $$
   ) s where gap is not null
 $$;
 
+create or replace function app.heraldo_guard_automation() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_gap text;
+begin
+  -- The canvas finds a step by its id.
+  select coalesce(jsonb_agg(case when coalesce(n ->> 'id', '') = '' then n || jsonb_build_object('id', 'step-' || gen_random_uuid()) else n end order by place), '[]')
+  into new.nodes from jsonb_array_elements(new.nodes) with ordinality s (n, place) where jsonb_typeof(n) = 'object';
+  if (select count(distinct n ->> 'id') < count(*) from jsonb_array_elements(new.nodes) n) then
+    raise exception 'Two steps have the same id.' using errcode = '22023';
+  end if;
+  if tg_op = 'INSERT' then
+    new.status := 'draft';
+    new.stats := '{"total_entries": 0, "active_contacts": 0, "completed": 0, "conversion_rate": 0}';
+    return new;
+  end if;
+  new.workspace_id := old.workspace_id;
+  new.stats := old.stats;
+  if new.status = 'active' and (new.status, new.nodes, new.trigger_type, new.trigger_config)
+    is distinct from (old.status, old.nodes, old.trigger_type, old.trigger_config) and coalesce(current_setting('app.quiet', true), '') <> 'true' then
+    select gap into v_gap from app.heraldo_automation_gaps(new) order by step nulls first limit 1;
+    if v_gap is not null then
+      raise exception '%', v_gap || case when old.status = 'active' then ' Pause the automation to save it unfinished.' else '' end using errcode = 'PT409';
+    end if;
+  end if;
+  return new;
+end $$;
+
+create or replace function app.heraldo_follow_tag(p_workspace_id uuid, p_from text, p_to text) returns void
+language sql security definer set search_path = '' as $$
+  update public.heraldo_automations a set trigger_config = next.config, nodes = next.nodes
+  from (
+    select id, trigger_config || (
+        select coalesce(jsonb_object_agg(key, p_to), '{}') from jsonb_each_text(trigger_config) where key in ('tag', 'exit_tag') and trim(value) = p_from
+      ) as config, (
+        select coalesce(jsonb_agg(case when coalesce(asked ->> 'test', n ->> 'kind') in ('tag', 'add_tag', 'remove_tag') and trim(asked ->> 'value') = p_from
+          then n || jsonb_build_object(case when n ? 'config' then 'config' else 'data' end, asked || jsonb_build_object('value', p_to)) else n end order by place), '[]')
+        from jsonb_array_elements(nodes) with ordinality s (n, place), app.heraldo_asked(n) asked
+      ) as nodes
+    from public.heraldo_automations where workspace_id = p_workspace_id
+  ) next
+  where a.id = next.id and (a.trigger_config, a.nodes) is distinct from (next.config, next.nodes)
+$$;
+
 create or replace function public.heraldo_event_figures(p_workspace_id uuid)
 returns table (key text, total int, last_at timestamptz, automations int) language sql stable set search_path = '' as $$
   select c.key, coalesce(e.total, 0), e.last_at, (
@@ -112,6 +154,27 @@ begin
 end $$;
 
 select app.offer('public.heraldo_send_message(uuid,text,text,jsonb,text)', 'service_role');
+
+create or replace function public.heraldo_change_tag(p_workspace_id uuid, p_from text, p_to text default null) returns int
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_to constant text := nullif(trim(p_to), '');
+  v_count int;
+begin
+  if p_workspace_id <> all (app.my_workspaces('editor')) then
+    raise exception 'Only editors of this workspace can do that.' using errcode = '42501';
+  end if;
+  if v_to = p_from then return 0; end if;
+  -- A tag by another name is no new one.
+  perform set_config('app.quiet', 'true', true);
+  if v_to is not null then perform app.heraldo_follow_tag(p_workspace_id, p_from, v_to); end if;
+  update public.heraldo_subscribers set tags = case when v_to is null or v_to = any (tags) then array_remove(tags, p_from) else array_replace(tags, p_from, v_to) end
+  where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] limit 300);
+  get diagnostics v_count = row_count;
+  return v_count;
+end $$;
+
+select app.offer('public.heraldo_change_tag(uuid,text,text)', 'authenticated');
 
 create or replace function app.heraldo_see_form(p_id uuid, p_visitor text) returns void
 language plpgsql security definer set search_path = '' as $$

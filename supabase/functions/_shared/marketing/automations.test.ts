@@ -303,3 +303,26 @@ it('knows what readers bought before they joined', async () => {
   await pass()
   expect([gotBy('Ivy@x.example'), gotBy('jo@x.example')]).toEqual([['Buyers'], []])
 })
+
+it('goes on with a tag that gets another name', async () => {
+  const tag = { type: 'action', kind: 'remove_tag', label: '', config: { value: 'visitor' } }
+  const trigger = { category: 'drip', trigger: 'tag', tag: 'visitor' }
+  const series = await start(trigger, [sends('a', await mail('Hi')), { id: 'b', ...tag }])
+  const kit = await join('kit@x.example', { tags: ['old'] })
+  const renamed = { p_workspace_id: workspace_id, p_from: 'visitor', p_to: 'guest' }
+  expect((await ann.client.rpc('heraldo_change_tag', renamed)).error).toBeNull()
+  await ann.client
+    .from('heraldo_subscribers')
+    .update({ tags: ['old', 'guest'] })
+    .eq('id', kit)
+  await pass()
+  const { data } = await ann.client
+    .from('heraldo_subscribers')
+    .select('tags, heraldo_automation_contacts(automation_id)')
+    .eq('id', kit)
+    .single()
+  expect(data).toEqual({
+    tags: ['old'],
+    heraldo_automation_contacts: [{ automation_id: series }],
+  })
+})
