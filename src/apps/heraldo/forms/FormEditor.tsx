@@ -52,6 +52,8 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
   const asked = readStored(values.fields)
   const audience = lists.find((list) => list.id === values.audience_id)
 
+  const afterwards = audience?.double_optin ? 'confirm' : 'thanks'
+
   const save = async (next?: string) => {
     const edits = Object.fromEntries(changed.map((key) => [key, values[key]]))
     if (!next && changed.length === 0) return
@@ -145,8 +147,17 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
               />
             </div>
             <Field label="Afterwards">
-              <Input value={texts.thanks} onValueChange={say('thanks')} />
+              <Input value={texts[afterwards]} onValueChange={say(afterwards)} />
             </Field>
+            <div className="grid gap-4 sm:grid-cols-2">
+              {usualFields
+                .filter(({ name }) => asked.includes(name))
+                .map(({ name, label }) => (
+                  <Field key={name} label={`Label for ${label.toLowerCase()}`}>
+                    <Input value={texts[name]} onValueChange={say(name)} />
+                  </Field>
+                ))}
+            </div>
           </Section>
         </fieldset>
         <div className="flex min-w-0 flex-col gap-5 lg:sticky lg:top-0">

@@ -20,8 +20,20 @@ const usualTexts = {
   text: 'News from us, now and then. You can leave at any time.',
   button: 'Sign up',
   thanks: 'Thank you. You will hear from us.',
+  confirm: 'Almost there: please look into your inbox and confirm that it is you.',
   color: '#e11d48',
+  // What the usual fields are called, by their names.
+  email: 'Email',
+  first_name: 'First name',
+  last_name: 'Last name',
+  phone: 'Phone',
 }
+
+/** What every reader has, beside the workspace's own fields. */
+export const usualFields = (['email', 'first_name', 'last_name', 'phone'] as const).map((name) => ({
+  name,
+  label: usualTexts[name],
+}))
 
 export type FormTexts = typeof usualTexts
 
@@ -42,14 +54,6 @@ export const formTexts = (texts: unknown): FormTexts => {
 
 /** A field that people don't see and programs fill in. No field of a workspace can have such a name. */
 export const trapField = 'your-website'
-
-/** What every reader has, beside the workspace's own fields. */
-export const usualFields = [
-  { name: 'email', label: 'Email' },
-  { name: 'first_name', label: 'First name' },
-  { name: 'last_name', label: 'Last name' },
-  { name: 'phone', label: 'Phone' },
-]
 
 const kinds: Record<string, { type: string; autoComplete?: string }> = {
   email: { type: 'email', autoComplete: 'email' },
