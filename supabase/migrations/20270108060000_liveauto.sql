@@ -132,6 +132,36 @@ begin
   return null;
 end $$;
 
+create or replace function public.heraldo_add_reader(p_workspace_id uuid, p_reader jsonb, p_audience_id uuid default null) returns public.heraldo_subscribers
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_new constant public.heraldo_subscribers := jsonb_populate_record(null::public.heraldo_subscribers, p_reader);
+  v_reader public.heraldo_subscribers;
+  v_audience public.heraldo_audiences;
+begin
+  if p_audience_id is not null then
+    select * into v_audience from public.heraldo_audiences where id = p_audience_id and workspace_id = p_workspace_id;
+    if not found then raise exception 'There is no such audience.' using errcode = 'PT422'; end if;
+  end if;
+  select * into v_reader from public.heraldo_subscribers where workspace_id = p_workspace_id and lower(email) = lower(trim(v_new.email)) limit 1 for update;
+  if found then
+    update public.heraldo_subscribers set first_name = coalesce(v_new.first_name, first_name), last_name = coalesce(v_new.last_name, last_name),
+      phone = coalesce(v_new.phone, phone), tags = tags || array(select t from unnest(v_new.tags) t where t <> all (tags)),
+      custom_fields = custom_fields || coalesce(v_new.custom_fields, '{}')
+    where id = v_reader.id returning * into v_reader;
+  else
+    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields, source)
+    values (p_workspace_id, lower(trim(v_new.email)), v_new.first_name, v_new.last_name, v_new.phone, coalesce(v_new.tags, '{}'), coalesce(v_new.custom_fields, '{}'), 'api')
+    on conflict do nothing returning * into v_reader;
+    -- Added by another call at the same moment.
+    if v_reader.id is null then return public.heraldo_add_reader(p_workspace_id, p_reader, p_audience_id); end if;
+  end if;
+  if v_audience.id is not null then perform app.heraldo_join(v_audience, array[v_reader.id]); end if;
+  return v_reader;
+end $$;
+
+select app.offer('public.heraldo_add_reader(uuid,jsonb,uuid)', 'service_role');
+
 create or replace function public.heraldo_send_message(p_workspace_id uuid, p_template text, p_to text, p_fields jsonb, p_external_id text default null)
 returns public.heraldo_transactional_messages language plpgsql security definer set search_path = '' as $$
 declare
@@ -193,6 +223,68 @@ begin
 end $$;
 
 select app.offer('public.heraldo_open_form(uuid,text)', 'service_role');
+
+create or replace function public.heraldo_submit_form(p_id uuid, p_values jsonb, p_visitor text, p_page_code text default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_form public.heraldo_forms;
+  v_audience public.heraldo_audiences;
+  v_email constant text := lower(trim(p_values ->> 'email'));
+  v_reader public.heraldo_subscribers;
+  v_missing text;
+  v_has_left boolean;
+  v_is_member boolean;
+begin
+  select * into v_form from public.heraldo_forms where id = p_id and status = 'published';
+  if not found then return null; end if;
+  if app.heraldo_count_visit('forms', p_visitor) > 20 or app.heraldo_count_visit('form ' || p_id || ' sent', 'anybody') > 3000 then
+    raise exception 'Too many sign-ups from here. Please try again in an hour.' using errcode = 'PT429', detail = 'throttled';
+  end if;
+  if coalesce(v_email, '') !~ '^[^\s@<>,;"]+@[^\s@<>,;"]+\.[^\s@<>,;"]+$' or length(v_email) > 254 then
+    raise exception 'Please enter your email address.' using errcode = 'PT422', detail = 'email';
+  end if;
+  select field ->> 'label' into v_missing from jsonb_array_elements(app.heraldo_form_for_visitors(v_form) -> 'fields') field
+  where (field ->> 'is_required')::boolean and trim(coalesce(p_values ->> (field ->> 'name'), '')) = '' limit 1;
+  if v_missing is not null then raise exception 'Please fill in “%”.', v_missing using errcode = 'PT422'; end if;
+  select * into v_audience from public.heraldo_audiences where id = v_form.audience_id;
+
+  select * into v_reader from public.heraldo_subscribers where workspace_id = v_form.workspace_id and lower(email) = v_email limit 1 for update;
+  if not found then
+    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, source, custom_fields)
+    select v_form.workspace_id, v_email, left(nullif(trim(p_values ->> 'first_name'), ''), 200), left(nullif(trim(p_values ->> 'last_name'), ''), 200),
+      left(nullif(trim(p_values ->> 'phone'), ''), 50), case when p_page_code is null then 'form' else 'landing_page' end, (
+        select coalesce(jsonb_object_agg(c.name, left(p_values ->> c.name, 1000)), '{}') from public.heraldo_custom_fields c
+        where c.workspace_id = v_form.workspace_id and v_form.fields::jsonb ? c.name and trim(p_values ->> c.name) <> '')
+    on conflict do nothing returning * into v_reader;
+    if v_reader.id is null then
+      select * into v_reader from public.heraldo_subscribers where workspace_id = v_form.workspace_id and lower(email) = v_email limit 1 for update;
+    end if;
+  end if;
+  v_has_left := v_reader.unsubscribed_at is not null;
+  v_is_member := exists (select from public.heraldo_audience_subscribers where audience_id = v_audience.id and subscriber_id = v_reader.id and confirmed_at is not null);
+
+  if v_has_left or v_audience.double_optin and not v_is_member then
+    insert into public.heraldo_audience_subscribers (audience_id, workspace_id, subscriber_id, confirmed_at, form_id)
+    values (v_audience.id, v_form.workspace_id, v_reader.id, null, p_id)
+    on conflict (audience_id, subscriber_id) do update set confirmed_at = null, form_id = excluded.form_id;
+    perform app.heraldo_ask_to_confirm(v_audience, v_email);
+  elsif not v_is_member then
+    insert into public.heraldo_audience_subscribers (audience_id, workspace_id, subscriber_id, confirmed_at, form_id)
+    values (v_audience.id, v_form.workspace_id, v_reader.id, now(), p_id)
+    on conflict (audience_id, subscriber_id) do update set confirmed_at = now(), form_id = excluded.form_id;
+  elsif not exists (select from public.heraldo_automation_contacts where subscriber_id = v_reader.id and entered_at > now() - interval '1 day') then
+    -- Asked again for what the form promises.
+    perform app.heraldo_start(v_form.workspace_id, 'form', p_id::text, array[v_reader.id]);
+  end if;
+
+  update public.heraldo_forms set submissions = submissions + 1 where id = p_id;
+  update public.heraldo_landing_pages set conversions = conversions + 1 where code = p_page_code and workspace_id = v_form.workspace_id;
+  perform app.heraldo_tell_readers(v_form.workspace_id, '{form.submitted}', array[v_reader.id], jsonb_build_object('form', jsonb_build_object('id', v_form.id, 'name', v_form.name)));
+  perform app.heraldo_notify(v_form.workspace_id, 'new_subscriber', '%s came in by a form', v_form.name, null, 1);
+  return jsonb_build_object('asks_to_confirm', v_audience.double_optin, 'thanks', v_form.texts ->> 'thanks');
+end $$;
+
+select app.offer('public.heraldo_submit_form(uuid,jsonb,text,text)', 'service_role');
 
 create or replace function public.heraldo_open_page(p_code text, p_visitor text) returns jsonb
 language plpgsql security definer set search_path = '' as $$

@@ -168,7 +168,9 @@ begin
   else
     insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields, source)
     values (p_workspace_id, lower(trim(v_new.email)), v_new.first_name, v_new.last_name, v_new.phone, coalesce(v_new.tags, '{}'), coalesce(v_new.custom_fields, '{}'), 'api')
-    returning * into v_reader;
+    on conflict do nothing returning * into v_reader;
+    -- Added by another call at the same moment.
+    if v_reader.id is null then return public.heraldo_add_reader(p_workspace_id, p_reader, p_audience_id); end if;
   end if;
   if v_audience.id is not null then perform app.heraldo_join(v_audience, array[v_reader.id]); end if;
   return v_reader;
