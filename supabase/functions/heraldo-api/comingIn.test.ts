@@ -225,6 +225,8 @@ it('takes sign-ups from strangers, and tells them nothing of others', async () =
   ]
   expect(new Set(answers.map((one) => JSON.stringify(one))).size).toBe(1)
   expect((await sign('nobody')).status).toBe(422)
+  const advert = { email: 'victim@x.example', first_name: 'Win at https://spam.example' }
+  expect((await visit({ submit: data!.id, values: advert })).status).toBe(422)
 
   await run()
   expect(

@@ -61,6 +61,10 @@ begin
   if coalesce(v_email, '') !~ '^[^\s@<>,;"]+@[^\s@<>,;"]+\.[^\s@<>,;"]+$' or length(v_email) > 254 then
     raise exception 'Please enter your email address.' using errcode = 'PT422', detail = 'email';
   end if;
+  -- The welcome greets by name. It would carry anybody's advertisement to any address.
+  if concat_ws(' ', p_values ->> 'first_name', p_values ->> 'last_name') ~* '://|www\.' then
+    raise exception 'Please enter your name without a web address.' using errcode = 'PT422';
+  end if;
   select field ->> 'label' into v_missing from jsonb_array_elements(app.heraldo_form_for_visitors(v_form) -> 'fields') field
   where (field ->> 'is_required')::boolean and trim(coalesce(p_values ->> (field ->> 'name'), '')) = '' limit 1;
   if v_missing is not null then raise exception 'Please fill in “%”.', v_missing using errcode = 'PT422'; end if;
