@@ -110,7 +110,13 @@ export function AutomationEditor({
     const next = nodes.map((each) =>
       each.id === node.id ? { ...each, [place]: { ...asked, campaign_id } } : each,
     )
-    await save({ nodes: next })
+    try {
+      await save({ nodes: next })
+    } catch (error) {
+      // A running automation takes nothing unfinished. The next press finds the email that is there now.
+      edit({ nodes: next })
+      throw error
+    }
     open(`campaign/${campaign_id}`)
   }
   const insert = (step: Omit<AutomationNode, 'id'>, afterId?: string) => {
