@@ -1,3 +1,4 @@
+import { Field } from '@base-ui/react/field'
 import { ChevronDown } from 'lucide-react'
 import { currencyTable, findCurrency } from '#lib/currency.ts'
 import { Button } from './Button.tsx'
@@ -38,7 +39,7 @@ export function CurrencyPicker({
 }: CurrencyPickerProps) {
   const currency = findCurrency(value)
   const isAdornment = variant === 'adornment'
-  return (
+  const picker = (
     <Combobox
       options={options}
       value={value}
@@ -64,4 +65,7 @@ export function CurrencyPicker({
       }
     />
   )
+  if (!isAdornment) return picker
+  // Not the control of the field around it, which would give it that one's name, its mistakes and their focus.
+  return <Field.Root render={<span className="contents" />}>{picker}</Field.Root>
 }

@@ -7,7 +7,7 @@ import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
-import { dayDifference, isOpen, timesOf } from '#lib/deals/figures.ts'
+import { dayDifference, isOpen, timesOf, writeValue } from '#lib/deals/figures.ts'
 import {
   buildRepRadar,
   computeRepMetrics,
@@ -199,7 +199,7 @@ function RepActiveDeals({ deals, stages }: { deals: readonly Deal[]; stages: rea
                 </span>
               </span>
               <span className="text-right tabular-nums">
-                <span className="block">{money(deal.value)}</span>
+                <span className="block">{writeValue(money, deal)}</span>
                 <span className="block text-muted-foreground text-xs">
                   {dayDifference(now, timesOf(deal).created)}d old · {deal.probability}%
                 </span>
