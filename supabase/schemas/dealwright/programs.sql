@@ -58,6 +58,8 @@ begin
       update public.dealwright_deals set
         title = coalesce(p_body ->> 'title', title), value = coalesce((p_body ->> 'value')::numeric, value),
         priority = coalesce(p_body ->> 'priority', priority), outcome = coalesce(p_body ->> 'outcome', outcome),
+        -- As likely as a new deal: what it was before is forgotten, and 100 % would fill the forecast.
+        probability = case when outcome <> 'open' and p_body ->> 'outcome' = 'open' then 50 else probability end,
         notes = case when p_body ? 'notes' then p_body ->> 'notes' else notes end
       where id = v_deal.id returning * into v_deal;
     when 'move_deal_stage' then
