@@ -60,6 +60,10 @@ export async function startDueWork(
     return rows[0]?.due?.getTime() ?? Number.POSITIVE_INFINITY
   }
 
+  // What was being done when the backend ended goes on now, and not once its time is over: nobody else is at it.
+  await engine.asOwner((db) =>
+    db.query(`update public.due_work set due_at = now() where status = 'running'`),
+  )
   const stopListening = await engine.listen('due_work', wake)
   wake()
   return async () => {
