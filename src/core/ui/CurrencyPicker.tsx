@@ -1,4 +1,3 @@
-import { Field } from '@base-ui/react/field'
 import { ChevronDown } from 'lucide-react'
 import { currencyTable, findCurrency } from '#lib/currency.ts'
 import { Button } from './Button.tsx'
@@ -39,7 +38,7 @@ export function CurrencyPicker({
 }: CurrencyPickerProps) {
   const currency = findCurrency(value)
   const isAdornment = variant === 'adornment'
-  const picker = (
+  return (
     <Combobox
       options={options}
       value={value}
@@ -65,7 +64,4 @@ export function CurrencyPicker({
       }
     />
   )
-  if (!isAdornment) return picker
-  // Not the control of the field around it, which would give it that one's name, its mistakes and their focus.
-  return <Field.Root render={<span className="contents" />}>{picker}</Field.Root>
 }
