@@ -1,5 +1,58 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.dealwright_merge_pipelines(p_target_id uuid, p_source_id uuid, p_stages jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_workspace_id uuid;
+  v record;
+begin
+  select workspace_id into v_workspace_id from public.dealwright_pipelines where id = p_source_id for update;
+  perform app.dealwright_require(v_workspace_id, 'admin');
+  if p_target_id = p_source_id or not exists (select from public.dealwright_pipelines where id = p_target_id and workspace_id = v_workspace_id) then
+    raise exception 'Choose another pipeline of this workspace.' using errcode = 'PT422';
+  end if;
+  perform set_config('app.is_quiet', 'on', true);
+  for v in
+    select s.id as source, t.id as target from public.dealwright_stages s
+    join public.dealwright_stages t on t.id::text = p_stages ->> s.id::text and t.pipeline_id = p_target_id
+    where s.pipeline_id = p_source_id
+  loop
+    perform app.dealwright_replace_stage(v_workspace_id, v.source, v.target);
+  end loop;
+  if exists (select from public.dealwright_deals where pipeline_id = p_source_id and deleted_at is null) then
+    raise exception 'A stage that holds deals has no place in the other pipeline yet. Choose one for each.' using errcode = 'PT422';
+  end if;
+  -- What came into it from forms, programs and another CRM goes on into the other one, or requests would be lost unseen.
+  update public.dealwright_api_keys set scopes = array_replace(scopes, p_source_id::text, p_target_id::text) where workspace_id = v_workspace_id;
+  update public.dealwright_outside_records set record_id = p_target_id where workspace_id = v_workspace_id and record_id = p_source_id;
+  delete from public.dealwright_deals where pipeline_id = p_source_id;
+  delete from public.dealwright_pipelines where id = p_source_id;
+  perform set_config('app.is_quiet', '', true);
+end $$;
+
+select app.offer('public.dealwright_merge_pipelines(uuid,uuid,jsonb)', 'authenticated');
+
+create or replace function public.dealwright_delete_pipeline(p_pipeline_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_workspace_id uuid;
+begin
+  select workspace_id into v_workspace_id from public.dealwright_pipelines where id = p_pipeline_id for update;
+  perform app.dealwright_require(v_workspace_id, 'admin');
+  if exists (select from public.dealwright_deals where pipeline_id = p_pipeline_id and deleted_at is null) then
+    raise exception 'This pipeline still holds deals. Move or merge them into another one first.' using errcode = 'PT409';
+  elsif not exists (select from public.dealwright_pipelines where workspace_id = v_workspace_id and id <> p_pipeline_id) then
+    raise exception 'This is the only pipeline.' using errcode = 'PT409';
+  end if;
+  -- Whoever fills in a form on a website still reaches somebody.
+  update public.dealwright_api_keys set scopes = array_replace(scopes, p_pipeline_id::text, (
+    select id::text from public.dealwright_pipelines where workspace_id = v_workspace_id and id <> p_pipeline_id order by position, created_at, id limit 1))
+  where workspace_id = v_workspace_id and permissions ? 'form';
+  delete from public.dealwright_deals where pipeline_id = p_pipeline_id;
+  delete from public.dealwright_pipelines where id = p_pipeline_id;
+end $$;
+
+select app.offer('public.dealwright_delete_pipeline(uuid)', 'authenticated');
+
 create or replace function public.dealwright_act(p_key_id uuid, p_action text, p_body jsonb) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare

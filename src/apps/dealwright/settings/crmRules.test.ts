@@ -112,15 +112,27 @@ it('lets admins alone make keys, which reach only their own workspace', async ()
   expect(await ask({ action: 'update_deal', deal_id: own.id }, 'dwt_guess')).toBe(401)
 })
 
-it('takes an amount from a form as people write it, and drops nothing', async () => {
+it('takes what a form sends as people write it, also once its pipeline went into another', async () => {
+  const [lead] = await stagesOf(ann)
+  const { data: fair } = await ann.client.rpc('dealwright_create_pipeline', {
+    p_workspace_id: workspaceId,
+    p_name: 'Fair',
+  })
   await ann.client.from('dealwright_api_keys').insert({
     workspace_id: workspaceId,
     name: 'Contact page',
     key_hash: createHash('sha256').update('dwt_form').digest('hex'),
     key_prefix: 'dwt_form',
     permissions: ['form'],
+    scopes: [fair!],
     created_by: ann.id,
   })
+  const merged = await ann.client.rpc('dealwright_merge_pipelines', {
+    p_target_id: lead!.pipeline_id,
+    p_source_id: fair!,
+    p_stages: {},
+  })
+  expect(merged.error).toBeNull()
   for (const value of ['1.250,50 €', 'about 5k', 700]) {
     const { error } = await backend
       .client()
