@@ -114,6 +114,9 @@ export function planContacts(
 const outcomeOf = (text = ''): Outcome =>
   /won/i.test(text) ? 'won' : /lost/i.test(text) ? 'lost' : 'open'
 
+const looksOf = ({ title, companyName = '', value, currency }: NewDeal) =>
+  [title, cleanCompanyName(companyName), value, currency].join('\n')
+
 const byName = <T extends { name: string }>(items: readonly T[]) =>
   new Map(items.map((item) => [nameKey(item.name), item]))
 
@@ -129,7 +132,8 @@ export function planDeals(
   ]
   for (const person of known.people) people.set(nameKey(person.email), person)
   const unknownStages = new Map<string, string>()
-  const counts = { skipped: 0, owner: 0, source: 0, outcome: 0, undated: 0 }
+  const counts = { skipped: 0, owner: 0, source: 0, outcome: 0, undated: 0, alike: 0 }
+  const here = new Set(known.deals.map(looksOf))
   const today = localToday()
 
   const rows = records.flatMap(({ values }) => {
@@ -182,6 +186,7 @@ export function planDeals(
         closedStageId: stage?.id,
       }),
     }
+    if (here.has(looksOf(deal))) counts.alike += 1
     return { key: keyOf('deals', values), values: deal }
   })
   return {
@@ -191,6 +196,11 @@ export function planDeals(
       ...note(counts.skipped, 'deal', 'will be left out by their stage.'),
       ...note(counts.owner, 'deal', 'with an owner who isn’t a member here will belong to nobody.'),
       ...note(counts.source, 'deal', 'with a source that isn’t in the settings will have none.'),
+      ...note(
+        counts.alike,
+        'deal',
+        'with the same title, company and value as one that is here. Brought in with other columns than before, they would count twice.',
+      ),
       ...note(
         counts.undated,
         'deal',
