@@ -199,7 +199,7 @@ export function planDeals(
       ...note(
         counts.alike,
         'deal',
-        'with the same title, company and value as one that is here. Brought in with other columns than before, they would count twice.',
+        'may be here already, with the same title, company and value. Brought in with other columns than before, they would count twice.',
       ),
       ...note(
         counts.undated,
