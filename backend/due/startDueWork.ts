@@ -60,7 +60,7 @@ export async function startDueWork(
     return rows[0]?.due?.getTime() ?? Number.POSITIVE_INFINITY
   }
 
-  // What was being done when the backend ended goes on now, and not once its time is over: nobody else is at it.
+  // Nobody else works with this data: what was being done when the backend last stopped is taken up at once.
   await engine.asOwner((db) =>
     db.query(`update public.due_work set due_at = now() where status = 'running'`),
   )
