@@ -88,7 +88,9 @@ begin
         coalesce(p_body ->> 'contact_name', v_contact.name), coalesce(p_body ->> 'contact_email', v_contact.email),
         coalesce(p_body ->> 'company_name', v_contact.company), coalesce(p_body ->> 'company_id', v_contact.company_id),
         (p_body ->> 'expected_close_date')::date, p_body ->> 'notes',
-        (select id from public.dealwright_sources where workspace_id = v_key.workspace_id and lower(name) = lower(trim(p_body ->> 'source')) limit 1),
+        -- By its id, which stays when it is renamed, or its name.
+        (select id from public.dealwright_sources
+          where workspace_id = v_key.workspace_id and lower(trim(p_body ->> 'source')) in (id::text, lower(name)) limit 1),
         (select coalesce(max(position), 0) + 1 from public.dealwright_deals where stage_id = s.id)
       from public.dealwright_stages s where s.id = v_stage_id
       returning * into v_deal;

@@ -133,23 +133,28 @@ it('takes what a form sends as people write it, also once its pipeline went into
     p_stages: {},
   })
   expect(merged.error).toBeNull()
+  const { data: source } = await ann.client
+    .from('dealwright_sources')
+    .insert({ workspace_id: workspaceId, name: 'Website' })
+    .select('id')
+    .single()
   for (const value of ['1.250,50 €', 'about 5k', 700]) {
     const { error } = await backend
       .client()
-      .functions.invoke('dealwright-webhook-inbound?key=dwt_form', {
+      .functions.invoke(`dealwright-webhook-inbound?key=dwt_form&source=${source!.id}`, {
         body: { email: 'lea@example.com', title: 'Lead', message: 'Call me', value },
       })
     expect(error).toBeNull()
   }
   const { data } = await ann.client
     .from('dealwright_deals')
-    .select('value, notes')
+    .select('value, notes, source_id')
     .eq('title', 'Lead')
     .order('created_at')
   expect(data).toEqual([
-    { value: 1250.5, notes: 'Call me' },
-    { value: 0, notes: 'Call me\n\nValue: about 5k' },
-    { value: 700, notes: 'Call me' },
+    { value: 1250.5, notes: 'Call me', source_id: source!.id },
+    { value: 0, notes: 'Call me\n\nValue: about 5k', source_id: source!.id },
+    { value: 700, notes: 'Call me', source_id: source!.id },
   ])
 })
 
