@@ -82,8 +82,9 @@ it('proposes what was agreed on top once its day has come, in the currency of th
   ]
   const person = { id: 'p', salary: 1, hire_date: null, termination_date: null, adjustments }
   // A correction lowers what is taxed, unlike a deduction.
-  expect(periodAdjustments(person, 'USD', '2027-06-30')).toEqual({
+  expect(periodAdjustments(person, 'USD', '2027-06-30', 0)).toEqual({
     bonus: 440,
+    untaxed_pay: 0,
     other_deductions: 80.5,
     adjustment_ids: ['a', 'b', 'e'],
   })
@@ -92,8 +93,19 @@ it('proposes what was agreed on top once its day has come, in the currency of th
     agreed('a', 'correction', -100, '2027-06-15'),
     agreed('b', 'deduction', -20, '2027-06-15'),
   ]
-  expect(periodAdjustments({ ...person, adjustments: less }, 'USD', '2027-06-30')).toMatchObject({
+  expect(periodAdjustments({ adjustments: less }, 'USD', '2027-06-30', 0)).toMatchObject({
     bonus: 0,
     other_deductions: 120,
+  })
+  // What is never taxed stays apart, and a percentage is one of what was earned, whatever amount stands beside it.
+  const shares = [
+    { ...agreed('a', 'reimbursement', 120.5, '2027-06-15'), is_untaxed: true },
+    { ...agreed('b', 'bonus', 0, '2027-06-15', 'EUR'), percentage: 10 },
+    { ...agreed('c', 'deduction', 7, '2027-06-15'), percentage: 2.5 },
+  ]
+  expect(periodAdjustments({ adjustments: shares }, 'USD', '2027-06-30', 3333.3)).toMatchObject({
+    bonus: 333.33,
+    untaxed_pay: 120.5,
+    other_deductions: 83.33,
   })
 })

@@ -91,10 +91,11 @@ begin
       'department', d.name, 'employment_type', h.employment_type, 'employment_status', h.employment_status,
       'hire_date', h.hire_date, 'termination_date', h.termination_date, 'salary', case when v_sees_pay then h.salary end,
       'notes', case when v_sees_pay then h.notes end, 'created_at', h.created_at, 'updated_at', h.updated_at
-    ) || case when v_sees_pay then app.pay_facts(h.id) else '{}' end order by h.first_name, h.last_name, h.id), '[]')
+    ) || coalesce(f.facts, '{}') order by h.first_name, h.last_name, h.id), '[]')
     from public.ledgra_companies c
     join public.crewden_employees h on h.workspace_id = c.workspace_id
     left join public.crewden_departments d on d.id = h.department_id and d.workspace_id = c.workspace_id
+    left join app.pay_facts(c.workspace_id) f on f.employee_id = h.id and v_sees_pay
     where c.id = p_company_id);
 end $$;
 select app.offer('public.ledgra_hr_people(uuid)', 'authenticated');

@@ -29,8 +29,15 @@ export default defineModule({
     day('effective_date', { initial: localToday }),
     choice('category', 'compensation benefits correction'),
     choice('calculation_method', 'fixed percentage'),
-    decimal('percentage', { label: 'Percent' }),
-    choice('tax_treatment', 'taxable non_taxable'),
+    decimal('percentage', {
+      label: 'Percent',
+      help: 'Of what is earned in the period, in place of the amount.',
+      check: (percent, { calculation_method }) =>
+        calculation_method === 'percentage' && !percent ? 'Say how many percent.' : undefined,
+    }),
+    choice('tax_treatment', 'taxable non_taxable', {
+      help: 'Reimbursements are never taxed.',
+    }),
     flag('is_taxable', { label: 'Taxable', initial: true }),
     flag('is_recurring', { label: 'Every month' }),
     text('recurrence_frequency'),

@@ -7,7 +7,7 @@ import {
 import { type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
 import { type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { frequencyOf, isOfHr, type PayrollEmployee } from '#lib/payroll/people.ts'
-import { employedIn, periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
+import { earnedIn, employedIn, periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { countryOf } from '../people/payDetails.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
@@ -77,12 +77,14 @@ export function planPayRun(circumstances: Circumstances) {
     const until = last && last < end ? last : undefined
     if (from || until) partly.push({ name: person.name, from, until })
     const { currency } = payrollCountries[period.country]
-    const { adjustment_ids, ...agreed } = periodAdjustments(person, currency, end)
+    // Whoever is paid by the hour isn't paid for others in the first place.
+    const pay = person.salary
+      ? periodPay(person, leave, start, end)
+      : { base_salary: 0, unpaid_days: 0 }
+    const earned = earnedIn(pay, start, end)
+    const { adjustment_ids, ...agreed } = periodAdjustments(person, currency, end, earned)
     const facts = {
-      // Whoever is paid by the hour isn't paid for others in the first place.
-      ...(person.salary
-        ? periodPay(person, leave, start, end)
-        : { base_salary: 0, unpaid_days: 0 }),
+      ...pay,
       ...agreed,
       overtime_pay: 0,
       state_code: person.state_code,
