@@ -15,6 +15,8 @@ from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay
 set check_function_bodies = off;
 drop function app.pay_facts(uuid);
 
+drop function ledgra_hr_people(uuid);
+
 create or replace function app.my_paying_companies() returns uuid[] language sql stable security definer set search_path = '' as $$
   select app.my_hr_pay_companies() || array(
     select unnest(app.my_finance_companies('payroll.approve')) intersect select unnest(app.my_finance_companies('payroll.post')))
@@ -41,28 +43,28 @@ $$;
 
 select app.offer('public.crewden_me(uuid)', 'authenticated');
 
-create or replace function app.pay_facts(p_workspace_id uuid) returns table (employee_id uuid, facts jsonb)
+create or replace function app.pay_facts(p_people uuid[]) returns table (employee_id uuid, facts jsonb)
 language sql stable security definer set search_path = '' as $$
   with salaries as (
     select s.employee_id, jsonb_agg(jsonb_build_object('from', from_day, 'salary', salary) order by from_day) as list
-    from public.crewden_salaries s where workspace_id = p_workspace_id group by 1
+    from public.crewden_salaries s where s.employee_id = any (p_people) group by 1
   ), unpaid as (
     select s.employee_id, jsonb_agg(jsonb_build_object('start_date', from_day, 'end_date', until_day)) as list
     from public.crewden_sabbaticals s cross join lateral (
       select coalesce(actual_start_date, planned_start_date) as from_day, coalesce(actual_end_date, planned_end_date, '2999-12-31') as until_day) d
-    where workspace_id = p_workspace_id and pay_status = 'unpaid' and status = any ('{approved,active,completed}') and from_day <= until_day group by 1
+    where s.employee_id = any (p_people) and pay_status = 'unpaid' and status = any ('{approved,active,completed}') and from_day <= until_day group by 1
   ), adjustments as (
     select a.employee_id, jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
       'percentage', case when calculation_method = 'percentage' then percentage end,
       'is_untaxed', adjustment_type = 'reimbursement' or tax_treatment = 'non_taxable' or not is_taxable,
       'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring) order by effective_date, id) as list
     from public.crewden_payroll_adjustments a
-    where workspace_id = p_workspace_id and status = 'approved' and (is_recurring or not exists (
+    where a.employee_id = any (p_people) and status = 'approved' and (is_recurring or not exists (
       select from public.ledgra_pay_run_lines l where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id])) group by 1
   )
-  select e.id, jsonb_build_object('salaries', coalesce(s.list, '[]'), 'unpaid', coalesce(u.list, '[]'), 'adjustments', coalesce(a.list, '[]'))
-  from public.crewden_employees e left join salaries s on s.employee_id = e.id left join unpaid u on u.employee_id = e.id
-  left join adjustments a on a.employee_id = e.id where e.workspace_id = p_workspace_id
+  select id, jsonb_build_object('salaries', coalesce(s.list, '[]'), 'unpaid', coalesce(u.list, '[]'), 'adjustments', coalesce(a.list, '[]'))
+  from unnest(p_people) id left join salaries s on s.employee_id = id left join unpaid u on u.employee_id = id
+  left join adjustments a on a.employee_id = id
 $$;
 
 create or replace function public.crewden_process_pay_run(p_id uuid, p_net_total numeric, p_bank_account_id uuid) returns void
@@ -88,11 +90,14 @@ $$;
 
 select app.offer('public.crewden_paying_accounts(uuid)', 'authenticated');
 
-create or replace function public.ledgra_hr_people(p_company_id uuid) returns jsonb
+create or replace function public.ledgra_hr_people(p_company_id uuid, p_after uuid default null) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v_sees_pay constant boolean := exists (
     select from public.ledgra_companies where id = p_company_id and workspace_id = any (app.my_pay_workspaces('payroll.view')));
+  v_people constant uuid[] := array(
+    select h.id from public.ledgra_companies c join public.crewden_employees h on h.workspace_id = c.workspace_id
+    where c.id = p_company_id and (p_after is null or h.id > p_after) order by h.id limit 1000);
 begin
   perform app.require_finance(p_company_id, 'payroll.view');
   return (
@@ -101,15 +106,14 @@ begin
       'department', d.name, 'employment_type', h.employment_type, 'employment_status', h.employment_status,
       'hire_date', h.hire_date, 'termination_date', h.termination_date, 'salary', case when v_sees_pay then h.salary end,
       'notes', case when v_sees_pay then h.notes end, 'created_at', h.created_at, 'updated_at', h.updated_at
-    ) || coalesce(f.facts, '{}') order by h.first_name, h.last_name, h.id), '[]')
-    from public.ledgra_companies c
-    join public.crewden_employees h on h.workspace_id = c.workspace_id
-    left join public.crewden_departments d on d.id = h.department_id and d.workspace_id = c.workspace_id
-    left join app.pay_facts(c.workspace_id) f on f.employee_id = h.id and v_sees_pay
-    where c.id = p_company_id);
+    ) || coalesce(f.facts, '{}') order by h.id), '[]')
+    from public.crewden_employees h
+    left join public.crewden_departments d on d.id = h.department_id and d.workspace_id = h.workspace_id
+    left join app.pay_facts(v_people) f on f.employee_id = h.id and v_sees_pay
+    where h.id = any (v_people));
 end $$;
 
-select app.offer('public.ledgra_hr_people(uuid)', 'authenticated');
+select app.offer('public.ledgra_hr_people(uuid,uuid)', 'authenticated');
 
 create or replace function app.require_decider(p_company_id uuid, p_capability text, p_type text, p_id uuid, variadic p_by uuid[]) returns void
 language plpgsql security definer set search_path = '' as $$

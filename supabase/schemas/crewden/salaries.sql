@@ -79,28 +79,28 @@ end $$;
 
 -- What payroll needs of people beside their records: what they earned when, when they were away without pay, and what was
 -- agreed on top. An adjustment is proposed until a pay run has it; one that comes back, in every run.
-create or replace function app.pay_facts(p_workspace_id uuid) returns table (employee_id uuid, facts jsonb)
+create or replace function app.pay_facts(p_people uuid[]) returns table (employee_id uuid, facts jsonb)
 language sql stable security definer set search_path = '' as $$
   with salaries as (
     select s.employee_id, jsonb_agg(jsonb_build_object('from', from_day, 'salary', salary) order by from_day) as list
-    from public.crewden_salaries s where workspace_id = p_workspace_id group by 1
+    from public.crewden_salaries s where s.employee_id = any (p_people) group by 1
   ), unpaid as (
     select s.employee_id, jsonb_agg(jsonb_build_object('start_date', from_day, 'end_date', until_day)) as list
     from public.crewden_sabbaticals s cross join lateral (
       select coalesce(actual_start_date, planned_start_date) as from_day, coalesce(actual_end_date, planned_end_date, '2999-12-31') as until_day) d
-    where workspace_id = p_workspace_id and pay_status = 'unpaid' and status = any ('{approved,active,completed}') and from_day <= until_day group by 1
+    where s.employee_id = any (p_people) and pay_status = 'unpaid' and status = any ('{approved,active,completed}') and from_day <= until_day group by 1
   ), adjustments as (
     select a.employee_id, jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
       'percentage', case when calculation_method = 'percentage' then percentage end,
       'is_untaxed', adjustment_type = 'reimbursement' or tax_treatment = 'non_taxable' or not is_taxable,
       'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring) order by effective_date, id) as list
     from public.crewden_payroll_adjustments a
-    where workspace_id = p_workspace_id and status = 'approved' and (is_recurring or not exists (
+    where a.employee_id = any (p_people) and status = 'approved' and (is_recurring or not exists (
       select from public.ledgra_pay_run_lines l where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id])) group by 1
   )
-  select e.id, jsonb_build_object('salaries', coalesce(s.list, '[]'), 'unpaid', coalesce(u.list, '[]'), 'adjustments', coalesce(a.list, '[]'))
-  from public.crewden_employees e left join salaries s on s.employee_id = e.id left join unpaid u on u.employee_id = e.id
-  left join adjustments a on a.employee_id = e.id where e.workspace_id = p_workspace_id
+  select id, jsonb_build_object('salaries', coalesce(s.list, '[]'), 'unpaid', coalesce(u.list, '[]'), 'adjustments', coalesce(a.list, '[]'))
+  from unnest(p_people) id left join salaries s on s.employee_id = id left join unpaid u on u.employee_id = id
+  left join adjustments a on a.employee_id = id
 $$;
 
 -- Somebody's own payslips, from every company that paid them, the newest first.
