@@ -141,14 +141,14 @@ function RunCard({ run, mayPay, isOpen, onToggle, onPay }: RunCardProps) {
             <span>
               Deductions: <b className="tabular-nums">{money(run.total_deductions)}</b>
             </span>
-            <span>
-              Net: <b className="tabular-nums">{money(run.total_net)}</b>
-            </span>
             {untaxed > 0 && (
               <span>
                 Not taxed: <b className="tabular-nums">{money(untaxed)}</b>
               </span>
             )}
+            <span>
+              Net: <b className="tabular-nums">{money(run.total_net)}</b>
+            </span>
             {mayPay && run.status !== 'completed' && (
               <Button size="sm" className="ml-auto" onClick={onPay}>
                 Process & Pay

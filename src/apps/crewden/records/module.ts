@@ -34,7 +34,7 @@ export type Right =
 type Source = 'people' | 'departments' | 'courses'
 
 export interface ModuleField<Key extends string = string>
-  extends Omit<RegisterField<Record<Key, unknown>>, 'key' | 'cell' | 'when'> {
+  extends Omit<RegisterField<Record<Key, unknown>>, 'key' | 'cell'> {
   key: Key
   from?: Source
   /** Not for whoever asks, only for those who decide. */

@@ -55,7 +55,7 @@ export function payslipColumns(
       !hasExtras,
     ),
     amount('gross', 'Gross pay', ({ gross_pay }) => gross_pay),
-    amount('deductions', 'Deducted', deductedFrom),
+    amount('deductions', 'Deducted', deductedFrom, !lines.some(deductedFrom)),
     amount('untaxed', 'Untaxed', ({ untaxed_pay }) => untaxed_pay, !hasUntaxed),
     amount(
       'employer',
