@@ -215,6 +215,11 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
     )
     notes.push(`Paid for the days they work here: ${firstOf(people)}.`)
   }
+  if (plan && plan.promisedElsewhere.length > 0) {
+    notes.push(
+      `Not paid here, since it was agreed in another currency than ${currency}: what comes on top for ${firstOf(plan.promisedElsewhere)}.`,
+    )
+  }
   const failed = sources.find(({ error }) => error)
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">

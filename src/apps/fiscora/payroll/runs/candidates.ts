@@ -7,7 +7,13 @@ import {
 import { type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
 import { type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { frequencyOf, isOfHr, type PayrollEmployee } from '#lib/payroll/people.ts'
-import { earnedIn, employedIn, periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
+import {
+  earnedIn,
+  employedIn,
+  type PayAdjustment,
+  periodAdjustments,
+  periodPay,
+} from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { countryOf } from '../people/payDetails.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
@@ -45,6 +51,8 @@ export function planPayRun(circumstances: Circumstances) {
   const { pay_period_start: start, pay_period_end: end } = period
   const lines: LineToSave[] = []
   const leftOut: LeftOut[] = []
+  /** Who was promised something on top in a currency that this pay run doesn't pay. */
+  const promisedElsewhere: string[] = []
   const partly: { name: string; from?: Day; until?: Day }[] = []
   for (const employee of employees) {
     const person = employedIn(employee, start)
@@ -83,6 +91,8 @@ export function planPayRun(circumstances: Circumstances) {
       : { base_salary: 0, unpaid_days: 0 }
     const earned = earnedIn(pay, start, end)
     const { adjustment_ids, ...agreed } = periodAdjustments(person, currency, end, earned)
+    const isElsewhere = ({ id, day }: PayAdjustment) => day <= end && !adjustment_ids.includes(id)
+    if (person.adjustments?.some(isElsewhere)) promisedElsewhere.push(person.name)
     const facts = {
       ...pay,
       ...agreed,
@@ -97,5 +107,5 @@ export function planPayRun(circumstances: Circumstances) {
       ...workOutLine(facts, period, tables, taxFactsOf(person.id, person, period.country, earlier)),
     })
   }
-  return { lines, leftOut, partly }
+  return { lines, leftOut, partly, promisedElsewhere }
 }
