@@ -148,7 +148,8 @@ const chosenFrom =
     ...field('choice')(key, more),
     from,
   })
-export const person = chosenFrom('people')
+export const person = <Key extends string>(key: Key, more: More<Key> = {}) =>
+  chosenFrom('people')(key, { width: 190, ...more })
 export const department = chosenFrom('departments')
 export const course = chosenFrom('courses')
 
