@@ -89,18 +89,15 @@ export const earnedIn = (
 ): number => roundTo(base_salary * Math.max(0, 1 - unpaid_days / daysIn(start, end)), 2)
 
 /**
- * What a pay run in a currency proposes on top of what was earned, and takes off it. A correction may be below nothing, and
+ * What a pay run in a currency makes of the adjustments that are due, on top of what was earned or off it. A correction may be below nothing, and
  * a deduction is one with or without a minus. A percentage is one of what was earned, in whatever currency that is.
  */
 export function periodAdjustments(
-  { adjustments = [] }: Pick<Paid, 'adjustments'>,
+  adjustments: readonly PayAdjustment[],
   currency: string,
-  end: Day,
   earned: number,
 ) {
-  const due = adjustments.filter(
-    (one) => one.day <= end && (one.percentage != null || one.currency === currency),
-  )
+  const due = adjustments.filter((one) => one.percentage != null || one.currency === currency)
   const worth = ({ percentage, amount }: PayAdjustment) =>
     percentage == null ? Number(amount) : roundTo((earned * Number(percentage)) / 100, 2)
   const isOff = ({ kind }: PayAdjustment) => kind === 'deduction'

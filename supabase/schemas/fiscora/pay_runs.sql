@@ -52,6 +52,17 @@ begin
   elsif v.times > 1 then
     raise exception '% is in this pay run twice.', v.name using errcode = 'PT409';
   end if;
+  -- Nor does what was agreed once come twice, as from a window that doesn't know of the other pay run yet.
+  select l.employee_name as name, case when other.company_id = r.company_id then other.run_number end as run_number into v
+  from public.ledgra_pay_run_lines l cross join unnest(l.adjustment_ids) agreed
+  join public.crewden_payroll_adjustments a on a.id = agreed and not a.is_recurring
+  join public.ledgra_pay_run_lines o on o.adjustment_ids <> '{}' and o.adjustment_ids @> array[agreed] and o.pay_run_id <> r.id
+  join public.ledgra_pay_runs other on other.id = o.pay_run_id
+  where l.pay_run_id = r.id and l.adjustment_ids <> '{}' order by l.position limit 1;
+  if found then
+    raise exception 'What was agreed on top for % is in % already.', v.name,
+      coalesce('pay run ' || v.run_number, 'a pay run of another company') using errcode = 'PT409';
+  end if;
 end $$;
 
 -- Sums up a draft that the caller has written, and notes that they did: they don't approve it.

@@ -196,6 +196,18 @@ it('pays nobody twice for the same days, also once HR knows them', async () => {
   await expect(run('US', '2026-03', { [`hr-${id}`]: facts(900) })).rejects.toThrow(taken)
   const both = { [`hr-${id}`]: facts(900), [ada]: facts(1000) }
   await expect(run('US', '2026-06', both)).rejects.toThrow('twice')
+  // What was agreed once is paid once, whatever a window still proposes.
+  const [bonus] = await c.sql<{ id: string }>(
+    `insert into crewden_payroll_adjustments (workspace_id, employee_id, amount, status)
+     select workspace_id, id, 50, 'approved' from crewden_employees where id = $1 returning id`,
+    [id],
+  )
+  const withBonus = { ...facts(900, { bonus: 50 }), adjustment_ids: [bonus!.id] }
+  const { run_number } = await run('US', '2026-09', { [`hr-${id}`]: withBonus })
+  const again = run('US', '2026-10', { [`hr-${id}`]: withBonus })
+  await expect(again).rejects.toThrow(
+    `agreed on top for Person hr-${id} is in pay run ${run_number}`,
+  )
   // Nor by another company of the workspace, which has the same people from HR.
   const [sister] = await c.sql<{ id: string }>(
     `insert into ledgra_companies (workspace_id, name, created_by)

@@ -7,13 +7,7 @@ import {
 import { type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
 import { type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { frequencyOf, isOfHr, type PayrollEmployee } from '#lib/payroll/people.ts'
-import {
-  earnedIn,
-  employedIn,
-  type PayAdjustment,
-  periodAdjustments,
-  periodPay,
-} from '#lib/payroll/periodPay.ts'
+import { earnedIn, employedIn, periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { countryOf } from '../people/payDetails.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
@@ -54,11 +48,18 @@ export function planPayRun(circumstances: Circumstances) {
   /** Who was promised something on top in a currency that this pay run doesn't pay. */
   const promisedElsewhere: string[] = []
   const partly: { name: string; from?: Day; until?: Day }[] = []
+  const { currency } = payrollCountries[period.country]
   for (const employee of employees) {
     const person = employedIn(employee, start)
     const last = lastDayOf(person)
+    const isGone = last !== null && last < start
+    const due = (person.adjustments ?? []).filter(
+      (one) => one.day <= end && !(isGone && one.is_recurring),
+    )
+    // Expenses are paid back, and the last bonus comes, also to whoever has left or has no salary.
+    const isOwed = due.some((one) => one.currency === currency && one.percentage == null)
     // Whoever left during the period has their last pay in it.
-    if (!person.is_active && (!last || last < start)) continue
+    if (!person.is_active && (!last || (isGone && !isOwed))) continue
     const country = countryOf(person, home)
     const number = paid[person.id]
     const reason =
@@ -72,9 +73,9 @@ export function planPayRun(circumstances: Circumstances) {
             ? `In ${number ? `pay run ${number}` : 'a pay run of another company'} already`
             : person.hire_date && person.hire_date > end
               ? 'Starts later'
-              : last && last < start
+              : isGone && !isOwed
                 ? 'Left before'
-                : !person.salary && !person.hourly_rate
+                : !person.salary && !person.hourly_rate && !isOwed
                   ? `No salary${isOfHr(person) ? ' in Crewden' : ''}`
                   : undefined
     if (reason) {
@@ -83,16 +84,14 @@ export function planPayRun(circumstances: Circumstances) {
     }
     const from = person.hire_date && person.hire_date > start ? person.hire_date : undefined
     const until = last && last < end ? last : undefined
-    if (from || until) partly.push({ name: person.name, from, until })
-    const { currency } = payrollCountries[period.country]
+    if ((from || until) && !isGone) partly.push({ name: person.name, from, until })
     // Whoever is paid by the hour isn't paid for others in the first place.
     const pay = person.salary
       ? periodPay(person, leave, start, end)
       : { base_salary: 0, unpaid_days: 0 }
     const earned = earnedIn(pay, start, end)
-    const { adjustment_ids, ...agreed } = periodAdjustments(person, currency, end, earned)
-    const isElsewhere = ({ id, day }: PayAdjustment) => day <= end && !adjustment_ids.includes(id)
-    if (person.adjustments?.some(isElsewhere)) promisedElsewhere.push(person.name)
+    const { adjustment_ids, ...agreed } = periodAdjustments(due, currency, earned)
+    if (adjustment_ids.length < due.length) promisedElsewhere.push(person.name)
     const facts = {
       ...pay,
       ...agreed,

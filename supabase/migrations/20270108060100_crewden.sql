@@ -134,6 +134,37 @@ begin
     p_area => case p_type when 'pay_run' then 'payroll' else 'accounting' end);
 end $$;
 
+create or replace function app.refuse_double_pay(r public.ledgra_pay_runs) returns void
+language plpgsql stable security definer set search_path = '' as $$
+declare v record;
+begin
+  with known as materialized (select * from app.people_of_hr(r.company_id)), here as (
+    select coalesce(k.person, l.employee_id) as person, min(l.employee_name) as name, count(*) as times, min(l.position) as position
+    from public.ledgra_pay_run_lines l left join known k on k.employee_id = l.employee_id
+    where l.pay_run_id = r.id group by 1
+  )
+  select h.name, h.times, o.person is not null as is_elsewhere, o.run_number into v
+  from here h left join app.people_in_pay_runs(r.company_id, r.pay_period_start, r.pay_period_end, r.id) o using (person)
+  where h.times > 1 or o.person is not null order by h.position limit 1;
+  if v.is_elsewhere then
+    raise exception '% is in % for this period already.', v.name,
+      coalesce('pay run ' || v.run_number, 'a pay run of another company') using errcode = 'PT409';
+  elsif v.times > 1 then
+    raise exception '% is in this pay run twice.', v.name using errcode = 'PT409';
+  end if;
+  -- Nor does what was agreed once come twice, as from a window that doesn't know of the other pay run yet.
+  select l.employee_name as name, case when other.company_id = r.company_id then other.run_number end as run_number into v
+  from public.ledgra_pay_run_lines l cross join unnest(l.adjustment_ids) agreed
+  join public.crewden_payroll_adjustments a on a.id = agreed and not a.is_recurring
+  join public.ledgra_pay_run_lines o on o.adjustment_ids <> '{}' and o.adjustment_ids @> array[agreed] and o.pay_run_id <> r.id
+  join public.ledgra_pay_runs other on other.id = o.pay_run_id
+  where l.pay_run_id = r.id and l.adjustment_ids <> '{}' order by l.position limit 1;
+  if found then
+    raise exception 'What was agreed on top for % is in % already.', v.name,
+      coalesce('pay run ' || v.run_number, 'a pay run of another company') using errcode = 'PT409';
+  end if;
+end $$;
+
 create or replace function app.sum_pay_run(p_id uuid) returns public.ledgra_pay_runs
 language sql security definer set search_path = '' as $$
   update public.ledgra_pay_runs r set employee_count = s.count, gross_total = s.gross, net_total = s.net,
