@@ -51,7 +51,7 @@ export interface Module<T extends ModuleTable = ModuleTable> {
   right: Right
   /** The columns that say whose a record is, the first above all. */
   people: readonly (keyof Row<T> & string)[]
-  messages: { added: string; refused: string }
+  messages: { added: string; refused: string; changed?: string }
   fields: readonly ModuleField<keyof Row<T> & string>[]
   /** The first one is where every record begins. A label comes from the key. */
   statuses?: Record<string, Omit<RegisterStatus<Row<T>>, 'label' | 'tone'>>
