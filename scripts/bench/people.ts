@@ -85,17 +85,22 @@ export default async function benchPeople(): Promise<Figure[]> {
       .order('created_at', { ascending: false })
       .order('id')
       .range(0, 199)
+  const someone = client.from('crewden_employees').select('id').limit(1)
+  const one = (await must(someone))![0]!.id
   const views: Record<string, () => PromiseLike<{ data: unknown; error: unknown }>> = {
     'the list of people': () => client.rpc('crewden_directory', { p_workspace_id: workspace }),
     'the badge log': () => newest('crewden_badge_access_logs'),
-    'refused badges': () =>
-      newest('crewden_badge_access_logs').eq('access_result' as 'id', 'denied'),
+    'the badges of one person': () => newest('crewden_badge_access_logs').eq('employee_id', one),
     timesheets: () => newest('crewden_timesheets'),
   }
   const figures: Figure[] = []
   for (const [what, view] of Object.entries(views)) {
-    const time = await medianTime(() => must(view()), 9)
-    figures.push({ what, measured: `${Math.round(time)} ms`, promised: 'at most 300 ms' })
+    const began = performance.now()
+    await must(view())
+    const first = Math.round(performance.now() - began)
+    const time = Math.round(await medianTime(() => must(view()), 9))
+    const measured = `first after a start ${first} ms, then ${time} ms`
+    figures.push({ what, measured, promised: 'at most 300 ms' })
   }
 
   const chart = accountTemplates[0]!.accounts.map((each) => ({
