@@ -4,6 +4,8 @@ alter table public.ledgra_pay_run_lines
   drop constraint adds_up,
   add constraint adds_up check (net_pay = gross_pay + untaxed_pay - federal_tax - state_tax - social_security - medicare - pf_employee
     - esi_employee - professional_tax - gosi_employee - other_deductions);
+-- It says now whether there is more to do.
+drop function public.crewden_daily(uuid, date);
 insert into app.postings values ('pay_run_approved', 'untaxed', 'debit', 'wages');
 
 create or replace view public.crewden_payslips with (security_invoker = true) as
@@ -16,6 +18,42 @@ set check_function_bodies = off;
 drop function app.pay_facts(uuid);
 
 drop function ledgra_hr_people(uuid);
+
+create or replace function public.crewden_daily(p_workspace_id uuid, p_since date default null) returns boolean language plpgsql security definer set search_path = '' as $$
+declare
+  v_today constant date := app.people_day(p_workspace_id);
+  v_since constant date := least(p_since, v_today);
+  v record;
+  v_raised int;
+  t public.crewden_transfers;
+begin
+  for t in select * from public.crewden_transfers where workspace_id = p_workspace_id and applied_at is null and effective_date <= v_today and employee_id is not null
+  loop perform app.apply_transfer(t); end loop;
+  update public.crewden_employees set salary = app.salary_on(id, v_today) where id in (
+    select e.id from public.crewden_employees e
+    where workspace_id = p_workspace_id and id in (select employee_id from public.crewden_salaries where workspace_id = p_workspace_id and from_day > v_since - 40)
+      and salary is distinct from app.salary_on(e.id, v_today) limit 1000);
+  get diagnostics v_raised = row_count;
+  if v_raised = 1000 then return true; end if;
+  update public.crewden_employees set employment_status = leaves_as
+  where workspace_id = p_workspace_id and leaves_as is not null and termination_date < v_today and employment_status <> leaves_as;
+  update public.crewden_compliance set status = case when expiry_date < v_today then 'expired' else 'expiring_soon' end
+  where workspace_id = p_workspace_id and status = any ('{valid,expiring_soon}') and expiry_date <= v_today + reminder_days
+    and status <> case when expiry_date < v_today then 'expired' else 'expiring_soon' end;
+  update public.crewden_employee_licenses set status = 'expired' where workspace_id = p_workspace_id and status = 'active' and expiry_date < v_today;
+
+  for v in
+    select p.*, e.first_name || ' ' || e.last_name as name, case when p.day < v_today then 'ended' else 'ends' end as verb from app.people_papers(p_workspace_id) p join public.crewden_employees e on e.id = p.employee_id
+    where exists (select from unnest('{30,7,1}'::int[]) ahead where p.day - ahead between v_since and v_today) and e.employment_status <> all ('{terminated,resigned}')
+  loop
+    perform app.tell_person(p_workspace_id, array[app.account_of(v.employee_id)], format('%s %s on %s', v.what, v.verb, to_char(v.day, 'FMDD FMMonth')), 'Yours', v.place);
+    perform app.tell_person(p_workspace_id, array_remove(app.hr_of(p_workspace_id), app.account_of(v.employee_id)),
+      format('%s of %s %s on %s', v.what, v.name, v.verb, to_char(v.day, 'FMDD FMMonth')), null, v.place);
+  end loop;
+  return false;
+end $$;
+
+select app.offer('public.crewden_daily(uuid,date)', 'service_role');
 
 create or replace function app.my_paying_companies() returns uuid[] language sql stable security definer set search_path = '' as $$
   select app.my_hr_pay_companies() || array(
