@@ -15,6 +15,7 @@ import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
+import { useToastsAbove } from '#core/ui/useToastsAbove.ts'
 import { fillTemplate } from '#lib/support/fillTemplate.ts'
 import { MailStateNotice } from '../parts/MailStateNotice.tsx'
 import { useTicketMessages } from '../records/messages.ts'
@@ -47,6 +48,7 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
   const [failure, setFailure] = useState<string>()
   const [isSending, run] = useBusy()
   const field = useRef<HTMLDivElement>(null)
+  useToastsAbove(field)
   const isAiReady = useAiReady()
   const isEmpty = text.trim() === ''
 
