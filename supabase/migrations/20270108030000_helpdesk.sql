@@ -9,6 +9,8 @@ create policy only_withdraw on public.assistra_scheduled_messages as restrictive
   using (status in ('pending', 'failed')) with check (status = 'cancelled');
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function app.assistra_tell_watchers(assistra_tickets,text,text,uuid);
+
 create or replace function app.assistra_told(p_events jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -82,6 +84,67 @@ end $$;
 
 select app.offer('public.assistra_take_mail(uuid,text,bigint,jsonb)', 'service_role');
 
+create or replace function app.assistra_follow_message() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_ticket public.assistra_tickets;
+  v_is_first boolean;
+  v_asked uuid[];
+begin
+  select * into v_ticket from public.assistra_tickets where id = new.ticket_id for update;
+  v_is_first := v_ticket.created_at = now();
+  if new.is_internal then
+    perform app.assistra_log(v_ticket, 'note');
+    v_asked := app.people_named(new.workspace_id, new.body);
+    perform app.assistra_tell(v_ticket, v_asked, 'mention',
+      format('%s asks you in #%s', coalesce(new.sender_name, 'A rule'), v_ticket.ticket_number), new.body);
+    perform app.assistra_tell(v_ticket, array(select v_ticket.assignee_id except select unnest(v_asked)), 'note',
+      format('%s wrote a note in #%s', coalesce(new.sender_name, 'A rule'), v_ticket.ticket_number), v_ticket.subject);
+    perform app.assistra_tell_watchers(v_ticket, 'note', format('A note was written in #%s', v_ticket.ticket_number), v_asked || v_ticket.assignee_id);
+  elsif new.sender_type = 'customer' then
+    -- Machines open nothing again, and nobody has to answer them.
+    if new.is_automatic or v_is_first then return null; end if;
+    update public.assistra_tickets set
+      status = case when status = 'new' then status else 'open' end,
+      waiting_since = coalesce(waiting_since, now()), snoozed_until = null
+    where id = v_ticket.id returning * into v_ticket;
+    perform app.assistra_tell(v_ticket, array(
+        select unnest(app.assistra_responsible(v_ticket))
+        -- They hear of it below.
+        except select user_id from public.assistra_ticket_watchers where ticket_id = v_ticket.id and user_id is distinct from v_ticket.assignee_id), 'reply',
+      format('%s answered in #%s', coalesce(new.sender_name, 'The customer'), v_ticket.ticket_number), v_ticket.subject);
+    perform app.assistra_tell_watchers(v_ticket, 'reply', format('The customer answered in #%s', v_ticket.ticket_number), array[v_ticket.assignee_id]);
+    perform app.assistra_start_rules(v_ticket, 'customer_replied');
+  else
+    perform app.assistra_send(new.id);
+    -- Only a person's answer is one.
+    if new.is_automatic then return null; end if;
+    update public.assistra_tickets set
+      status = case when status = 'new' then 'open' else status end,
+      first_response_at = coalesce(first_response_at, now()), waiting_since = null
+    where id = v_ticket.id;
+    perform app.assistra_tell_watchers(v_ticket, 'answer', format('%s answered the customer in #%s', new.sender_name, v_ticket.ticket_number));
+    perform app.assistra_start_rules(v_ticket, 'agent_replied');
+  end if;
+  return null;
+end $$;
+
+create or replace function app.assistra_tell_watchers(p_ticket public.assistra_tickets, p_type text, p_title text, p_but uuid[] default '{}') returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_users uuid[];
+begin
+  with told as (
+    update public.assistra_ticket_watchers
+    set news = news + 1, mail_due_at = coalesce(mail_due_at, now() + interval '5 minutes')
+    where ticket_id = p_ticket.id and user_id is distinct from auth.uid() and user_id <> all (array_remove(p_but, null))
+    returning user_id
+  )
+  select array_agg(user_id) into v_users from told;
+  if v_users is null then return; end if;
+  perform app.assistra_tell(p_ticket, v_users, p_type, p_title, p_ticket.subject);
+  perform app.wake_work('assistra-pass', now() + interval '5 minutes');
+end $$;
+
 create or replace function public.assistra_take_form(p_link_id uuid, p_form jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -108,6 +171,112 @@ begin
 end $$;
 
 select app.offer('public.assistra_take_form(uuid,jsonb)', 'service_role');
+
+create or replace function public.assistra_pass() returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  v_ticket public.assistra_tickets;
+  v_letter uuid;
+begin
+  for v in
+    with missed as (
+      select id, coalesce(first_response_at is null and first_response_missed_at is null and first_response_due <= now(), false) as is_first
+      from public.assistra_tickets
+      where paused_at is null and (
+        first_response_at is null and first_response_missed_at is null and first_response_due <= now()
+        or resolution_missed_at is null and resolution_due <= now())
+      order by id limit 300 for update skip locked
+    )
+    update public.assistra_tickets t set
+      first_response_missed_at = case when is_first then now() else first_response_missed_at end,
+      resolution_missed_at = case when resolution_missed_at is null and resolution_due <= now() then now() else resolution_missed_at end
+    from missed where t.id = missed.id returning t.id, is_first
+  loop
+    select * into v_ticket from public.assistra_tickets where id = v.id;
+    perform app.assistra_log(v_ticket, case when v.is_first then 'first_response_missed' else 'resolution_missed' end);
+    perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket), 'deadline_missed', format('#%s waits too long', v_ticket.ticket_number), v_ticket.subject);
+    perform app.assistra_start_rules(v_ticket, 'deadline_missed');
+  end loop;
+
+  for v in
+    select * from public.assistra_scheduled_messages where status = 'pending' and coalesce(retry_at, scheduled_for) <= now()
+    order by coalesce(retry_at, scheduled_for) limit 300 for update skip locked
+  loop
+    begin
+      if v.sender_id is null or v.sender_id <> all (app.assistra_agents(v.workspace_id)) then
+        raise exception 'Whoever wrote this may not answer customers any more.' using errcode = '42501';
+      end if;
+      insert into public.assistra_messages (workspace_id, ticket_id, body, sender_id, sender_name, sender_email, is_internal)
+      values (v.workspace_id, v.ticket_id, v.body, v.sender_id, v.sender_name, v.sender_email, v.is_internal);
+      update public.assistra_scheduled_messages set status = 'sent', error = null where id = v.id;
+    exception
+      when sqlstate 'PT429' then
+        update public.assistra_scheduled_messages set retry_at = now() + interval '1 hour', error = sqlerrm where id = v.id;
+      when others then
+        update public.assistra_scheduled_messages set status = 'failed', error = sqlerrm where id = v.id;
+        select * into v_ticket from public.assistra_tickets where id = v.ticket_id;
+        perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket) || v.sender_id, 'failed',
+          format('A scheduled answer in #%s was not sent', v_ticket.ticket_number), sqlerrm);
+    end;
+  end loop;
+
+  -- What was solved a month ago is over: it leaves everybody's list. An answer opens it again.
+  update public.assistra_tickets set status = 'closed' where id in (
+    select id from public.assistra_tickets where status = 'resolved' and resolved_at <= now() - interval '30 days'
+    order by resolved_at limit 300 for update skip locked);
+
+  for v_ticket in select * from public.assistra_tickets where survey_due_at <= now() order by survey_due_at limit 100 for update skip locked loop
+    begin
+      v_letter := app.assistra_write(v_ticket, 'survey ' || v_ticket.id,
+        format(E'How content are you with our help on “%s”?\n\nOne press is enough:', v_ticket.subject),
+        (select name from public.workspaces where id = v_ticket.workspace_id), true, app.assistra_link(v_ticket, 'survey'));
+      insert into public.assistra_csat_surveys (workspace_id, ticket_id, contact_name, letter_id)
+      select v_ticket.workspace_id, v_ticket.id, (select name from public.assistra_contacts where id = v_ticket.contact_id), v_letter
+      where v_letter is not null on conflict (ticket_id) do nothing;
+      update public.assistra_tickets set survey_due_at = null where id = v_ticket.id;
+    exception when others then
+      -- Nobody waits for a survey.
+      update public.assistra_tickets set survey_due_at = case when sqlstate = 'PT429' then now() + interval '1 hour' end where id = v_ticket.id;
+    end;
+  end loop;
+
+  for v in
+    select w.id, w.news, w.ticket_id, u.email, m.user_id is not null as is_member
+    from public.assistra_ticket_watchers w join auth.users u on u.id = w.user_id
+    left join public.workspace_members m on m.user_id = w.user_id and m.workspace_id = w.workspace_id
+    where mail_due_at <= now() order by mail_due_at limit 100 for update of w skip locked
+  loop
+    begin
+      select * into v_ticket from public.assistra_tickets where id = v.ticket_id;
+      if v.is_member then
+        -- What was written stays here: a mail could be passed on.
+        perform app.send_letter('assistra', v_ticket.workspace_id, v.email, jsonb_build_object(
+          'is_automatic', true, 'subject', '{{subject}}',
+          'fields', jsonb_build_object('subject', format('#%s %s', v_ticket.ticket_number, v_ticket.subject)),
+          'html', format('<body><p>There is news in ticket #%s, which you watch (%s).</p><p><a href="{{suite_url}}/assistra/tickets/%s">Open the ticket</a></p></body>',
+            v_ticket.ticket_number, v.news, v.ticket_id)));
+      end if;
+      update public.assistra_ticket_watchers set news = 0, mail_due_at = null where id = v.id;
+    exception when others then
+      update public.assistra_ticket_watchers set mail_due_at = now() + interval '1 hour' where id = v.id;
+    end;
+  end loop;
+
+  delete from public.assistra_notifications where id in (
+    select id from public.assistra_notifications where created_at < now() - interval '90 days' limit 1000);
+  perform app.wake_work('assistra-pass', (
+    select case when min(at) is not null then greatest(min(at), now() + interval '10 seconds') end from (
+      select min(first_response_due) as at from public.assistra_tickets
+      where first_response_at is null and first_response_missed_at is null and paused_at is null
+      union all select min(resolution_due) from public.assistra_tickets where resolution_missed_at is null and paused_at is null
+      union all select min(coalesce(retry_at, scheduled_for)) from public.assistra_scheduled_messages where status = 'pending'
+      union all select min(resolved_at) + interval '30 days' from public.assistra_tickets where status = 'resolved'
+      union all select min(survey_due_at) from public.assistra_tickets where survey_due_at is not null
+      union all select min(mail_due_at) from public.assistra_ticket_watchers where mail_due_at is not null) next));
+end $$;
+
+select app.offer('public.assistra_pass()', 'service_role');
 
 create or replace function public.claim_letters(
   p_most int, p_per_hour int default null, p_known uuid[] default '{}', p_people_per_day int default null
@@ -288,5 +457,13 @@ begin
 end $$;
 
 select app.offer('public.note_letters(jsonb)', 'service_role');
+
+create or replace function app.people_named(p_workspace_id uuid, p_text text) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(m.user_id), '{}')
+  from public.workspace_members m join public.profiles f on f.user_id = m.user_id
+  where m.workspace_id = p_workspace_id and trim(f.display_name) <> ''
+    and lower(p_text) ~ ('@' || regexp_replace(lower(f.display_name), '(\W)', '\\\1', 'g') || '(?![[:lower:]])')
+$$;
 set check_function_bodies = on;
 -- End of the functions.
