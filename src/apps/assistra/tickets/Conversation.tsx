@@ -64,9 +64,20 @@ export function Conversation({ ticket, description, onWithdraw }: ConversationPr
     }
     seen.current.messages = messages.length
   }, [counts])
+  // Nor does an answer that grows below it.
+  const log = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (!log.current || !globalThis.ResizeObserver) return
+    const observer = new ResizeObserver(() => {
+      if (seen.current.isAtEnd) end.current?.scrollIntoView({ block: 'end' })
+    })
+    observer.observe(log.current)
+    return () => observer.disconnect()
+  }, [])
 
   return (
     <div
+      ref={log}
       role="log"
       aria-label="Conversation"
       onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
@@ -162,7 +173,7 @@ function LaterMessage({ message, onCancel }: LaterMessageProps) {
         )}
         <span className="wrap-anywhere min-w-0 flex-1">
           {hasFailed
-            ? `${what} was not sent ${writeMoment(scheduled_for)}: ${error}`
+            ? `${what} for ${writeMoment(scheduled_for)} was not sent. ${error}`
             : `${what}, goes out ${writeMoment(scheduled_for)}${error ? `. It had to wait: ${error}` : ''}`}
         </span>
         {canEdit && (
