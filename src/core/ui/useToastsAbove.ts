@@ -7,8 +7,10 @@ export function useToastsAbove(element: RefObject<HTMLElement | null>): void {
     if (!current || !globalThis.ResizeObserver) return
     const { style } = document.documentElement
     const observer = new ResizeObserver(() => {
-      const room = window.innerHeight - current.getBoundingClientRect().top
-      style.setProperty('--toasts-from-below', `${Math.round(room) + 8}px`)
+      const { top, height } = current.getBoundingClientRect()
+      const room = `${Math.round(window.innerHeight - top) + 8}px`
+      // A narrow window hides it behind something else at times.
+      style.setProperty('--toasts-from-below', height > 0 ? room : '')
     })
     observer.observe(current)
     return () => {

@@ -24,11 +24,12 @@ export async function readMail({ source, isCut }: Pick<ReceivedMail, 'source' | 
   const subject = clean(mail.subject)
   return {
     // One that is longer than a line may be can't be stored whole, and must not pass for another one.
-    mail_id: id && id.length <= 500 ? id : digestOf(source),
+    mail_id: id && id.length <= 500 ? id : digestOf(id || source),
     // Some programs give all their mails one id. What comes again on another way says the same.
     digest: digestOf(
       JSON.stringify([
         address.toLowerCase(),
+        mail.date,
         ...[subject, whole].map((said) => said.replace(/\s+/g, ' ').trim()),
         ...files.map(({ content }) => digestOf(content)),
       ]),
