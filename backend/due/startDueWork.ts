@@ -60,11 +60,9 @@ export async function startDueWork(
     return rows[0]?.due?.getTime() ?? Number.POSITIVE_INFINITY
   }
 
-  // Nobody else works here, so what is still running was interrupted. It may be what ended us: not at once.
+  // Nobody else works with this data: what was being done when the backend last stopped is taken up at once.
   await engine.asOwner((db) =>
-    db.query(
-      `update public.due_work set due_at = least(due_at, now() + interval '15 seconds') where status = 'running'`,
-    ),
+    db.query(`update public.due_work set due_at = now() where status = 'running'`),
   )
   const stopListening = await engine.listen('due_work', wake)
   wake()
