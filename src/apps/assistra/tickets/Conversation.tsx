@@ -64,7 +64,7 @@ export function Conversation({ ticket, description, onWithdraw }: ConversationPr
     }
     seen.current.messages = messages.length
   }, [counts])
-  // Nor does an answer that grows below it.
+  // Nor may an answer that grows below cover it.
   const log = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     if (!log.current || !globalThis.ResizeObserver) return

@@ -297,6 +297,10 @@ it('falls silent when two machines answer each other', async () => {
 })
 
 it('does what time brings with no window open: a missed deadline, its rule, an answer at nine, a survey', async () => {
+  // With nothing to wait for, nothing looks after the desk again and again.
+  await sql(`delete from due_work where kind = 'assistra-pass'`)
+  await backend.service.rpc('assistra_pass')
+  expect(await sql(`select from due_work where kind = 'assistra-pass'`)).toEqual([])
   await ann.client
     .from('assistra_sla_policies')
     .insert({ workspace_id, name: 'Quick', priority: 'medium', first_response_hours: 1 })
