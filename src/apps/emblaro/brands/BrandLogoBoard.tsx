@@ -56,10 +56,13 @@ export default function BrandLogoBoard() {
   const [isBusy, run] = useBusy()
   const canEdit = reaches(currentWorkspace?.role, 'editor')
 
+  const latest = useRef(overrideMap)
+  latest.current = overrideMap
+
   const place: RunPlace = {
     workspaceId: currentWorkspace?.id,
     userId: user?.id,
-    chosen: new Set(overrideMap.keys()),
+    isChosen: (name) => latest.current.has(name),
     saveOverride,
     onProgress: setProgress,
     isCancelled: () => isCancelled.current,
@@ -80,7 +83,8 @@ export default function BrandLogoBoard() {
         <p className="text-muted-foreground">
           {overrideMap.size} of {brandList.length} chosen for this workspace
         </p>
-        {canEdit && (
+        {/* What was chosen isn't missing, and whoever replaces it is told how much that is. */}
+        {canEdit && query.data && (
           <DropdownMenu
             align="end"
             trigger={
@@ -111,7 +115,7 @@ export default function BrandLogoBoard() {
         )}
         <Button
           variant="outline"
-          className={canEdit ? undefined : 'ml-auto'}
+          className={canEdit && query.data ? undefined : 'ml-auto'}
           onClick={() =>
             exportLogoArchive(
               currentWorkspace?.id ?? '',
