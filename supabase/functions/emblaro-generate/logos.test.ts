@@ -60,14 +60,16 @@ it('shows a logo to everyone under a name that lasts, and no other of the worksp
     (await logos.update({ is_public }).eq('id', id).select().single()).data?.public_slug
   const slug = await show(true)
   expect(slug).toMatch(/^[\da-f]{8}$/)
-  const open = async () => {
-    const body = { slug }
-    const { data } = await backend.client().functions.invoke('emblaro-shared-logo', { body })
-    return data?.name
+  const open = async (shown = slug) => {
+    const body = { slug: shown }
+    const { data, error } = await backend.client().functions.invoke('emblaro-shared-logo', { body })
+    return error ? (await error.context.json()).error : data.name
   }
+  const gone = 'This logo is no longer shown.'
   expect(await open()).toBe('Northwind')
   expect(await show(false)).toBe(slug)
-  expect(await open()).toBeUndefined()
+  expect(await open()).toBe(gone)
+  expect(await open(`${slug}).`)).toBe(gone)
   expect(await show(true)).toBe(slug)
 
   // Only the backend draws, and only the database names.

@@ -12,7 +12,7 @@ import { useBusy } from '#core/ui/useBusy.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { BrandLogoTile } from './BrandLogoTile.tsx'
-import { brandList } from './brandList.ts'
+import { withOwnBrands } from './brandList.ts'
 import { useBrandLogoOverrides } from './brandLogos.ts'
 import {
   analyseAllLogos,
@@ -73,7 +73,8 @@ export default function BrandLogoBoard() {
     run(() => work(place))
   }
   const sought = search.trim().toLowerCase()
-  const shown = brandList.filter(({ name }) => name.toLowerCase().includes(sought))
+  const brands = withOwnBrands(overrideMap.keys())
+  const shown = brands.filter(({ name }) => name.toLowerCase().includes(sought))
   const groups = Map.groupBy(shown, ({ category }) => category)
   const editable = workspaces.filter(({ role }) => reaches(role, 'editor')).map(({ id }) => id)
   return (
@@ -81,7 +82,7 @@ export default function BrandLogoBoard() {
       <Toolbar>
         <SearchField label="Search brands" value={search} onValueChange={setSearch} />
         <p className="text-muted-foreground">
-          {overrideMap.size} of {brandList.length} chosen for this workspace
+          {overrideMap.size} of {brands.length} chosen for this workspace
         </p>
         {/* What was chosen isn't missing, and whoever replaces it is told how much that is. */}
         {canEdit && query.data && (

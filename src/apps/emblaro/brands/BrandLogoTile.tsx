@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { imageAddress } from '#core/apps/imageAddress.ts'
 import { localBrandLogos } from '#core/apps/providers/localBrandLogos.ts'
 import { cn } from '#core/ui/cn.ts'
 import { Checkerboard } from '../parts/Checkerboard.tsx'
@@ -16,7 +17,7 @@ interface BrandLogoTileProps {
 export function BrandLogoTile({ brand, override, onSave, onRemove }: BrandLogoTileProps) {
   const [isOpen, setOpen] = useState(false)
   const [failed, setFailed] = useState<string>()
-  const url = override?.selected_url ?? brand.logoUrl
+  const url = override ? (imageAddress(override.selected_url) ?? '') : brand.logoUrl
   return (
     <>
       <button

@@ -3,7 +3,7 @@ import { refreshTables } from '#core/data/queries.ts'
 import { readPicture } from '#core/files/readPicture.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { toast } from '#core/ui/toast.tsx'
-import { brandList } from './brandList.ts'
+import { brandList, isListed, withOwnBrands } from './brandList.ts'
 import { storeRow } from './brandLogos.ts'
 import type { RunPlace } from './brandRuns.ts'
 import { fileSlugOf, slugOf } from './brandSlug.ts'
@@ -122,6 +122,9 @@ export function endingOf(address: string, type: string): string {
   return endings.includes(ending) ? ending : 'png'
 }
 
+/** An import finds the brand again by the name of its file. */
+const entryOf = (name: string) => (isListed(name) ? slugOf(name) : name.replace(/[/\\]/g, '-'))
+
 /** Every brand's logo as it is now, in one archive. */
 export async function exportLogoArchive(
   workspaceId: string,
@@ -130,13 +133,13 @@ export async function exportLogoArchive(
   try {
     const files: Record<string, Uint8Array> = {}
     await Promise.all(
-      brandList.map(async ({ name, logoUrl }) => {
+      withOwnBrands(chosen.keys()).map(async ({ name, logoUrl }) => {
         const address = chosen.get(name) ?? logoUrl
         if (!address) return
         // One that can't be had is left out.
         const picture = await readPicture(address, workspaceId).catch(() => undefined)
         if (!picture?.size) return
-        files[`${slugOf(name)}.${endingOf(address, picture.type)}`] = new Uint8Array(
+        files[`${entryOf(name)}.${endingOf(address, picture.type)}`] = new Uint8Array(
           await picture.arrayBuffer(),
         )
       }),

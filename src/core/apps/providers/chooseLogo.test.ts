@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { chooseLogo } from './ProviderLogo.tsx'
 
 const fetched = new Map([
@@ -28,4 +28,12 @@ test.each([
 
 test('nothing for a name that nobody knows', () => {
   expect(chooseLogo('Nobody', chosen, undefined)).toBeUndefined()
+})
+
+test('a stored logo lies with the backend, whatever its address was then', () => {
+  vi.stubGlobal('__SHAREWICK__', { url: 'http://office:5000' })
+  const path = '/storage/v1/object/public/brand-logos/w/meta.png?v=1'
+  const stored = new Map([['Meta', `http://127.0.0.1:4321${path}`]])
+  expect(chooseLogo('Meta', stored, undefined)).toBe(`http://office:5000${path}`)
+  vi.unstubAllGlobals()
 })
