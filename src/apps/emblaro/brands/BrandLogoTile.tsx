@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { imageAddress } from '#core/apps/imageAddress.ts'
-import { localBrandLogos } from '#core/apps/providers/localBrandLogos.ts'
+import { isKnownLogo, localBrandLogos } from '#core/apps/providers/localBrandLogos.ts'
 import { cn } from '#core/ui/cn.ts'
 import { Checkerboard } from '../parts/Checkerboard.tsx'
 import { BrandLogoPicker } from './BrandLogoPicker.tsx'
@@ -44,7 +44,9 @@ export function BrandLogoTile({ brand, override, onSave, onRemove }: BrandLogoTi
               onError={() => setFailed(url)}
               className={cn(
                 'max-h-12 max-w-12 object-contain',
-                !override && localBrandLogos[brand.name]?.invertInDark && 'dark:invert',
+                isKnownLogo(brand.name, url) &&
+                  localBrandLogos[brand.name]?.invertInDark &&
+                  'dark:invert',
               )}
             />
           ) : (

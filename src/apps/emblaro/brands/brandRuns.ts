@@ -7,7 +7,7 @@ import { plural } from '#lib/text.ts'
 import { type BrandListEntry, brandList } from './brandList.ts'
 import { type LogoChoice, storeRow } from './brandLogos.ts'
 import { fetchLogoServiceLogo, findBestLogo } from './findLogos.ts'
-import { cleanLogo, type LogoFile, storeBrandLogo } from './storeBrandLogo.ts'
+import { cleanLogo, fileNameFor, type LogoFile, storeBrandLogo } from './storeBrandLogo.ts'
 
 export interface BulkLogoProgress {
   total: number
@@ -183,7 +183,12 @@ export async function saveDefaultsToAllWorkspaces(
     await Promise.all(
       workspaceIds.map(async (workspaceId) => {
         try {
-          const address = await storeBrandLogo(workspaceId, name, await logo)
+          const address = await storeBrandLogo(
+            workspaceId,
+            name,
+            await logo,
+            fileNameFor(name, logoUrl),
+          )
           await storeRow(workspaceId, userId, name, address, 'google')
           progress.success += 1
           stored.add(name)

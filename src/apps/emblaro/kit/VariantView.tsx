@@ -61,7 +61,10 @@ export default function VariantView() {
                 variant.id === id && 'border-primary',
               )}
             >
-              <span className="grid w-full flex-1 place-items-center overflow-hidden [zoom:0.7]">
+              <span
+                style={{ background: schemes.own.ground }}
+                className="mb-1.5 grid w-full flex-1 place-items-center overflow-hidden rounded-md [zoom:0.45]"
+              >
                 <LogoVariant
                   id={variant.id}
                   settings={{ ...settings, scheme: 'own' }}

@@ -3,7 +3,7 @@ import { cn } from '#core/ui/cn.ts'
 import { imageAddress } from '../imageAddress.ts'
 import { type AddressMap, useBrandIconMap, useBrandLogoOverrideMap } from './brandMaps.ts'
 import { competitorDomains } from './competitorDomains.ts'
-import { localBrandLogos, localLogoFiles } from './localBrandLogos.ts'
+import { isKnownLogo, localBrandLogos, localLogoFiles } from './localBrandLogos.ts'
 import { faviconOf } from './logoAddresses.ts'
 
 const sizes = {
@@ -50,7 +50,7 @@ export function ProviderLogo({
   const known = localBrandLogos[provider]
   const { name, color } = known ?? { name: provider, color: 'text-muted-foreground' }
   // What the workspace chose in its place has colours of its own.
-  const { darkBg, invertInDark, invertInLight } = (logo === known?.logo && known) || {}
+  const { darkBg, invertInDark, invertInLight } = (isKnownLogo(provider, logo) && known) || {}
   const { box, text } = sizes[size]
   const nameClass = cn('font-medium', text, color)
 

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { isKnownLogo } from './localBrandLogos.ts'
 import { chooseLogo } from './ProviderLogo.tsx'
 
 const fetched = new Map([
@@ -25,6 +26,12 @@ test.each([
   ],
   ['the site of an outside tool without one', 'Carta', /domain=carta\.com&sz=64$/],
 ])('%s', (_, provider, logo) => expect(chooseLogo(provider, chosen, fetched)).toMatch(logo))
+
+test('a stored copy of the logo that comes along is turned in the dark like it', () => {
+  expect(isKnownLogo('OpenAI', chooseLogo('OpenAI', new Map(), undefined))).toBe(true)
+  expect(isKnownLogo('OpenAI', 'https://x/brand-logos/w/openai--known.svg?v=1')).toBe(true)
+  expect(isKnownLogo('OpenAI', 'https://x/brand-logos/w/openai.svg?v=1')).toBe(false)
+})
 
 test('nothing for a name that nobody knows', () => {
   expect(chooseLogo('Nobody', chosen, undefined)).toBeUndefined()
