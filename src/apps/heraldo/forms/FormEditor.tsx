@@ -1,34 +1,27 @@
-import { CirclePause, ClipboardPen, ExternalLink, Globe, Save } from 'lucide-react'
+import { ClipboardPen, ExternalLink } from 'lucide-react'
 import { publicLink } from '#core/data/pageSettings.ts'
-import { OwnTitle } from '#core/frame/OwnTitle.tsx'
+import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { CopyField } from '#core/programs/CopyField.tsx'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { CheckboxList } from '#core/ui/CheckboxList.tsx'
 import { ColorPalette } from '#core/ui/ColorPalette.tsx'
-import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { Section, Toolbar } from '#core/ui/Page.tsx'
+import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { mergeSettings } from '#lib/marketing/mergeBlocks.ts'
 import { escapeHtml } from '#lib/text.ts'
 import { OneRecord } from '../parts/OneRecord.tsx'
+import { OpenHead } from '../parts/OpenHead.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { audiences } from '../records/audiences.ts'
 import { customFields } from '../records/content.ts'
-import {
-  formKindOptions,
-  forms,
-  openStatus,
-  readStored,
-  type SignUp,
-  storedFields,
-} from './forms.ts'
+import { saveOver } from '../records/saveOver.ts'
+import { formKindOptions, previewFields, readStored, type SignUp, storedFields } from './forms.ts'
 import { SignUpForm } from './SignUpForm.tsx'
-import { type FormTexts, formTexts, usualFields } from './signUp.ts'
+import { type FormTexts, usualFields, writtenTexts } from './signUp.ts'
 
 /** A sign-up form: what it asks and says, where it stands, and what it looks like. */
 export default function FormPage() {
@@ -46,73 +39,53 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
   const { id, status, workspace_id } = form
   const lists = audiences.useList(workspace_id).rows
   const custom = customFields.useList(workspace_id).rows
-  const { values, changed, edit, settle } = useEdits(`form ${id}`, {
+  const { values, changed, opened, edit, settle } = useEdits(`form ${id}`, {
     name: form.name,
     type: form.type,
     fields: form.fields,
     audience_id: form.audience_id,
     texts: form.texts,
   })
-  const texts = formTexts(values.texts)
+  const texts = writtenTexts(values.texts)
   const say = (key: keyof FormTexts) => (text: string) =>
     edit({ texts: { ...(values.texts as object), [key]: text } })
   const asked = readStored(values.fields)
   const audience = lists.find((list) => list.id === values.audience_id)
 
+  const afterwards = audience?.double_optin ? 'confirm' : 'thanks'
+
   const save = async (next?: string) => {
     const edits = Object.fromEntries(changed.map((key) => [key, values[key]]))
     if (!next && changed.length === 0) return
-    await forms.update({ id, ...edits, ...(next && { status: next }) })
+    await write({
+      run: () =>
+        saveOver('heraldo_forms', id, ({ texts }) => ({
+          ...edits,
+          ...(changed.includes('texts') && {
+            texts: mergeSettings(Object(opened.texts), Object(values.texts), Object(texts)),
+          }),
+          ...(next && { status: next }),
+        })),
+      changes: ['heraldo_forms'],
+    })
     await settle('heraldo_forms')
   }
-  const commands: Command[] = canEdit
-    ? [
-        {
-          id: 'form.save',
-          label: 'Save',
-          icon: Save,
-          shortcut: '⌘S',
-          available: changed.length > 0,
-          run: () => save(),
-        },
-        status === 'published'
-          ? {
-              id: 'form.pause',
-              label: 'Take offline',
-              icon: CirclePause,
-              run: () => save('paused'),
-            }
-          : {
-              id: 'form.publish',
-              label: 'Put online',
-              icon: Globe,
-              available: Boolean(values.audience_id),
-              run: () => save('published'),
-            },
-      ]
-    : []
-  useCommands(commands)
-
   const address = publicLink(`/signup/${id}`)
-  const frame = `<iframe src="${escapeHtml(address)}" title="${escapeHtml(texts.heading)}" style="width:100%;max-width:28rem;height:${Math.min(420 + asked.length * 90, 900)}px;border:0"></iframe>`
-  const choices = [...usualFields, ...custom.map(({ name, label }) => ({ name, label }))]
+  const frame = `<iframe src="${escapeHtml(address)}" title="${escapeHtml(texts.heading || form.name)}" style="width:100%;max-width:28rem;height:${Math.min(420 + asked.length * 90, 900)}px;border:0"></iframe>`
+  const choices = [...usualFields, ...custom].map(({ name, label }) => ({
+    value: name,
+    label,
+    disabled: name === 'email',
+  }))
   return (
     <>
-      <OwnTitle>
-        {form.name}
-        <StatusBadge tone={openStatus(status).tone} className="ml-3 font-normal text-xs">
-          {openStatus(status).label}
-        </StatusBadge>
-      </OwnTitle>
-      <Toolbar className="justify-end">
-        {commands.map((command, place) => (
-          <CommandButton
-            key={command.id}
-            command={command}
-            variant={place === commands.length - 1 ? 'default' : 'outline'}
-          />
-        ))}
-      </Toolbar>
+      <OpenHead
+        name={form.name}
+        status={status}
+        hasChanges={changed.length > 0}
+        isReady={Boolean(values.audience_id)}
+        save={save}
+      />
       <div className="grid items-start gap-6 lg:grid-cols-2">
         <fieldset disabled={!canEdit} className="flex min-w-0 flex-col gap-5">
           {!values.audience_id && (
@@ -148,21 +121,11 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
           </div>
           <Section title="What it asks">
             <div className="grid gap-2 sm:grid-cols-2">
-              {choices.map(({ name, label }) => (
-                <Checkbox
-                  key={name}
-                  label={label}
-                  disabled={name === 'email'}
-                  checked={asked.includes(name)}
-                  onCheckedChange={(on) =>
-                    edit({
-                      fields: storedFields(
-                        on ? [...asked, name] : asked.filter((each) => each !== name),
-                      ),
-                    })
-                  }
-                />
-              ))}
+              <CheckboxList
+                options={choices}
+                value={asked}
+                onValueChange={(fields) => edit({ fields: storedFields(fields) })}
+              />
             </div>
           </Section>
           <Section title="What it says">
@@ -184,8 +147,17 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
               />
             </div>
             <Field label="Afterwards">
-              <Input value={texts.thanks} onValueChange={say('thanks')} />
+              <Input value={texts[afterwards]} onValueChange={say(afterwards)} />
             </Field>
+            <div className="grid gap-4 sm:grid-cols-2">
+              {usualFields
+                .filter(({ name }) => asked.includes(name))
+                .map(({ name, label }) => (
+                  <Field key={name} label={`Label for ${label.toLowerCase()}`}>
+                    <Input value={texts[name]} onValueChange={say(name)} />
+                  </Field>
+                ))}
+            </div>
           </Section>
         </fieldset>
         <div className="flex min-w-0 flex-col gap-5 lg:sticky lg:top-0">
@@ -197,16 +169,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
                 type: values.type,
                 company: '',
                 texts: values.texts,
-                fields: asked.map((name) => {
-                  const own = custom.find((field) => field.name === name)
-                  return {
-                    name,
-                    label: own?.label ?? null,
-                    type: own?.field_type ?? null,
-                    options: own?.options ?? null,
-                    is_required: false,
-                  }
-                }),
+                fields: previewFields(asked, custom),
               }}
             />
           </Card>

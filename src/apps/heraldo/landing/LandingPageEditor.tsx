@@ -1,34 +1,30 @@
-import { CirclePause, ExternalLink, Globe, PanelsTopLeft, Plus, Save, X } from 'lucide-react'
+import { ExternalLink, PanelsTopLeft, Plus, X } from 'lucide-react'
 import { useState } from 'react'
-import { OwnTitle } from '#core/frame/OwnTitle.tsx'
+import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { CopyField } from '#core/programs/CopyField.tsx'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
-import { Section, Toolbar } from '#core/ui/Page.tsx'
+import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
+import { linkOf } from '#lib/marketing/emailHtml.ts'
+import { mergeBlocks, mergeSettings } from '#lib/marketing/mergeBlocks.ts'
 import { type JsonObject, readText } from '#lib/read.ts'
 import { PictureChoice } from '../assets/PictureChoice.tsx'
-import { forms, openStatus, readStored } from '../forms/forms.ts'
+import { forms, previewFields, readStored } from '../forms/forms.ts'
 import { OneRecord } from '../parts/OneRecord.tsx'
+import { OpenHead } from '../parts/OpenHead.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
+import { customFields } from '../records/content.ts'
+import { saveOver } from '../records/saveOver.ts'
 import { LandingSections } from './LandingSections.tsx'
-import {
-  type Landing,
-  landingAddress,
-  landingPages,
-  sectionPalette,
-  slugOf,
-} from './landingPages.ts'
+import { type Landing, landingAddress, landingSlug, sectionPalette } from './landingPages.ts'
 import {
   itemsOf,
   type LandingSection,
@@ -53,9 +49,14 @@ export default function LandingPageView() {
   )
 }
 
+const sectionsOf = ({ sections, contents }: Pick<Landing, 'sections' | 'contents'>) =>
+  readSections(readStored(sections), contents)
+const stored = (sections: readonly LandingSection[]) =>
+  storedSections(sections) as Pick<Landing, 'sections' | 'contents'>
+
 function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean }) {
   const { id, status, workspace_id } = page
-  const { values, changed, edit, settle } = useEdits(`page ${id}`, {
+  const { values, changed, opened, edit, settle } = useEdits(`page ${id}`, {
     name: page.name,
     slug: page.slug,
     sections: page.sections,
@@ -63,63 +64,40 @@ function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean 
   })
   const [selectedId, setSelected] = useState<string>()
   const known = forms.useList(workspace_id).rows.filter((form) => form.status === 'published')
-  const sections = readSections(readStored(values.sections), values.contents)
+  const custom = customFields.useList(workspace_id).rows
+  const sections = sectionsOf(values)
   const selected = sections.find((section) => section.id === selectedId)
-  const change = (next: readonly LandingSection[]) => edit(storedSections(next) as never)
+  const change = (next: readonly LandingSection[]) => edit(stored(next))
 
   const save = async (next?: string) => {
     if (!next && changed.length === 0) return
     const edits = Object.fromEntries(changed.map((key) => [key, values[key]]))
-    if (edits.slug !== undefined) edits.slug = slugOf(String(edits.slug))
-    await landingPages.update({ id, ...edits, ...(next && { status: next }) })
+    if (edits.slug !== undefined) edits.slug = landingSlug(String(edits.slug))
+    await write({
+      run: () =>
+        saveOver('heraldo_landing_pages', id, (now) => ({
+          ...edits,
+          ...(changed.includes('contents') &&
+            stored(
+              mergeBlocks(sectionsOf(opened), sections, sectionsOf(now), mergeSettings).blocks,
+            )),
+          ...(next && { status: next }),
+        })),
+      changes: ['heraldo_landing_pages'],
+    })
     await settle('heraldo_landing_pages')
   }
-  const commands: Command[] = canEdit
-    ? [
-        {
-          id: 'landing.save',
-          label: 'Save',
-          icon: Save,
-          shortcut: '⌘S',
-          available: changed.length > 0,
-          run: () => save(),
-        },
-        status === 'published'
-          ? {
-              id: 'landing.pause',
-              label: 'Take offline',
-              icon: CirclePause,
-              run: () => save('paused'),
-            }
-          : {
-              id: 'landing.publish',
-              label: 'Put online',
-              icon: Globe,
-              available: sections.length > 0,
-              run: () => save('published'),
-            },
-      ]
-    : []
-  useCommands(commands)
   const address = landingAddress(page)
 
   return (
     <>
-      <OwnTitle>
-        {page.name}
-        <StatusBadge tone={openStatus(status).tone} className="ml-3 font-normal text-xs">
-          {openStatus(status).label}
-        </StatusBadge>
-      </OwnTitle>
-      <Toolbar className="justify-end">
-        {commands.map((command, place) => (
-          <CommandButton
-            key={command.id}
-            command={command}
-            variant={place === commands.length - 1 ? 'default' : 'outline'}
-          />
-        ))}
-      </Toolbar>
+      <OpenHead
+        name={page.name}
+        status={status}
+        hasChanges={changed.length > 0}
+        isReady={sections.length > 0}
+        save={save}
+      />
       <div className="grid items-start gap-6 lg:grid-cols-[22rem_minmax(0,1fr)]">
         <fieldset disabled={!canEdit} className="flex min-w-0 flex-col gap-5">
           {status === 'published' && (
@@ -194,13 +172,7 @@ function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean 
                 type: form.type,
                 company: '',
                 texts: form.texts,
-                fields: readStored(form.fields).map((name) => ({
-                  name,
-                  label: null,
-                  type: null,
-                  options: null,
-                  is_required: false,
-                })),
+                fields: previewFields(readStored(form.fields), custom),
               }))}
             />
           ) : (
@@ -294,7 +266,15 @@ function SectionFields({ workspaceId, section, forms: known, onChange }: Section
           return <ItemFields key={key} items={itemsOf(content)} onChange={set('items')} />
         }
         return (
-          <Field key={key} label={label}>
+          <Field
+            key={key}
+            label={label}
+            help={
+              kind === 'link' && readText(content.button, '').trim() && !linkOf(value)
+                ? 'Visitors see the button once it leads to a web address.'
+                : undefined
+            }
+          >
             {kind === 'long' ? (
               <Textarea value={value} onChange={({ target }) => set(key)(target.value)} />
             ) : kind === 'form' ? (
