@@ -93,6 +93,8 @@ interface VariantControlsProps {
 }
 
 function VariantControls({ settings, onChange, children }: VariantControlsProps) {
+  /** While it is cleared to be written anew, the company's name doesn't come back into the field. */
+  const [typed, setTyped] = useState<string>()
   const slider = (
     label: string,
     key: 'size' | 'markScale' | 'letterSpacing',
@@ -114,8 +116,12 @@ function VariantControls({ settings, onChange, children }: VariantControlsProps)
       <Field label="Name">
         <Input
           maxLength={60}
-          value={settings.brandName}
-          onValueChange={(brandName) => onChange({ brandName })}
+          value={typed ?? settings.brandName}
+          onValueChange={(brandName) => {
+            setTyped(brandName)
+            onChange({ brandName })
+          }}
+          onBlur={() => setTyped(undefined)}
         />
       </Field>
       <Field label="Colours">
