@@ -1,4 +1,5 @@
 import { unzip, zip } from 'fflate'
+import { logoFileOf } from '#core/apps/providers/knownLogos.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { readPicture } from '#core/files/readPicture.ts'
 import { saveFile } from '#core/files/saveFile.ts'
@@ -7,7 +8,7 @@ import { brandList, isListed, withOwnBrands } from './brandList.ts'
 import { storeRow } from './brandLogos.ts'
 import type { RunPlace } from './brandRuns.ts'
 import { dashedName, fileSlugOf } from './brandSlug.ts'
-import { cleanLogo, storeBrandLogo } from './storeBrandLogo.ts'
+import { cleanLogo, fileNameFor, type LogoFile, storeBrandLogo } from './storeBrandLogo.ts'
 
 const types: Record<string, string> = {
   png: 'image/png',
@@ -61,6 +62,14 @@ async function unpack(file: File): Promise<[string, Uint8Array<ArrayBuffer>][]> 
   return Object.entries(files) as [string, Uint8Array<ArrayBuffer>][]
 }
 
+/** An archive from here holds the logos that come along, too. They stay what they are. */
+async function isUsual(name: string, { content }: LogoFile, workspaceId: string): Promise<boolean> {
+  const file = logoFileOf(name)
+  if (!file) return false
+  const usual = await cleanLogo(await readPicture(file, workspaceId))
+  return (await usual.content.text()) === (await content.text())
+}
+
 export async function importLogoArchive(file: File, place: RunPlace): Promise<void> {
   const { workspaceId, userId } = place
   if (!workspaceId || !userId) {
@@ -91,7 +100,10 @@ export async function importLogoArchive(file: File, place: RunPlace): Promise<vo
       try {
         const picture = new Blob([bytes], { type: types[extensionOf(path)] })
         const logo = await cleanLogo(picture)
-        const address = await storeBrandLogo(workspaceId, name, logo, fileSlugOf(base))
+        const slug = (await isUsual(name, logo, workspaceId))
+          ? fileNameFor(name, logoFileOf(name))
+          : fileSlugOf(base)
+        const address = await storeBrandLogo(workspaceId, name, logo, slug)
         await storeRow(workspaceId, userId, name, address, 'manual')
         progress.success += 1
       } catch {

@@ -47,7 +47,7 @@ export async function storeBrandLogo(
 }
 
 /** The name under which a brand's logo is stored when it is taken from this address. */
-export const fileNameFor = (name: string, address: string): string =>
+export const fileNameFor = (name: string, address: string | undefined): string =>
   fileSlugOf(name) + (address === logoFileOf(name) ? copySign : '')
 
 /** A logo that already lies with the workspace is no copy to be made. */
