@@ -1,6 +1,8 @@
+-- A workspace's choice of its logo stands among the settings, too, and is no act of those who look after the system.
 create or replace function app.log_setting() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  if auth.uid() is not null and coalesce(current_setting('app.restoring', true), '') <> 'yes' then
+  if auth.uid() is not null and not starts_with(coalesce(new.key, old.key), 'emblaro_active_brand_logo:')
+    and coalesce(current_setting('app.restoring', true), '') <> 'yes' then
     perform app.log_admin('setting_updated', 'setting', coalesce(new.key, old.key));
   end if;
   return null;
