@@ -50,7 +50,7 @@ export default function SuiteryApp() {
     setRefreshing(true)
     await refreshTables(shown).finally(() => setRefreshing(false))
   }
-  const isReady = organization !== undefined
+  const isReady = organization !== undefined && query.data !== undefined
   useOrgShortcuts({
     enabled: isReady && !dialog,
     onTabChange: (place) => navigate(`/suitery/${place}`),
@@ -119,7 +119,7 @@ export default function SuiteryApp() {
           <QueryView
             query={query}
             isEmpty={() => false}
-            failure="The organizations could not be loaded."
+            failure="The organization could not be loaded."
           >
             {() => (
               <>

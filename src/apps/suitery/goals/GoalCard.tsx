@@ -47,7 +47,7 @@ export function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
             <li key={result.id} className="flex items-center gap-3 py-2 last:pb-0">
               <div className="min-w-0 flex-1">
                 <p className="truncate">{result.title}</p>
-                <p className="flex gap-2 text-muted-foreground text-xs">
+                <p className="flex flex-wrap gap-x-2 text-muted-foreground text-xs">
                   {result.current_value !== null && result.target_value !== null && (
                     <span className="tabular-nums">
                       {result.current_value}/{result.target_value} {result.unit}
@@ -73,13 +73,13 @@ function Facts({ goal, place }: { goal: Goal; place: GoalPlace }) {
   return (
     <>
       {owner && (
-        <span className="flex items-center gap-1">
+        <span className="flex items-center gap-1 whitespace-nowrap">
           <Avatar name={owner.name} src={owner.avatarUrl} className="size-4 text-[0.5rem]" />
           {owner.name}
         </span>
       )}
       {goal.due_date && (
-        <span>
+        <span className="whitespace-nowrap">
           due{' '}
           {new Date(`${goal.due_date}T12:00`).toLocaleDateString('en-US', {
             month: 'short',

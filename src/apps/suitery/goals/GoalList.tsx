@@ -79,7 +79,7 @@ const colorOf = (score: number) =>
     : score >= 60
       ? 'var(--warning)'
       : score >= 40
-        ? 'var(--chart-4)'
+        ? 'color-mix(in srgb, var(--warning), var(--destructive))'
         : 'var(--destructive)'
 
 /** How the goals are doing as a whole; those that are still open are expected to check in each week. */

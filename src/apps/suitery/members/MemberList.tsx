@@ -31,8 +31,7 @@ import { SwipeableMemberRow } from './SwipeableMemberRow.tsx'
 /** Who belongs to the organisation, with which role and in which teams. */
 export default function MemberList() {
   const state = useOrganization()
-  const { organization, members, teams, teamAssignments, isOrgAdmin, userId, isReadingMembers } =
-    state
+  const { organization, members, teams, teamAssignments, isOrgAdmin, userId } = state
   const [search, setSearch] = useState('')
   const [role, setRole] = useState<OrgRole | 'all'>('all')
   const [isInviting, setInviting] = useState(false)
@@ -194,7 +193,7 @@ export default function MemberList() {
         <DataTable
           label="Members"
           columns={columns}
-          rows={isReadingMembers ? undefined : filtered}
+          rows={filtered}
           fill
           rowId={({ id }) => id}
           defaultSort={{ column: 'name', direction: 'asc' }}

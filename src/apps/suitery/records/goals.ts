@@ -142,7 +142,7 @@ export const createCheckin = (
 export const deleteCheckin = (id: string) =>
   write({
     run: () => removeRow('organization_goal_checkins', id),
-    changes: ['organization_goal_checkins'],
+    changes: ['organization_goal_checkins', 'organization_goals'],
   })
 
 export const dependencyRecords = defineRecords({

@@ -109,6 +109,7 @@ export function useOrganization() {
   const personOf = usePeople(roles.data?.map(({ user_id }) => user_id) ?? none)
 
   return useMemo(() => {
+    const parts = organization ? [list, roles, teamRows, places] : [list]
     const members = (roles.data ?? []).map(
       (row): OrgMember => ({ ...row, role: row.role as OrgRole, profile: personOf(row.user_id) }),
     )
@@ -125,12 +126,15 @@ export function useOrganization() {
     return {
       userId: user?.id,
       workspaceId,
-      /** The query behind the list, for the faces of the whole app. */
-      query: list,
+      /** All that was read, for the faces of the whole app: a failed reading must not look like nobody's place. */
+      query: {
+        data: parts.every(({ data }) => data !== undefined) || undefined,
+        error: parts.find(({ error }) => error)?.error ?? null,
+        refetch: () => Promise.all(parts.map(({ refetch }) => refetch())),
+      },
       organizations,
       organization,
       members,
-      isReadingMembers: roles.isLoading,
       teams,
       teamMembers,
       teamAssignments,
@@ -145,10 +149,9 @@ export function useOrganization() {
       personOf,
     }
   }, [
-    roles.data,
-    roles.isLoading,
-    teamRows.data,
-    places.data,
+    roles,
+    teamRows,
+    places,
     personOf,
     user?.id,
     currentWorkspace?.role,
