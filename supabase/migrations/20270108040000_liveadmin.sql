@@ -25,6 +25,41 @@ begin
   return null;
 end $$;
 
+create or replace function public.wardel_ai_usage(p_since timestamptz, p_zone text) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare v_step constant text := case when p_since > now() - interval '2 days' then 'hour' else 'day' end;
+begin
+  perform app.require_super_admin();
+  return (
+    with calls as materialized (
+      select app_key, model, status, date_trunc(v_step, created_at at time zone p_zone) as slot,
+        count(*) as calls, sum(input_tokens) as input_tokens, sum(output_tokens) as output_tokens, sum(cost_usd) as cost
+      from public.ai_calls where created_at >= p_since group by 1, 2, 3, 4
+    )
+    select jsonb_build_object(
+      'calls', coalesce(sum(calls), 0),
+      'failed', coalesce(sum(calls) filter (where status = 'error'), 0),
+      'inputTokens', coalesce(sum(input_tokens), 0),
+      'outputTokens', coalesce(sum(output_tokens), 0),
+      'cost', coalesce(sum(cost), 0),
+      'people', (select count(distinct user_id) from public.ai_calls where created_at >= p_since),
+      'waits', (select percentile_cont('{0.5,0.95}'::float[]) within group (order by latency_ms) from public.ai_calls where created_at >= p_since),
+      'apps', (select coalesce(jsonb_agg(a), '[]') from (
+        select app_key as name, sum(calls) as calls, sum(cost) as cost from calls group by 1 order by 2 desc) a),
+      'models', (select coalesce(jsonb_agg(m), '[]') from (
+        select model as name, sum(calls) as calls, sum(cost) as cost from calls group by 1 order by 2 desc) m),
+      -- Hours and days without a call, too, or a chart would draw a line over them.
+      'times', (select coalesce(jsonb_agg(t), '[]') from (
+        select to_char(slot, case v_step when 'hour' then 'HH24:MI' else 'YYYY-MM-DD' end) as name, coalesce(sum(calls), 0) as calls,
+          coalesce(sum(calls) filter (where status = 'error'), 0) as failed, coalesce(sum(cost), 0) as cost
+        from generate_series(date_trunc(v_step, p_since at time zone p_zone), now() at time zone p_zone, ('1 ' || v_step)::interval) slot
+        left join calls using (slot) group by slot order by slot) t)
+    ) from calls
+  );
+end $$;
+
+select app.offer('public.wardel_ai_usage(timestamp with time zone,text)', 'authenticated');
+
 create or replace function app.log_admin(
   p_event text, p_entity_type text default null, p_entity_id text default null, p_metadata jsonb default null
 ) returns void language sql security definer set search_path = '' as $$

@@ -40,6 +40,7 @@ interface WorkflowCanvasProps {
   /** What people look for. */
   search: string
   onLabelConnection: (id: string) => void
+  onRenameGroup: (id: string) => void
 }
 
 const simColors = {
@@ -57,6 +58,7 @@ export function WorkflowCanvas({
   animateConnections,
   search,
   onLabelConnection,
+  onRenameGroup,
 }: WorkflowCanvasProps) {
   const { selected, setSelected, connectingFrom, setConnectingFrom, connect } = editor
   const { simNodeStates, breakpoints } = simulation
@@ -263,7 +265,13 @@ export function WorkflowCanvas({
         style={{ transform: `translate(${view.x}px, ${view.y}px) scale(${view.zoom})` }}
       >
         {groups.map((group) => (
-          <GroupFrame key={group.id} group={group} nodes={nodes} onDelete={editor.ungroup} />
+          <GroupFrame
+            key={group.id}
+            group={group}
+            nodes={nodes}
+            onRename={onRenameGroup}
+            onDelete={editor.ungroup}
+          />
         ))}
         <svg
           aria-hidden

@@ -27,6 +27,9 @@ const chance: Chance = {
   wait: (ms) => new Promise((done) => setTimeout(done, ms)),
 }
 
+/** Nodes have ids of their own only within their workflow. */
+const nowhere = { states: {}, data: {}, breakpoints: new Set<string>() }
+
 /** Walks through a workflow with made-up data. Nothing outside hears of it. */
 export function useWorkflowSimulation(
   workflow: RunnelWorkflow | undefined,
@@ -37,9 +40,12 @@ export function useWorkflowSimulation(
   const [simNodeStates, setStates] = useState<Record<string, NodeState | undefined>>({})
   const [simNodeData, setData] = useState<Record<string, { input: object; output: object }>>({})
   const [showDataPreview, setShowDataPreview] = useState(false)
-  const [breakpoints, setBreakpoints] = useState<ReadonlySet<string>>(new Set())
+  const [allBreakpoints, setBreakpoints] = useState<Record<string, ReadonlySet<string>>>({})
+  const [ranId, setRanId] = useState<string>()
   const [execLog, setLog] = useState<ExecLogEntry[]>([])
   const isBusy = useRef(false)
+  const id = workflow?.id ?? ''
+  const breakpoints = allBreakpoints[id] ?? nowhere.breakpoints
   const resume = useRef<(() => void) | undefined>(undefined)
 
   const runSimulation = useCallback(async () => {
@@ -56,6 +62,7 @@ export function useWorkflowSimulation(
         },
       ])
     const whole = { nodeId: 'system', nodeLabel: 'Simulation' }
+    setRanId(workflow.id)
     setRunning(true)
     setStates({})
     setData({})
@@ -114,21 +121,24 @@ export function useWorkflowSimulation(
   return {
     simRunning,
     simPaused,
-    simNodeStates,
-    simNodeData,
+    simNodeStates: ranId === id ? simNodeStates : nowhere.states,
+    simNodeData: ranId === id ? simNodeData : nowhere.data,
     showDataPreview,
     setShowDataPreview,
     breakpoints,
     execLog,
     runSimulation,
     resumeSim: useCallback(() => resume.current?.(), []),
-    toggleBreakpoint: useCallback((id: string) => {
-      setBreakpoints((before) => {
-        const next = new Set(before)
-        if (!next.delete(id)) next.add(id)
-        return next
-      })
-    }, []),
+    toggleBreakpoint: useCallback(
+      (nodeId: string) => {
+        setBreakpoints((before) => {
+          const next = new Set(before[id])
+          if (!next.delete(nodeId)) next.add(nodeId)
+          return { ...before, [id]: next }
+        })
+      },
+      [id],
+    ),
     clearExecLog: useCallback(() => setLog([]), []),
   }
 }

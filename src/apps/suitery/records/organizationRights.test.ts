@@ -143,6 +143,38 @@ it('tells one progress everywhere', async () => {
   expect(data).toEqual([{ user_id: ann.id }])
 })
 
+it('takes a deleted check-in back', async () => {
+  const { id } = (await addGoal(ann, {})).data!
+  const checkins = ann.client.from('organization_goal_checkins')
+  const tell = async (progress_snapshot: number, confidence: string) => {
+    const row = { goal_id: id, organization_id: organizationId, progress_snapshot, confidence }
+    return (await checkins.insert(row).select('id').single()).data!.id
+  }
+  const first = await tell(8, 'on_track')
+  const typo = await tell(80, 'off_track')
+  const goal = async () => {
+    const goals = ann.client.from('organization_goals').select('progress, confidence')
+    return (await goals.eq('id', id).single()).data
+  }
+  expect(await goal()).toEqual({ progress: 80, confidence: 'off_track' })
+  await checkins.delete().eq('id', typo)
+  expect(await goal()).toEqual({ progress: 8, confidence: 'on_track' })
+  await checkins.delete().eq('id', first)
+  expect(await goal()).toEqual({ progress: 8, confidence: null })
+})
+
+it('begins again with the usual templates once there are none', async () => {
+  const templates = ann.client.from('organization_goal_templates')
+  const own = { organization_id: organizationId, name: 'Own' }
+  expect((await templates.insert(own)).error).toBeNull()
+  const left = async () => (await templates.select('name').eq('is_system', true)).data?.length
+  const usual = await left()
+  await templates.delete().eq('is_system', true)
+  expect(await left()).toBe(0)
+  await templates.delete().eq('name', 'Own')
+  expect(await left()).toBe(usual)
+})
+
 it('keeps key results with their objective', async () => {
   const goals = () => ann.client.from('organization_goals')
   const cycles = ann.client.from('organization_goal_cycles')

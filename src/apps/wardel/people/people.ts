@@ -34,6 +34,10 @@ const read = async ({ search, role, from }: PeopleFilter, size: number) =>
     p_size: size,
   })) as unknown as { total: number; people: Person[] }
 
+/** By whom, or about whom, something is looked for. */
+export const peopleNamed = async (search: string): Promise<string[]> =>
+  (await read({ search, role: '', from: 0 }, 50)).people.map(({ user_id }) => user_id)
+
 export const peopleOf = (filter: PeopleFilter) =>
   tableQuery({
     key: ['wardel-people', filter],
