@@ -27,8 +27,13 @@ const chance: Chance = {
   wait: (ms) => new Promise((done) => setTimeout(done, ms)),
 }
 
-/** Nodes have ids of their own only within their workflow. */
-const nowhere = { states: {}, data: {}, breakpoints: new Set<string>() }
+type NodeStates = Record<string, NodeState | undefined>
+type NodeData = Record<string, { input: object; output: object }>
+
+/** What a workflow has to show that didn't run: ids of nodes are unique only within their workflow. */
+const noStates: NodeStates = {}
+const noData: NodeData = {}
+const noBreakpoints: ReadonlySet<string> = new Set()
 
 /** Walks through a workflow with made-up data. Nothing outside hears of it. */
 export function useWorkflowSimulation(
@@ -37,15 +42,15 @@ export function useWorkflowSimulation(
 ) {
   const [simRunning, setRunning] = useState(false)
   const [simPaused, setPaused] = useState(false)
-  const [simNodeStates, setStates] = useState<Record<string, NodeState | undefined>>({})
-  const [simNodeData, setData] = useState<Record<string, { input: object; output: object }>>({})
+  const [simNodeStates, setStates] = useState(noStates)
+  const [simNodeData, setData] = useState(noData)
   const [showDataPreview, setShowDataPreview] = useState(false)
   const [allBreakpoints, setBreakpoints] = useState<Record<string, ReadonlySet<string>>>({})
   const [ranId, setRanId] = useState<string>()
   const [execLog, setLog] = useState<ExecLogEntry[]>([])
   const isBusy = useRef(false)
   const id = workflow?.id ?? ''
-  const breakpoints = allBreakpoints[id] ?? nowhere.breakpoints
+  const breakpoints = allBreakpoints[id] ?? noBreakpoints
   const resume = useRef<(() => void) | undefined>(undefined)
 
   const runSimulation = useCallback(async () => {
@@ -121,8 +126,8 @@ export function useWorkflowSimulation(
   return {
     simRunning,
     simPaused,
-    simNodeStates: ranId === id ? simNodeStates : nowhere.states,
-    simNodeData: ranId === id ? simNodeData : nowhere.data,
+    simNodeStates: ranId === id ? simNodeStates : noStates,
+    simNodeData: ranId === id ? simNodeData : noData,
     showDataPreview,
     setShowDataPreview,
     breakpoints,
