@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { refreshTables } from '#core/data/queries.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { usePreloadedViews } from '#core/frame/usePreloadedViews.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -43,6 +44,7 @@ export default function SuiteryApp() {
   const state = useOrganization()
   const { query, organizations, organization, isOrgAdmin, canCreate } = state
   const navigate = useNavigate()
+  usePreloadedViews(views)
   const [dialog, setDialog] = useState<'invite' | 'create' | 'teams'>()
   const [isRefreshing, setRefreshing] = useState(false)
 

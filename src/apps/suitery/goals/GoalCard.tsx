@@ -23,7 +23,7 @@ type Opened = 'edit' | 'result' | 'checkin' | 'history' | 'analysis'
 export function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
   const { label, tone } = lookOfStatus(goal.status)
   return (
-    <Card className="flex flex-col gap-3">
+    <Card className="flex flex-col gap-3 [contain-intrinsic-size:auto_160px] [content-visibility:auto]">
       <div className="flex items-start gap-3">
         <GoalProgressRing progress={goal.progress} status={goal.status} />
         <div className="min-w-0 flex-1">

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -93,13 +94,13 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
         />
       </Field>
       <Field label="Owner">
-        <Select
+        <Combobox
           disabled={!mayPlace}
           value={owner}
           onValueChange={setOwner}
           options={[
-            { value: '', label: 'Nobody yet' },
-            ...members.map(({ user_id, profile }) => ({ value: user_id, label: profile.name })),
+            { value: '', text: 'Nobody yet' },
+            ...members.map(({ user_id, profile }) => ({ value: user_id, text: profile.name })),
           ]}
         />
       </Field>

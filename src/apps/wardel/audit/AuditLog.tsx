@@ -110,9 +110,12 @@ export default function AuditLog() {
     {
       id: 'what',
       header: 'What',
-      minWidth: 180,
-      cell: (entry) =>
-        [entry.entity_type?.replaceAll('_', ' '), subjectOf(entry)].filter(Boolean).join(' · '),
+      minWidth: 240,
+      cell: (entry) => {
+        const { entity_type: type } = entry
+        const kind = type !== 'user' && type?.replaceAll('_', ' ')
+        return [kind, subjectOf(entry)].filter(Boolean).join(' · ')
+      },
     },
     {
       id: 'when',
