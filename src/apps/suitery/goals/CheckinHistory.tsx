@@ -33,7 +33,13 @@ export function CheckinHistory({ goal, state, onClose }: CheckinHistoryProps) {
     if (agreed) await deleteCheckin(id)
   }
   return (
-    <Dialog open onOpenChange={onClose} title="Check-in History" description={goal.title}>
+    <Dialog
+      isAdaptive
+      open
+      onOpenChange={onClose}
+      title="Check-in History"
+      description={goal.title}
+    >
       <DialogBody className="pb-5">
         <QueryView
           query={query}

@@ -76,6 +76,7 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
   const noun = isResult ? 'key result' : 'objective'
   return (
     <FormDialog
+      isAdaptive
       title={opened ? `Edit ${noun}` : `New ${noun}`}
       submitLabel={opened ? 'Save' : 'Create'}
       description={parent && `For “${parent.title}”`}

@@ -107,6 +107,7 @@ function TemplateDialog({
   const [about, setAbout] = useState('')
   return (
     <FormDialog
+      isAdaptive
       title="New template"
       submitLabel="Create"
       canSubmit={name.trim() !== '' && title.trim() !== ''}

@@ -42,6 +42,7 @@ export function InviteMemberDialog({ organizationId, onClose }: InviteMemberDial
   }
   return (
     <FormDialog
+      isAdaptive
       size="sm"
       title="Invite to Organization"
       description="Invite a workspace member to join the organization by their email address."

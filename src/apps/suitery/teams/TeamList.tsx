@@ -129,6 +129,7 @@ function TeamDialog({ state, team, onEdit, onClose }: TeamDialogProps) {
   }
   return (
     <Dialog
+      isAdaptive
       open
       onOpenChange={onClose}
       title={`${team.icon || '👥'} ${team.name}`}
