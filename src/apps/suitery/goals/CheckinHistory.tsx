@@ -93,19 +93,21 @@ export function CheckinHistory({ goal, state, onClose }: CheckinHistoryProps) {
                           </span>
                         )}
                       </p>
-                      {checkin.note && <p className="whitespace-pre-wrap">{checkin.note}</p>}
+                      {checkin.note && (
+                        <p className="wrap-anywhere whitespace-pre-wrap">{checkin.note}</p>
+                      )}
                       {checkin.blockers && (
                         <div className="mt-2 rounded-md bg-warning-tint px-3 py-2">
                           <p className="flex items-center gap-1.5 font-medium">
                             <TriangleAlert aria-hidden className="size-3.5" /> Blockers
                           </p>
-                          <p className="whitespace-pre-wrap">{checkin.blockers}</p>
+                          <p className="wrap-anywhere whitespace-pre-wrap">{checkin.blockers}</p>
                         </div>
                       )}
                       {checkin.next_steps && (
                         <div className="mt-2 rounded-md bg-primary-tint px-3 py-2">
                           <p className="font-medium">Next Steps</p>
-                          <p className="whitespace-pre-wrap">{checkin.next_steps}</p>
+                          <p className="wrap-anywhere whitespace-pre-wrap">{checkin.next_steps}</p>
                         </div>
                       )}
                     </div>
