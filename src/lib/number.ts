@@ -16,6 +16,10 @@ export function clamp(value: number, least: number, most: number): number {
 
 export const sum = (numbers: readonly number[]): number => numbers.reduce((a, b) => a + b, 0)
 
+/** The average; 0 of none. */
+export const mean = (numbers: readonly number[]): number =>
+  numbers.length ? sum(numbers) / numbers.length : 0
+
 export const percentOfWhole = (part: number, whole: number): number =>
   whole > 0 ? (part / whole) * 100 : 0
 

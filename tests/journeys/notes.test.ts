@@ -31,6 +31,8 @@ it('keeps a page as it was written, through leaving, a lost connection and anoth
   const ann = await signUp('Ann Writer')
   const { db, workspaceId } = await workspaceOf(ann)
   const { page } = ann
+  // As in a house's own network, where pages come without encryption.
+  await page.addInitScript(() => Reflect.deleteProperty(Crypto.prototype, 'randomUUID'))
   await openNotes(ann, workspaceId)
   await page.getByRole('button', { name: 'New Page', exact: true }).click()
   await page.getByRole('textbox', { name: 'Page title' }).pressSequentially('Launch plan')

@@ -2,6 +2,7 @@ import { BellOff, Plus, Ticket as TicketIcon } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { useNotices } from '#core/frame/notices/useNotices.ts'
 import { readStored } from '#core/frame/useStoredValue.ts'
 import { KeptNotices } from '#core/live/KeptNotices.tsx'
 import { sendKept } from '#core/live/openLists.ts'
@@ -18,10 +19,10 @@ import {
   usualFilters,
 } from '#lib/support/ticketList.ts'
 import { matchesSearch } from '#lib/text.ts'
+import { helpdeskNotices } from './parts/helpdeskNotices.ts'
 import { useNow } from './parts/useNow.ts'
 import { useTicketNews } from './parts/useTicketNews.ts'
 import { ListContext, useHelpdesk } from './records/desk.ts'
-import { useHelpdeskNotifications } from './records/notifications.ts'
 import { openTickets, useTickets } from './records/tickets.ts'
 import { NewTicketDialog } from './tickets/NewTicketDialog.tsx'
 import { ViewTree } from './tickets/ViewTree.tsx'
@@ -38,7 +39,7 @@ function storedList(): { filters: TicketFilters; sort: TicketSort } {
 
 /** The helpdesk: its places around the tickets of one workspace. */
 export default function AssistraContent() {
-  const { userId, canEdit } = useHelpdesk()
+  const { workspaceId, userId, canEdit } = useHelpdesk()
   const navigate = useNavigate()
   const { tickets, query, list } = useTickets()
   const [shown, setShown] = useState(storedList)
@@ -113,21 +114,14 @@ export default function AssistraContent() {
         })),
   })
 
-  const {
-    notifications,
-    query: notices,
-    markAsRead,
-    markAllAsRead,
-    dismiss,
-    clearAll,
-  } = useHelpdeskNotifications()
+  const notices = useNotices(helpdeskNotices, openTicket, { workspace_id: workspaceId })
   useCommands([
     {
       id: 'notices.clear',
       label: 'Clear all notifications',
       icon: BellOff,
-      available: notifications.length > 0,
-      run: clearAll,
+      available: Boolean(notices.notices.data?.length),
+      run: notices.onDismissAll,
     },
   ])
   const mine = tickets.filter(
@@ -152,30 +146,7 @@ export default function AssistraContent() {
         badges={{ tickets: { count: mine.length, urgent: isLate } }}
         tree={<ViewTree />}
         top={hasQuestion && <KeptNotices list={list} field="ticket" />}
-        notices={{
-          notices: {
-            ...notices,
-            data:
-              notices.data &&
-              notifications.map(({ id, type, title, body, is_read, created_at }) => ({
-                id,
-                title,
-                message: body ?? '',
-                severity:
-                  type === 'failed' || type === 'deadline_missed' ? 'warning' : ('info' as const),
-                at: created_at,
-                isRead: is_read,
-              })),
-          },
-          onOpen: (id) => {
-            void markAsRead(id)
-            const link = notifications.find((notice) => notice.id === id)?.link
-            if (link) openTicket(link)
-            return Boolean(link)
-          },
-          onMarkAllRead: markAllAsRead,
-          onDismiss: (id) => void dismiss(id),
-        }}
+        notices={notices}
         buttons={canEdit && <CommandButton command={newTicket} variant="default" size="sm" />}
       />
       {isAdding && <NewTicketDialog onCreated={openTicket} onClose={() => setAdding(false)} />}

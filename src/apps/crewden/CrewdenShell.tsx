@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { useNotices } from '#core/frame/notices/useNotices.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { matchesSearch } from '#lib/text.ts'
-import { useCrewNotices } from './parts/useCrewNotices.ts'
+import { crewNotices } from './parts/crewNotices.ts'
 import { mayOpen } from './records/asRegister.ts'
 import type { Right } from './records/module.ts'
 import { departments, hasLeft, nameOf } from './records/people.ts'
@@ -43,7 +44,7 @@ export default function CrewdenShell() {
       app="crewden"
       groups={views}
       may={may}
-      notices={useCrewNotices()}
+      notices={useNotices(crewNotices, (place) => navigate(`/crewden/${place}`))}
       top={
         <dl className="mx-2 mb-2 grid grid-cols-2 gap-2 text-center group-data-collapsed/sidebar:hidden">
           <Count label="People" count={working.length} />

@@ -2,6 +2,7 @@ import { BellRing, CalendarPlus, Plus, UserPlus } from 'lucide-react'
 import { Suspense, useEffect, useMemo, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { useNotices } from '#core/frame/notices/useNotices.ts'
 import { useUndoKey } from '#core/live/offerUndo.ts'
 import { SyncChip } from '#core/live/SyncChip.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -14,13 +15,13 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { AddContactDialog } from './parts/AddContactDialog.tsx'
 import { AddDealDialog } from './parts/AddDealDialog.tsx'
 import { writeDayAs } from './parts/dayFormat.ts'
+import { dealNotices } from './parts/dealNotices.ts'
 import { type Asked, DeskContext } from './parts/desk.ts'
 import { firstMatches } from './parts/firstMatches.ts'
 import { LogActivityDialog } from './parts/LogActivityDialog.tsx'
 import { NoticePrefsDialog } from './parts/NoticePrefsDialog.tsx'
 import { OutcomeDialog } from './parts/OutcomeDialog.tsx'
 import { PipelineSwitcher } from './parts/PipelineSwitcher.tsx'
-import { useDealNotices } from './parts/useDealNotices.ts'
 import { useMailNews } from './parts/useMailNews.ts'
 import { ViewKeys } from './parts/ViewKeys.tsx'
 import { useCrm } from './records/crm.ts'
@@ -142,7 +143,7 @@ export function DealwrightShell() {
         },
       })),
   })
-  const notices = useDealNotices(setDealId)
+  const notices = useNotices(dealNotices, setDealId)
 
   return (
     <DeskContext value={desk}>
@@ -152,7 +153,7 @@ export function DealwrightShell() {
             app="dealwright"
             groups={views}
             settings={isSample ? undefined : settingsPages}
-            notices={notices}
+            notices={userId ? notices : undefined}
             keys={keys}
             top={
               <>

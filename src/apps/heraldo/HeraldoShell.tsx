@@ -1,10 +1,12 @@
 import { useEffect } from 'react'
+import { useNavigate } from 'react-router'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { useNotices } from '#core/frame/notices/useNotices.ts'
 import { useAlertNotificationsRealtime } from './alerts/alerts.ts'
 import { NewCampaignButton } from './campaigns/NewCampaignButton.tsx'
+import { marketingNotices } from './parts/marketingNotices.ts'
 import { useMarketing } from './parts/useMarketing.ts'
-import { useMarketingNotices } from './parts/useMarketingNotices.ts'
 import { views } from './views.ts'
 
 const listHealth = views
@@ -27,12 +29,9 @@ export default function HeraldoShell() {
     const wait = window.requestIdleCallback ?? setTimeout
     wait(() => listHealth?.screen?.preload?.())
   }, [])
-  return (
-    <AppFrame
-      app="heraldo"
-      groups={views}
-      notices={useMarketingNotices()}
-      buttons={<NewCampaignButton />}
-    />
-  )
+  const navigate = useNavigate()
+  const open = (place: string) => navigate(`/heraldo/${place}`)
+  // Some are only mailed.
+  const notices = useNotices(marketingNotices, open, { is_shown: true })
+  return <AppFrame app="heraldo" groups={views} notices={notices} buttons={<NewCampaignButton />} />
 }

@@ -2,8 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft, Copy, Star } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { copyText } from '#core/ui/copyText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { toast } from '#core/ui/toast.tsx'
 import { CollectionIcon } from './CollectionIcon.tsx'
 import { loadDrawing, readIconNames } from './catalogue.ts'
 import { moveInGrid } from './gridKeys.ts'
@@ -51,8 +51,7 @@ export function IconDetails({ icon, onPreview, onChoose, onBack, className }: Ic
           label="Copy name"
           size="icon-sm"
           onClick={async () => {
-            await navigator.clipboard.writeText(icon)
-            toast.success('Name copied')
+            await copyText(icon, 'Name copied')
           }}
         />
         <IconButton

@@ -2,6 +2,7 @@ import { Copy, Link2, Send } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
+import { copyText } from '#core/ui/copyText.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -38,8 +39,7 @@ interface ShareLinkDialogProps {
 const endOf = (day: Day | null) => day && new Date(`${day}T23:59:59`).toISOString()
 
 export async function copyLink(url: string): Promise<void> {
-  await navigator.clipboard.writeText(url)
-  toast.success('Link copied')
+  await copyText(url, 'Link copied')
 }
 
 /** Makes, dates, mails, copies and revokes the link of a page for someone outside. */

@@ -2,7 +2,7 @@ import { ScrollText, Send, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { CheckboxList } from '#core/ui/CheckboxList.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
@@ -94,16 +94,7 @@ export function WebhookPanel(props: WebhookPanelProps) {
             aria-label="Tell it of"
             className="flex flex-1 flex-wrap gap-x-4 gap-y-2"
           >
-            {events.map(({ value, label }) => (
-              <Checkbox
-                key={value}
-                label={label}
-                checked={chosen.includes(value)}
-                onCheckedChange={(on) =>
-                  setChosen(on ? [...chosen, value] : chosen.filter((each) => each !== value))
-                }
-              />
-            ))}
+            <CheckboxList options={events} value={chosen} onValueChange={setChosen} />
           </div>
           <Button type="submit" variant="outline">
             Create webhook

@@ -1,3 +1,5 @@
+import { sha256 } from '#lib/sha256.ts'
+
 const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789'
 
 /** So many letters and digits by chance, each as likely as any other. */
@@ -12,11 +14,11 @@ export function randomText(length: number): string {
   return text
 }
 
-/** A random UUID without its hyphens. */
-export const randomDigits = (): string => crypto.randomUUID().replaceAll('-', '')
+/** So many bytes by chance, in hexadecimal. */
+export const randomHex = (bytes: number): string =>
+  Array.from(crypto.getRandomValues(new Uint8Array(bytes)), (byte) =>
+    byte.toString(16).padStart(2, '0'),
+  ).join('')
 
 /** What is kept of a key: its SHA-256 in hexadecimal. */
-export async function digestOf(key: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(key))
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
-}
+export const digestOf = (key: string): Promise<string> => sha256(new TextEncoder().encode(key))

@@ -4,7 +4,7 @@ import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { toast } from '#core/ui/toast.tsx'
+import { copyText } from '#core/ui/copyText.ts'
 import { writeCsv } from '#lib/csv.ts'
 import type { RowProblem } from '#lib/tables/records.ts'
 
@@ -35,8 +35,7 @@ export function ProblemList({
   if (problems.length === 0) return null
   const copy = async () => {
     const text = linesOf(problems).map((line) => line.join('\t'))
-    await navigator.clipboard.writeText(text.join('\n'))
-    toast.success('Copied')
+    await copyText(text.join('\n'))
   }
   const ink = tone === 'warning' ? 'text-warning' : 'text-destructive'
   return (

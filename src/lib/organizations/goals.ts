@@ -1,4 +1,4 @@
-import { clamp } from '../number.ts'
+import { clamp, mean, percentOfWhole } from '../number.ts'
 
 export type GoalStatus = 'not_started' | 'in_progress' | 'at_risk' | 'completed' | 'cancelled'
 
@@ -18,12 +18,6 @@ export interface GoalFigures {
   key_results?: GoalFigures[]
 }
 
-/** Halves go up, also below nothing. */
-const nearest = (value: number) => Math.floor(value + 0.5)
-const mean = (numbers: readonly number[]) =>
-  numbers.length ? numbers.reduce((a, b) => a + b, 0) / numbers.length : 0
-const share = (part: number, whole: number) => (whole ? (part / whole) * 100 : 0)
-
 export const withKeyResults = <Goal extends { key_results?: Goal[] }>(goals: readonly Goal[]) =>
   goals.flatMap((goal) => [goal, ...(goal.key_results ?? [])])
 
@@ -31,7 +25,7 @@ export const withKeyResults = <Goal extends { key_results?: Goal[] }>(goals: rea
 export const alignmentAverage = (
   objectives: readonly { progress: number; key_results?: { progress: number }[] }[],
 ): number =>
-  nearest(
+  Math.round(
     mean(
       objectives.map(({ progress, key_results: results = [] }) =>
         results.length ? mean(results.map((result) => result.progress)) : progress,
@@ -58,13 +52,13 @@ export function computeGoalHealth(
   }
   const items = withKeyResults(goals)
   const rate = (status: string) =>
-    nearest(share(items.filter((item) => item.status === status).length, items.length))
+    Math.round(percentOfWhole(items.filter((item) => item.status === status).length, items.length))
   const goalCompletionRate = rate('completed')
   const atRiskPercentage = rate('at_risk')
-  const avgProgress = nearest(mean(items.map(({ progress }) => progress)))
-  const checkinFrequency = Math.min(100, nearest((checkins / Math.max(1, expected)) * 100))
+  const avgProgress = Math.round(mean(items.map(({ progress }) => progress)))
+  const checkinFrequency = Math.min(100, Math.round((checkins / Math.max(1, expected)) * 100))
   return {
-    score: nearest(
+    score: Math.round(
       0.3 * goalCompletionRate +
         0.3 * avgProgress +
         0.2 * checkinFrequency +
@@ -96,7 +90,7 @@ export function rankTeams<Team extends { id: string }>(
       return {
         team,
         objectiveCount: own.length,
-        avgProgress: nearest(mean(items.map(({ progress }) => progress))),
+        avgProgress: Math.round(mean(items.map(({ progress }) => progress))),
         atRiskCount: items.filter(({ status }) => status === 'at_risk').length,
       }
     })
@@ -139,7 +133,7 @@ export function goalRisks(goals: readonly GoalFigures[], now: Date, today: strin
           add(
             'behind_schedule',
             passed - progress >= 50 ? 'high' : 'medium',
-            `${nearest(passed)}% of the time has passed, and ${progress}% is done.`,
+            `${Math.round(passed)}% of the time has passed, and ${progress}% is done.`,
           )
       }
       if (goal.confidence === 'off_track' || goal.confidence === 'at_risk')
@@ -163,7 +157,7 @@ export function rankMembers(goals: readonly GoalFigures[]): MemberRank[] {
   return [...new Set(keyResults.flatMap(({ owner_id }) => owner_id ?? []))]
     .map((userId) => {
       const own = keyResults.filter(({ owner_id }) => owner_id === userId)
-      const avgProgress = nearest(mean(own.map(({ progress }) => progress)))
+      const avgProgress = Math.round(mean(own.map(({ progress }) => progress)))
       return { userId, krCount: own.length, avgProgress }
     })
     .sort((a, b) => b.avgProgress - a.avgProgress || b.krCount - a.krCount)

@@ -1,4 +1,4 @@
-import { clamp } from '../number.ts'
+import { clamp, mean } from '../number.ts'
 import type { GoalFigures } from './goals.ts'
 
 export interface OrgAnalyticsSummary {
@@ -86,10 +86,6 @@ export interface OrgHealth {
   highlights: string[]
 }
 
-const nearest = (value: number) => Math.floor(value + 0.5)
-const mean = (numbers: readonly number[]) =>
-  numbers.length ? numbers.reduce((a, b) => a + b, 0) / numbers.length : 0
-
 const grades: [least: number, grade: string][] = [
   [90, 'A'],
   [80, 'B'],
@@ -130,25 +126,25 @@ export function computeOrgHealth(
     {
       label: 'Goal Progress',
       weight: 30,
-      score: Math.min(100, nearest(0.6 * progress + 0.4 * completed)),
-      detail: `${nearest(progress)}% avg progress, ${nearest(completed)}% completed`,
+      score: Math.min(100, Math.round(0.6 * progress + 0.4 * completed)),
+      detail: `${Math.round(progress)}% avg progress, ${Math.round(completed)}% completed`,
     },
     {
       label: 'Goal Health',
       weight: 20,
-      score: Math.max(0, nearest(100 - 2.5 * atRisk)),
+      score: Math.max(0, Math.round(100 - 2.5 * atRisk)),
       detail: `${count('at_risk')} of ${live.length} objectives at risk`,
     },
     {
       label: 'Team Coverage',
       weight: 15,
-      score: teams.length ? nearest(coverage) : 50,
+      score: teams.length ? Math.round(coverage) : 50,
       detail: `${covered}/${teams.length} teams have goals`,
     },
     {
       label: 'Engagement',
       weight: 20,
-      score: weeks.length < 2 ? 50 : clamp(nearest(60 * ratio + 20), 0, 100),
+      score: weeks.length < 2 ? 50 : clamp(Math.round(60 * ratio + 20), 0, 100),
       detail: 'Based on recent activity trends',
     },
     {
@@ -158,7 +154,7 @@ export function computeOrgHealth(
       detail: `${members.length} members, ${teams.length} teams, ${admins} admins`,
     },
   ]
-  const overall = nearest(
+  const overall = Math.round(
     dimensions.reduce((sum, { score, weight }) => sum + score * weight, 0) / 100,
   )
   const [goalProgress, , , engagement] = dimensions.map(({ score }) => score) as [
@@ -180,12 +176,12 @@ export function computeOrgHealth(
     dimensions,
     risks: [
       ...text(live.length > 0 && progress < 30, 'Average goal progress is below 30%'),
-      ...text(atRisk > 30, `${nearest(atRisk)}% of objectives are at risk`),
+      ...text(atRisk > 30, `${Math.round(atRisk)}% of objectives are at risk`),
       ...text(teams.length > 0 && coverage < 50, 'Less than half of teams have assigned goals'),
       ...text(members.length > 5 && adminShare > 0.5, 'High admin-to-member ratio'),
     ],
     highlights: [
-      ...text(completed > 50, `${nearest(completed)}% of objectives completed`),
+      ...text(completed > 50, `${Math.round(completed)}% of objectives completed`),
       ...text(teams.length > 0 && members.length >= 5, 'Well-structured team organization'),
     ],
   }

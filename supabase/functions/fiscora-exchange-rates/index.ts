@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
-import { awaitExchangeRates, fetchExchangeRates } from '../_shared/finance/exchangeRates.ts'
+import { fetchExchangeRates } from '../_shared/finance/exchangeRates.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -17,6 +18,6 @@ export default async function exchangeRates(request: Request, host: FunctionHost
     throw new Refusal(403, 'forbidden', "Your role in this company doesn't allow this.")
   }
   const count = await fetchExchangeRates(host, company_id)
-  await awaitExchangeRates(host, company_id)
+  dataOf(await asService(host).rpc('ledgra_plan_rates', { p_company_id: company_id }))
   return reply({ count })
 }

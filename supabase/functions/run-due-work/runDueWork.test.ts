@@ -59,6 +59,35 @@ it('tries again after growing pauses, then gives up where people can see it', as
   handler.mockReset()
 })
 
+it('does the next day of work that repeats, though this one failed, until its subject is gone', async () => {
+  const kind = 'workstep-morning'
+  const morning = dueHandlers[kind]
+  const workspaceId = await backend.workspace(await backend.user('dan'))
+  const plan = (workspace_id: string) =>
+    backend.service.rpc('schedule_work', { p_kind: kind, p_payload: { workspace_id } })
+  const statuses = async (workspace_id: string) => {
+    const rows = backend.service.from('due_work').select('status').eq('kind', kind)
+    const { data } = await rows.eq('payload->>workspace_id', workspace_id).order('created_at')
+    return data?.map(({ status }) => status)
+  }
+  dueHandlers[kind] = handler.mockRejectedValue(new Error('a bad day'))
+  await plan(workspaceId)
+  await backend.service.from('due_work').update({ attempts: 7 }).eq('kind', kind)
+  expect(await run()).toEqual({ failed: 1 })
+  expect(await statuses(workspaceId)).toEqual(['failed', 'waiting'])
+
+  dueHandlers[kind] = morning
+  const due_at = new Date().toISOString()
+  await backend.service.from('due_work').update({ due_at }).match({ kind, status: 'waiting' })
+  const gone = crypto.randomUUID()
+  await plan(gone)
+  await plan('What has no next time holds up nobody.')
+  expect(await run()).toEqual({ done: 2 })
+  expect((await statuses(workspaceId))?.slice(0, 2)).toEqual(['failed', 'done'])
+  expect(await statuses(gone)).toEqual(['done'])
+  handler.mockReset()
+})
+
 it('takes over what a runner left behind', async () => {
   await schedule('left')
   await backend.service.rpc('claim_work')

@@ -40,18 +40,32 @@ language sql security definer set search_path = '' as $$
 $$;
 select app.offer('public.finish_work(uuid,text,boolean)', 'service_role');
 
-create or replace function app.schedule_reminders(p_document_id uuid) returns void language sql set search_path = '' as $$
-  select public.schedule_work('inkseal-reminders', jsonb_build_object('document_id', p_document_id),
-    now() + interval '1 day', format('%s %s', p_document_id, current_date))
-$$;
+-- Says that work of a kind repeats: a function of its app plans the next time, for whatever the payload names as its
+-- subject, and plans nothing where that is gone.
+create or replace function app.repeat_work(p_kind text, p_planner text, p_subject text default null) returns void
+language plpgsql set search_path = '' as $$
+begin
+  perform format('%s(%s)', p_planner, case when p_subject is not null then 'uuid' end)::regprocedure;
+  insert into app.repeating_work (kind, planner, subject) values (p_kind, p_planner, p_subject);
+end $$;
 
+create or replace function app.plan_next_time(p_work public.due_work) returns void language plpgsql set search_path = '' as $$
+declare v constant app.repeating_work := (select r from app.repeating_work r where kind = p_work.kind);
+begin
+  if v.kind is null then return; end if;
+  execute format('select %s(%s)', v.planner, case when v.subject is not null then '$1' end) using (p_work.payload ->> v.subject)::uuid;
+end $$;
+
+-- Hands out what is due next. If it repeats, its next time is planned first, so that this comes whatever becomes of it.
 create or replace function public.claim_work(p_lanes text[] default '{}', p_kinds text[] default '{}')
 returns setof public.due_work language plpgsql security definer set search_path = '' as $$
+declare v public.due_work;
 begin
   update public.due_work set status = 'failed', last_error = 'It was stopped each time before it could finish.'
   where status = 'running' and due_at <= now() and attempts >= 8;
 
-  return query update public.due_work
+  loop
+    update public.due_work
     set status = 'running', attempts = attempts + 1, due_at = now() + interval '10 minutes'
     where id = (
       select id from public.due_work
@@ -59,11 +73,18 @@ begin
         and kind <> all (p_kinds) and (lane is null or lane <> all (p_lanes))
       order by due_at limit 1 for update skip locked
     )
-    returning *;
+    returning * into v;
+    exit when not found;
+    begin
+      perform app.plan_next_time(v);
+      return next v;
+      return;
+    exception when others then
+      perform public.finish_work(v.id, 'Its next time could not be planned: ' || sqlerrm);
+    end;
+  end loop;
 
-  if not found then
-    delete from public.due_work where status = 'done' and updated_at < now() - interval '30 days';
-  end if;
+  delete from public.due_work where status = 'done' and updated_at < now() - interval '30 days';
 end $$;
 select app.offer('public.claim_work(text[],text[])', 'service_role');
 

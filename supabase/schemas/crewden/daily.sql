@@ -68,7 +68,6 @@ begin
     perform app.tell_person(p_workspace_id, array_remove(app.hr_of(p_workspace_id), app.account_of(v.employee_id)),
       format('%s of %s %s on %s', v.what, v.name, v.verb, to_char(v.day, 'FMDD FMMonth')), null, v.place);
   end loop;
-  perform app.plan_people_day(p_workspace_id);
 end $$;
 select app.offer('public.crewden_daily(uuid,date)', 'service_role');
 

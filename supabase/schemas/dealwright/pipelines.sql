@@ -247,8 +247,9 @@ declare
   v_today constant date := app.dealwright_day(p_workspace_id);
   v_due constant timestamptz := (v_today + 1 + time '05:00') at time zone coalesce(app.dealwright_zone(p_workspace_id), 'UTC');
 begin
-  perform public.schedule_work('dealwright-daily', jsonb_build_object('workspace_id', p_workspace_id, 'since', v_today), v_due,
-    p_workspace_id || ' ' || extract(epoch from v_due)::bigint);
+  perform public.schedule_work('dealwright-daily', jsonb_build_object('workspace_id', id, 'since', v_today), v_due,
+    id || ' ' || extract(epoch from v_due)::bigint)
+  from public.workspaces where id = p_workspace_id;
 end $$;
 
 create or replace function app.dealwright_plan_days() returns trigger
@@ -272,7 +273,6 @@ begin
   delete from public.dealwright_activities where workspace_id = p_workspace_id and deleted_at is not null and updated_at < now() - interval '1 day';
   delete from public.dealwright_api_logs where workspace_id = p_workspace_id and created_at < now() - interval '90 days';
   delete from public.dealwright_notifications where workspace_id = p_workspace_id and created_at < now() - interval '90 days';
-  perform app.dealwright_plan_day(p_workspace_id);
   return array(
     select p.user_id from public.dealwright_notification_prefs p
     join public.workspace_members m using (user_id, workspace_id)

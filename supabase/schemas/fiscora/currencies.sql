@@ -145,3 +145,13 @@ begin
   return v_entry;
 end $$;
 select app.offer('public.ledgra_post_revaluation(uuid)', 'authenticated');
+
+-- Has the day's rates read again when the company's settings want it, for each day once.
+create or replace function public.ledgra_plan_rates(p_company_id uuid) returns void language sql security definer set search_path = '' as $$
+  select public.schedule_work('fiscora-exchange-rates', jsonb_build_object('company_id', id), now() + days * interval '1 day',
+    id || ' ' || current_date + days)
+  from public.ledgra_companies join (values ('daily', 1), ('weekly', 7)) v (cadence, days)
+    on cadence = app.setting('fiscora', settings, 'fx', 'refresh_cadence')
+  where id = p_company_id
+$$;
+select app.offer('public.ledgra_plan_rates(uuid)', 'service_role');

@@ -1,9 +1,14 @@
+-- Today's may have run already; then the next one is tomorrow's.
+create or replace function app.plan_payment_reminders(p_company_id uuid) returns void language sql set search_path = '' as $$
+  select public.schedule_work('fiscora-payment-reminders', jsonb_build_object('company_id', company_id),
+    greatest(now(), day + interval '7 hours'), company_id || ' ' || day::date)
+  from public.ledgra_payment_reminder_settings, generate_series(current_date, current_date + 1, interval '1 day') day
+  where company_id = p_company_id and enabled
+$$;
+
 create or replace function app.await_reminders() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  -- Today's may have run already; then the next one is tomorrow's.
-  perform public.schedule_work('fiscora-payment-reminders', jsonb_build_object('company_id', new.company_id),
-    greatest(now(), day + interval '7 hours'), new.company_id || ' ' || day::date)
-  from generate_series(current_date, current_date + 1, interval '1 day') day;
+  perform app.plan_payment_reminders(new.company_id);
   return null;
 end $$;
 

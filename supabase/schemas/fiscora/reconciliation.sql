@@ -303,7 +303,7 @@ begin
 end $$;
 select app.offer('public.ledgra_handle_archive_alerts(uuid,uuid[],text,text,integer)', 'authenticated');
 
--- The day's check of all that a company has sealed; each one plans the next.
+-- The day's check of all that a company has sealed.
 create or replace function app.plan_archive_sweep(p_company_id uuid) returns void language sql security definer set search_path = '' as $$
   select public.schedule_work('fiscora-reconciliation-sweep', jsonb_build_object('company_id', p_company_id, 'lane', p_company_id),
     current_date + 1 + time '03:00', p_company_id || ' ' || (current_date + 1))
@@ -311,7 +311,6 @@ create or replace function app.plan_archive_sweep(p_company_id uuid) returns voi
 $$;
 
 create or replace function public.ledgra_begin_archive_sweep(p_company_id uuid) returns void language sql security definer set search_path = '' as $$
-  select app.plan_archive_sweep(p_company_id);
   select public.schedule_work('fiscora-reconciliation-archive', jsonb_build_object('report_id', id, 'lane', company_id), now(), id || ' ' || current_date)
   from public.ledgra_reconciliation_reports where company_id = p_company_id and status = 'signed_off';
 $$;

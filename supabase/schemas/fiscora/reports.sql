@@ -60,8 +60,8 @@ begin
 end $$;
 select app.offer('public.ledgra_sums(uuid,date,date,text[])', 'authenticated');
 
--- Plans the next look at a company's books, by itself: a day on which the look fails doesn't end them.
-create or replace function public.ledgra_plan_watch(p_company_id uuid) returns void
+-- Plans the next look at a company's books.
+create or replace function app.plan_watch(p_company_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v_next timestamptz;
 begin
@@ -70,7 +70,6 @@ begin
   perform public.schedule_work('fiscora-watch', jsonb_build_object('company_id', p_company_id), v_next,
     format('%s %s', p_company_id, extract(epoch from v_next)));
 end $$;
-select app.offer('public.ledgra_plan_watch(uuid)', 'service_role');
 
 create or replace function app.tell_of_report() returns trigger language plpgsql security definer set search_path = '' as $$
 begin

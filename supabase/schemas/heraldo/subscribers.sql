@@ -284,8 +284,6 @@ begin
   where workspace_id = p_workspace_id and status = 'waiting' and due_at is null and entered_at < now() - interval '30 days';
   delete from app.heraldo_visits where hour < now() - interval '30 days';
   delete from app.heraldo_message_fields where created_at < now() - interval '7 days';
-
-  perform app.heraldo_plan(p_workspace_id) where exists (select from public.heraldo_subscribers where workspace_id = p_workspace_id);
   return false;
 end $$;
 select app.offer('public.heraldo_daily(uuid)', 'service_role');
@@ -320,6 +318,7 @@ create or replace function app.heraldo_plan(p_workspace_id uuid) returns boolean
   select public.schedule_work('heraldo-daily', jsonb_build_object('workspace_id', p_workspace_id),
     date_trunc('day', now(), zone) + interval '1 day 10 minutes', p_workspace_id || ' ' || (now() at time zone zone)::date)
   from app.workspace_zone(p_workspace_id) zone
+  where exists (select from public.heraldo_subscribers where workspace_id = p_workspace_id)
 $$;
 
 create or replace function app.heraldo_plan_day() returns trigger

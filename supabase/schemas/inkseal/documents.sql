@@ -295,9 +295,7 @@ begin
       else 'pending' end,
     sent_at = coalesce(sent_at, now()), scheduled_send_at = null, page_count = p_pages
   where id = p_document_id;
-  if exists (select from public.inkseal_reminder_schedules where document_id = p_document_id and is_enabled) then
-    perform app.schedule_reminders(p_document_id);
-  end if;
+  perform app.schedule_reminders(p_document_id);
 end $$;
 select app.offer('public.inkseal_open_agreement(uuid,text,text,bigint,integer,uuid)', 'service_role');
 

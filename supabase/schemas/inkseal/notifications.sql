@@ -1,3 +1,11 @@
+-- The next day's look at who is to be reminded, for as long as an agreement waits.
+create or replace function app.schedule_reminders(p_document_id uuid) returns void language sql set search_path = '' as $$
+  select public.schedule_work('inkseal-reminders', jsonb_build_object('document_id', id),
+    now() + interval '1 day', format('%s %s', id, current_date))
+  from public.inkseal_documents d where id = p_document_id and status in ('pending', 'in_progress')
+    and exists (select from public.inkseal_reminder_schedules where document_id = d.id and is_enabled)
+$$;
+
 create or replace function app.follow_reminder_schedule() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

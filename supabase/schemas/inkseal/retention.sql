@@ -6,6 +6,13 @@ begin
   return null;
 end $$;
 
+-- A policy looks once a day, however often it is switched on.
+create or replace function app.plan_retention(p_policy_id uuid) returns void language sql set search_path = '' as $$
+  select public.schedule_work('inkseal-retention', jsonb_build_object('policy_id', id, 'lane', id),
+    now() + interval '1 day', format('%s %s', id, current_date + 1))
+  from public.inkseal_retention_policies where id = p_policy_id and is_active and not legal_hold
+$$;
+
 -- Who did what an entry tells: a colleague, also one who has left, else the signer with their address, or nobody where
 -- it happened by itself. A letter has a signer too, who only gets it.
 create or replace function app.audit_actor(

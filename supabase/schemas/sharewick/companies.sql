@@ -354,9 +354,6 @@ begin
       from public.workspace_members m where m.workspace_id = v.workspace_id and m.role in ('owner', 'admin');
     end if;
   end loop;
-  if exists (select from public.sharewick_valuations where expiry_date > current_date) then
-    perform public.schedule_work('valuation-expiry', '{}', current_date + interval '1 day', (current_date + 1)::text);
-  end if;
 end $$;
 select app.offer('public.sharewick_warn_of_expiry()', 'service_role');
 

@@ -12,6 +12,11 @@ begin
 end $$;
 
 -- The daily look ends when nothing is left that could run out, so a new date begins it again.
+create or replace function app.plan_valuation_look() returns void language sql set search_path = '' as $$
+  select public.schedule_work('valuation-expiry', '{}', current_date + interval '1 day', (current_date + 1)::text)
+  where exists (select from public.sharewick_valuations where expiry_date > current_date)
+$$;
+
 create or replace function app.watch_valuation() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

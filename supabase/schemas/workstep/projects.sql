@@ -109,8 +109,9 @@ end $$;
 select app.offer('public.workstep_begin_project(uuid,jsonb,text[],jsonb)', 'authenticated');
 
 create or replace function app.workstep_plan_day(p_workspace_id uuid) returns void language sql set search_path = '' as $$
-  select public.schedule_work('workstep-morning', jsonb_build_object('workspace_id', p_workspace_id),
-    date_trunc('day', now(), 'UTC') + interval '1 day 5 hours', p_workspace_id || ' ' || (now() at time zone 'UTC')::date)
+  select public.schedule_work('workstep-morning', jsonb_build_object('workspace_id', id),
+    date_trunc('day', now(), 'UTC') + interval '1 day 5 hours', id || ' ' || (now() at time zone 'UTC')::date)
+  from public.workspaces where id = p_workspace_id
 $$;
 
 create or replace function app.workstep_plan_days() returns trigger
@@ -119,13 +120,6 @@ begin
   perform app.workstep_plan_day(new.workspace_id);
   return null;
 end $$;
-
--- The next morning is planned before this one's work: if that fails for good, tomorrow still comes.
-create or replace function public.workstep_plan_morning(p_workspace_id uuid) returns void
-language sql security definer set search_path = '' as $$
-  select app.workstep_plan_day(id) from public.workspaces where id = p_workspace_id
-$$;
-select app.offer('public.workstep_plan_morning(uuid)', 'service_role');
 
 -- One pass for everything that is due in a workspace: a notice for each person, the rules, and what was deleted.
 create or replace function public.workstep_morning(p_workspace_id uuid) returns void

@@ -1,11 +1,11 @@
 import { useState } from 'react'
+import { CopyField } from '#core/programs/CopyField.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { apiActionReference } from '#lib/deals/apiActions.ts'
 import { useCrm } from '../records/crm.ts'
 import { endpoints } from './apiKeys.ts'
-import { CopyText } from './CopyText.tsx'
 import { SectionFrame } from './cards.tsx'
 
 /** The marks of request methods. */
@@ -38,7 +38,7 @@ export function ApiReferencePanel() {
           <Method name="POST" />
           <span className="font-medium">All actions</span>
         </p>
-        <CopyText label="the address" value={api} />
+        <CopyField label="the address" value={api} />
       </Card>
       <div className="grid gap-4 md:grid-cols-[12rem_1fr]">
         <ul className="flex flex-col gap-1">

@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import { ApiKeyList } from '#core/programs/ApiKeyList.tsx'
+import { CopyField } from '#core/programs/CopyField.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -8,10 +10,9 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useCrm } from '../records/crm.ts'
 import { sources } from '../records/pipelines.ts'
-import { createKey, endpoints } from './apiKeys.ts'
-import { CopyText } from './CopyText.tsx'
+import { createKey, deleteKey, endpoints } from './apiKeys.ts'
 import { SectionFrame } from './cards.tsx'
-import { KeyList } from './KeyList.tsx'
+import { useListedKeys } from './useListedKeys.ts'
 
 /** An address for the forms of a website. Its key can do nothing else, since every visitor can read it. */
 export function FormsPanel() {
@@ -40,9 +41,9 @@ export function FormsPanel() {
     >
       {made && (
         <Notice tone="success" title="Copy the address now, it won't be shown again.">
-          <CopyText label="the address" value={made} />
+          <CopyField label="the address" value={made} />
           <p className="mt-3 mb-1">Or the whole form:</p>
-          <CopyText
+          <CopyField
             label="the form"
             value={`<form method="post" action="${made}"><input name="name" placeholder="Name"><input name="email" type="email" required placeholder="E-mail"><input name="company" placeholder="Company"><textarea name="message"></textarea><button>Send</button></form>`}
           />
@@ -82,7 +83,12 @@ export function FormsPanel() {
         <code>company</code>, <code>title</code>, <code>value</code>, <code>message</code> and{' '}
         <code>source</code>, as forms do or as JSON.
       </p>
-      <KeyList isForm empty="No addresses yet." />
+      <ApiKeyList
+        keys={useListedKeys(true)}
+        empty="No addresses yet."
+        users="The forms that send with it"
+        onRevoke={deleteKey}
+      />
     </SectionFrame>
   )
 }

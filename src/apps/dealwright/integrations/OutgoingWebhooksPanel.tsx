@@ -10,10 +10,11 @@ import {
   Webhook,
 } from 'lucide-react'
 import { useState } from 'react'
+import { testWebhook, useDeliveries } from '#core/programs/deliveries.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { CheckboxList } from '#core/ui/CheckboxList.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -29,9 +30,7 @@ import {
   createWebhook,
   dealwrightWebhookEvents,
   deleteWebhook,
-  testWebhook,
   updateWebhook,
-  useWebhookDeliveries,
   webhooks,
 } from './webhooks.ts'
 
@@ -96,7 +95,6 @@ interface WebhookItemProps {
 }
 
 function WebhookItem({ webhook, isExpanded, onToggle }: WebhookItemProps) {
-  const { workspaceId = '' } = useCrm()
   const { id, name, url, events, is_active } = webhook
   const Chevron = isExpanded ? ChevronUp : ChevronDown
   const remove = async () => {
@@ -133,7 +131,7 @@ function WebhookItem({ webhook, isExpanded, onToggle }: WebhookItemProps) {
             icon={Send}
             size="icon-sm"
             label={`Send ${name} a test`}
-            onClick={() => testWebhook(workspaceId, id).catch(() => {})}
+            onClick={() => testWebhook('dealwright', webhook)}
           />
           <IconButton icon={Trash2} size="icon-sm" label={`Delete ${name}`} onClick={remove} />
         </div>
@@ -142,7 +140,7 @@ function WebhookItem({ webhook, isExpanded, onToggle }: WebhookItemProps) {
             <div className="flex flex-wrap gap-1.5">
               {events.map((event) => (
                 <Badge key={event}>
-                  {dealwrightWebhookEvents.find(({ key }) => key === event)?.label ?? event}
+                  {dealwrightWebhookEvents.find(({ value }) => value === event)?.label ?? event}
                 </Badge>
               ))}
             </div>
@@ -155,7 +153,7 @@ function WebhookItem({ webhook, isExpanded, onToggle }: WebhookItemProps) {
 }
 
 function WebhookDeliveryList({ webhookId }: { webhookId: string }) {
-  const query = useWebhookDeliveries(webhookId)
+  const query = useDeliveries(webhookId)
   const now = new Date()
   return (
     <QueryView
@@ -251,16 +249,11 @@ function NewWebhookDialog({ onClose }: { onClose: () => void }) {
       <fieldset className="col-span-2">
         <legend className="mb-2">Events</legend>
         <div className="grid grid-cols-2 gap-2">
-          {dealwrightWebhookEvents.map(({ key, label }) => (
-            <Checkbox
-              key={key}
-              label={label}
-              checked={events.includes(key)}
-              onCheckedChange={(on) =>
-                setEvents(on ? [...events, key] : events.filter((each) => each !== key))
-              }
-            />
-          ))}
+          <CheckboxList
+            options={dealwrightWebhookEvents}
+            value={events}
+            onValueChange={setEvents}
+          />
         </div>
       </fieldset>
     </FormDialog>

@@ -5,7 +5,7 @@ import { pageSettings } from '#core/data/pageSettings.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords, removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import { sha256 } from '#lib/sha256.ts'
+import { digestOf, randomText } from '#core/programs/secrets.ts'
 
 const columns = [
   'id',
@@ -29,19 +29,14 @@ export const apiKeys = defineRecords({
   columns,
 })
 
-const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789'
-
-export const generateDealwrightApiKey = (): string =>
-  `dwt_${Array.from(crypto.getRandomValues(new Uint8Array(32)), (byte) => letters[byte % 62]).join('')}`
-
-export const hashApiKey = (key: string): Promise<string> => sha256(new TextEncoder().encode(key))
+export const generateDealwrightApiKey = (): string => `dwt_${randomText(32)}`
 
 interface NewKey {
   name: string
   permissions: readonly string[]
   scopes?: readonly string[]
   rateLimitPerMin?: number
-  expiresInDays?: number
+  expiresAt?: string | null
 }
 
 /** The full key is known to whoever makes it, this once. */
@@ -49,19 +44,17 @@ async function makeKey(workspaceId: string | undefined, asked: NewKey) {
   if (!workspaceId) throw new Error('No workspace')
   const { data } = await supabase.auth.getUser()
   if (!data.user) throw new Error('Not authenticated')
-  const { name, permissions, scopes = [], rateLimitPerMin, expiresInDays } = asked
+  const { name, permissions, scopes = [], rateLimitPerMin, expiresAt = null } = asked
   const rawKey = generateDealwrightApiKey()
   const row = {
     workspace_id: workspaceId,
     name,
-    key_hash: await hashApiKey(rawKey),
+    key_hash: await digestOf(rawKey),
     key_prefix: `${rawKey.slice(0, 10)}...`,
     permissions: [...permissions] as Json,
     scopes: [...scopes],
     rate_limit_per_min: rateLimitPerMin || 60,
-    expires_at: expiresInDays
-      ? new Date(Date.now() + expiresInDays * 86_400_000).toISOString()
-      : null,
+    expires_at: expiresAt,
     created_by: data.user.id,
   }
   const added = supabase

@@ -1,5 +1,5 @@
 /** A brand's name as files are called: every other sign is a dash, however many follow each other. */
-export const slugOf = (name: string): string => name.toLowerCase().replace(/[^a-z\d]/g, '-')
+export const dashedName = (name: string): string => name.toLowerCase().replace(/[^a-z\d]/g, '-')
 
 const digestOf = (text: string): string => {
   let digest = 5381
@@ -9,4 +9,4 @@ const digestOf = (text: string): string => {
 
 /** For the store: names in other letters would all be dashes, and their logos one file. */
 export const fileSlugOf = (name: string): string =>
-  /[^\x20-\x7e]/.test(name) ? `${slugOf(name)}-${digestOf(name)}` : slugOf(name)
+  /[^\x20-\x7e]/.test(name) ? `${dashedName(name)}-${digestOf(name)}` : dashedName(name)

@@ -6,7 +6,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { brandList } from './brandList.ts'
 import { storeRow } from './brandLogos.ts'
 import type { RunPlace } from './brandRuns.ts'
-import { fileSlugOf, slugOf } from './brandSlug.ts'
+import { dashedName, fileSlugOf } from './brandSlug.ts'
 import { cleanLogo, storeBrandLogo } from './storeBrandLogo.ts'
 
 const types: Record<string, string> = {
@@ -31,11 +31,11 @@ const bare = (slug: string) => slug.replaceAll('-', '')
 export function brandOfFile(path: string): string {
   const file = path.split('/').at(-1) ?? ''
   const base = file.slice(0, file.lastIndexOf('.'))
-  const slug = slugOf(base)
+  const slug = dashedName(base)
   const byKey = new Map<string, string>()
   for (const { name } of brandList) {
-    byKey.set(slugOf(name), name)
-    byKey.set(bare(slugOf(name)), name)
+    byKey.set(dashedName(name), name)
+    byKey.set(bare(dashedName(name)), name)
   }
   return byKey.get(slug) ?? byKey.get(bare(slug)) ?? base
 }
@@ -136,7 +136,7 @@ export async function exportLogoArchive(
         // One that can't be had is left out.
         const picture = await readPicture(address, workspaceId).catch(() => undefined)
         if (!picture?.size) return
-        files[`${slugOf(name)}.${endingOf(address, picture.type)}`] = new Uint8Array(
+        files[`${dashedName(name)}.${endingOf(address, picture.type)}`] = new Uint8Array(
           await picture.arrayBuffer(),
         )
       }),

@@ -18,6 +18,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
+import { copyText } from '#core/ui/copyText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -28,7 +29,6 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { Checkerboard } from '../parts/Checkerboard.tsx'
@@ -132,8 +132,7 @@ function LogoCard({ logo, isActive, canEdit, store, onActivate, onRename }: Logo
     if (isSure) await store.deleteLogo(id)
   }
   const copyLink = async (shown: EmblaroLogo) => {
-    await navigator.clipboard.writeText(linkOf(shown))
-    toast.success('Link copied')
+    await copyText(linkOf(shown), 'Link copied')
   }
   return (
     <Card className={cn('flex flex-col gap-2 p-2', isActive && 'border-primary')}>

@@ -1,8 +1,6 @@
-import { useCallback, useEffect, useState } from 'react'
 import { useParams } from 'react-router'
 import { svgAddress } from '#core/files/svgAddress.ts'
-import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
-import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { SharedView } from '#core/outside/SharedView.tsx'
 
 interface SharedLogo {
   name: string
@@ -14,35 +12,24 @@ const grounds = [
   { name: 'dark', background: '#14161c' },
 ]
 
-/** A logo for whoever has its link, on both grounds and to take along. */
+/** A logo for whoever has its link. */
 export default function PublicLogoPage() {
   const { slug } = useParams()
-  const [logo, setLogo] = useState<SharedLogo>()
-  const [failure, setFailure] = useState<{ text: string; isFinal: boolean }>()
-  const load = useCallback(async () => {
-    setFailure(undefined)
-    try {
-      const found = await callOutside<SharedLogo>('emblaro-shared-logo', { body: { slug } })
-      document.title = found.name
-      setLogo(found)
-    } catch (error) {
-      const isAnswer = error instanceof PortalHttpError
-      setFailure({
-        text: isAnswer ? error.message : 'Check your connection and try again.',
-        isFinal: isAnswer && error.status < 500,
-      })
-    }
-  }, [slug])
-  useEffect(() => void load(), [load])
+  return (
+    <SharedView<SharedLogo>
+      from="emblaro-shared-logo"
+      link={{ slug }}
+      noun="logo"
+      titleOf={(logo) => logo?.name ?? 'Logo'}
+      loading={<div role="status" aria-label="Loading" className="h-dvh" />}
+    >
+      {(logo) => <ReadyLogo logo={logo} />}
+    </SharedView>
+  )
+}
 
-  if (failure) {
-    return (
-      <OutsideMessage title="This logo can’t be shown" onRetry={failure.isFinal ? undefined : load}>
-        {failure.text}
-      </OutsideMessage>
-    )
-  }
-  if (!logo) return <div role="status" aria-label="Loading" className="h-dvh" />
+/** On both grounds, and to take along. */
+function ReadyLogo({ logo }: { logo: SharedLogo }) {
   // As a picture it can neither run nor fetch anything.
   const picture = svgAddress(logo.svg)
   return (

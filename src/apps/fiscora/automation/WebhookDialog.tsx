@@ -1,15 +1,19 @@
-import { Copy, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import { SecretField } from '#core/programs/SecretField.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { CheckboxList } from '#core/ui/CheckboxList.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { eventPatterns, eventsLike, isTold, webhookEvents } from '#lib/ledger/financeEvents.ts'
-import { financeToast } from '../kit/financeToast.ts'
 import { GroupRow } from '../settings/rows.tsx'
 import { type FinanceWebhook, newWebhookSecret, webhooks } from './webhooks.ts'
+
+const choices = Object.entries(webhookEvents).map(([value, label]) => ({
+  value,
+  label,
+  description: isTold(value) ? undefined : 'Not reported yet',
+}))
 
 interface WebhookDialogProps {
   companyId: string
@@ -39,10 +43,6 @@ export function WebhookDialog({ companyId, webhook, onClose }: WebhookDialogProp
     const others = events.filter((event) => !family.includes(event))
     setEvents(family.every((event) => events.includes(event)) ? others : [...others, ...family])
   }
-  const copy = async () => {
-    await navigator.clipboard.writeText(secret)
-    financeToast.success('Secret copied')
-  }
 
   return (
     <FormDialog
@@ -66,44 +66,10 @@ export function WebhookDialog({ companyId, webhook, onClose }: WebhookDialogProp
           ))}
         </div>
         <div className="mt-1 grid grid-cols-2 gap-2">
-          {Object.entries(webhookEvents).map(([event, label]) => (
-            <Checkbox
-              key={event}
-              label={label}
-              description={isTold(event) ? undefined : 'Not reported yet'}
-              checked={events.includes(event)}
-              onCheckedChange={(on) =>
-                setEvents(on ? [...events, event] : events.filter((each) => each !== event))
-              }
-            />
-          ))}
+          <CheckboxList options={choices} value={events} onValueChange={setEvents} />
         </div>
       </GroupRow>
-      <Field
-        label="Secret"
-        className="col-span-2"
-        help={
-          secret
-            ? 'Copy it now: it won’t be shown again. Every message is signed with it in the header X-Webhook-Signature.'
-            : 'It was shown when it was made. A new one takes its place at once.'
-        }
-      >
-        {secret ? (
-          <div className="flex items-center gap-2">
-            <Input readOnly value={secret} className="font-mono text-xs" />
-            <IconButton type="button" icon={Copy} label="Copy secret" onClick={copy} />
-          </div>
-        ) : (
-          <Button
-            variant="outline"
-            size="sm"
-            className="self-start"
-            onClick={() => setSecret(newWebhookSecret())}
-          >
-            <RefreshCw aria-hidden /> Make a new secret
-          </Button>
-        )}
-      </Field>
+      <SecretField value={secret} onRenew={() => setSecret(newWebhookSecret())} />
     </FormDialog>
   )
 }

@@ -4,6 +4,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { randomHex } from '#core/programs/secrets.ts'
 
 /** Nobody reads the secret again. */
 export type FinanceWebhook = Row<'ledgra_webhooks'>
@@ -50,7 +51,4 @@ export const testWebhook = (id: string) =>
   })
 
 /** With what a webhook's messages are signed. */
-export const newWebhookSecret = (): string =>
-  `finwh_${Array.from(crypto.getRandomValues(new Uint8Array(24)), (byte) =>
-    byte.toString(16).padStart(2, '0'),
-  ).join('')}`
+export const newWebhookSecret = (): string => `finwh_${randomHex(24)}`

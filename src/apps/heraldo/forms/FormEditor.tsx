@@ -1,32 +1,22 @@
-import { CirclePause, ClipboardPen, ExternalLink, Globe, Save } from 'lucide-react'
+import { ClipboardPen, ExternalLink } from 'lucide-react'
 import { publicLink } from '#core/data/pageSettings.ts'
-import { OwnTitle } from '#core/frame/OwnTitle.tsx'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { CopyField } from '#core/programs/CopyField.tsx'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { CheckboxList } from '#core/ui/CheckboxList.tsx'
 import { ColorPalette } from '#core/ui/ColorPalette.tsx'
-import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { Section, Toolbar } from '#core/ui/Page.tsx'
+import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { escapeHtml } from '#lib/text.ts'
 import { OneRecord } from '../parts/OneRecord.tsx'
+import { OpenHead } from '../parts/OpenHead.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { audiences } from '../records/audiences.ts'
 import { customFields } from '../records/content.ts'
-import {
-  formKindOptions,
-  forms,
-  openStatus,
-  readStored,
-  type SignUp,
-  storedFields,
-} from './forms.ts'
+import { formKindOptions, forms, readStored, type SignUp, storedFields } from './forms.ts'
 import { SignUpForm } from './SignUpForm.tsx'
 import { type FormTexts, formTexts, usualFields } from './signUp.ts'
 
@@ -65,54 +55,22 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
     await forms.update({ id, ...edits, ...(next && { status: next }) })
     await settle('heraldo_forms')
   }
-  const commands: Command[] = canEdit
-    ? [
-        {
-          id: 'form.save',
-          label: 'Save',
-          icon: Save,
-          shortcut: '⌘S',
-          available: changed.length > 0,
-          run: () => save(),
-        },
-        status === 'published'
-          ? {
-              id: 'form.pause',
-              label: 'Take offline',
-              icon: CirclePause,
-              run: () => save('paused'),
-            }
-          : {
-              id: 'form.publish',
-              label: 'Put online',
-              icon: Globe,
-              available: Boolean(values.audience_id),
-              run: () => save('published'),
-            },
-      ]
-    : []
-  useCommands(commands)
-
   const address = publicLink(`/signup/${id}`)
   const frame = `<iframe src="${escapeHtml(address)}" title="${escapeHtml(texts.heading)}" style="width:100%;max-width:28rem;height:${Math.min(420 + asked.length * 90, 900)}px;border:0"></iframe>`
-  const choices = [...usualFields, ...custom.map(({ name, label }) => ({ name, label }))]
+  const choices = [...usualFields, ...custom].map(({ name, label }) => ({
+    value: name,
+    label,
+    disabled: name === 'email',
+  }))
   return (
     <>
-      <OwnTitle>
-        {form.name}
-        <StatusBadge tone={openStatus(status).tone} className="ml-3 font-normal text-xs">
-          {openStatus(status).label}
-        </StatusBadge>
-      </OwnTitle>
-      <Toolbar className="justify-end">
-        {commands.map((command, place) => (
-          <CommandButton
-            key={command.id}
-            command={command}
-            variant={place === commands.length - 1 ? 'default' : 'outline'}
-          />
-        ))}
-      </Toolbar>
+      <OpenHead
+        name={form.name}
+        status={status}
+        hasChanges={changed.length > 0}
+        isReady={Boolean(values.audience_id)}
+        save={save}
+      />
       <div className="grid items-start gap-6 lg:grid-cols-2">
         <fieldset disabled={!canEdit} className="flex min-w-0 flex-col gap-5">
           {!values.audience_id && (
@@ -148,21 +106,11 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
           </div>
           <Section title="What it asks">
             <div className="grid gap-2 sm:grid-cols-2">
-              {choices.map(({ name, label }) => (
-                <Checkbox
-                  key={name}
-                  label={label}
-                  disabled={name === 'email'}
-                  checked={asked.includes(name)}
-                  onCheckedChange={(on) =>
-                    edit({
-                      fields: storedFields(
-                        on ? [...asked, name] : asked.filter((each) => each !== name),
-                      ),
-                    })
-                  }
-                />
-              ))}
+              <CheckboxList
+                options={choices}
+                value={asked}
+                onValueChange={(fields) => edit({ fields: storedFields(fields) })}
+              />
             </div>
           </Section>
           <Section title="What it says">

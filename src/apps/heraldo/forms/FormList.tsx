@@ -2,18 +2,14 @@ import { ClipboardPen } from 'lucide-react'
 import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Card } from '#core/ui/Card.tsx'
-import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
-import { QueryView } from '#core/ui/QueryView.tsx'
+import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { capitalize } from '#lib/text.ts'
 import { OpenCard } from '../parts/OpenCard.tsx'
+import { OpenList } from '../parts/OpenList.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { audiences } from '../records/audiences.ts'
 import { FormRateBar } from './FormRateBar.tsx'
@@ -21,48 +17,23 @@ import { formKind, formKindOptions, forms, readStored, type SignUp, storedFields
 
 /** The forms by which people join, with what each brought. */
 export default function FormList() {
-  const { workspaceId, canEdit } = useMarketing()
+  const { workspaceId } = useMarketing()
   const { open } = useFrame()
   const { query } = forms.useList(workspaceId)
-  const [isNew, setNew] = useState(false)
-  const create: Command = {
-    id: 'form.new',
-    label: 'New form',
-    icon: ClipboardPen,
-    available: canEdit,
-    run: () => setNew(true),
-  }
-  useCommands([create])
   const ranked = [...(query.data ?? [])]
     .filter(({ views }) => views > 0)
     .sort((a, b) => (b.conversion_rate ?? 0) - (a.conversion_rate ?? 0))
   return (
-    <Page className="px-0 py-0">
-      <Toolbar className="justify-end">
-        <CommandButton command={create} variant="default" />
-      </Toolbar>
-      <QueryView
-        query={query}
-        failure="The forms could not be loaded."
-        empty={
-          <EmptyState
-            icon={ClipboardPen}
-            title="No forms yet"
-            description="A form on your website, or a page of its own, lets people join an audience."
-            command={create}
-          />
-        }
-      >
-        {(rows) => (
-          <ul className="grid grid-cols-[repeat(auto-fill,minmax(16rem,1fr))] gap-4">
-            {rows.map((form) => (
-              <li key={form.id}>
-                <FormCard form={form} canEdit={canEdit} onOpen={() => open(`form/${form.id}`)} />
-              </li>
-            ))}
-          </ul>
-        )}
-      </QueryView>
+    <OpenList
+      query={query}
+      noun="form"
+      icon={ClipboardPen}
+      hint="A form on your website, or a page of its own, lets people join an audience."
+      card={(form) => <FormCard form={form} onOpen={() => open(`form/${form.id}`)} />}
+      dialog={(id, close) => (
+        <NewForm workspaceId={id} onMade={(made) => open(`form/${made}`)} onClose={close} />
+      )}
+    >
       {ranked.length > 1 && (
         <Section title="What works best">
           <Card className="divide-y p-0">
@@ -77,24 +48,16 @@ export default function FormList() {
           </Card>
         </Section>
       )}
-      {isNew && workspaceId && (
-        <NewForm
-          workspaceId={workspaceId}
-          onMade={(id) => open(`form/${id}`)}
-          onClose={() => setNew(false)}
-        />
-      )}
-    </Page>
+    </OpenList>
   )
 }
 
 interface FormCardProps {
   form: SignUp
-  canEdit: boolean
   onOpen: () => void
 }
 
-export function FormCard({ form, canEdit, onOpen }: FormCardProps) {
+export function FormCard({ form, onOpen }: FormCardProps) {
   const { label, icon: Icon } = formKind(form.type)
   const { workspace_id, type, fields, audience_id, texts } = form
   return (
@@ -113,32 +76,18 @@ export function FormCard({ form, canEdit, onOpen }: FormCardProps) {
         { label: 'CVR', value: `${form.conversion_rate ?? 0}%` },
       ]}
       onOpen={onOpen}
-      onDuplicate={
-        canEdit
-          ? () =>
-              forms.add({
-                workspace_id,
-                name: `${form.name} (Copy)`,
-                type,
-                fields,
-                audience_id,
-                texts,
-              })
-          : undefined
+      onDuplicate={() =>
+        forms.add({
+          workspace_id,
+          name: `${form.name} (Copy)`,
+          type,
+          fields,
+          audience_id,
+          texts,
+        })
       }
-      onDelete={
-        canEdit
-          ? async () => {
-              const question = {
-                title: `Delete “${form.name}”?`,
-                description: 'Where it stands on a website, nobody can sign up any more.',
-                confirmLabel: 'Delete',
-                destructive: true,
-              }
-              if (await confirm(question)) await forms.remove(form.id)
-            }
-          : undefined
-      }
+      onDelete={() => forms.remove(form.id)}
+      loss="Where it stands on a website, nobody can sign up any more."
     />
   )
 }

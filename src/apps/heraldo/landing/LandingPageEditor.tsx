@@ -1,33 +1,30 @@
-import { CirclePause, ExternalLink, Globe, PanelsTopLeft, Plus, Save, X } from 'lucide-react'
+import { ExternalLink, PanelsTopLeft, Plus, X } from 'lucide-react'
 import { useState } from 'react'
-import { OwnTitle } from '#core/frame/OwnTitle.tsx'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { CopyField } from '#core/programs/CopyField.tsx'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
-import { Section, Toolbar } from '#core/ui/Page.tsx'
+import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
 import { type JsonObject, readText } from '#lib/read.ts'
 import { PictureChoice } from '../assets/PictureChoice.tsx'
-import { forms, openStatus, readStored } from '../forms/forms.ts'
+import { forms, readStored } from '../forms/forms.ts'
 import { OneRecord } from '../parts/OneRecord.tsx'
+import { OpenHead } from '../parts/OpenHead.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { LandingSections } from './LandingSections.tsx'
 import {
   type Landing,
   landingAddress,
   landingPages,
+  landingSlug,
   sectionPalette,
-  slugOf,
 } from './landingPages.ts'
 import {
   itemsOf,
@@ -70,56 +67,21 @@ function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean 
   const save = async (next?: string) => {
     if (!next && changed.length === 0) return
     const edits = Object.fromEntries(changed.map((key) => [key, values[key]]))
-    if (edits.slug !== undefined) edits.slug = slugOf(String(edits.slug))
+    if (edits.slug !== undefined) edits.slug = landingSlug(String(edits.slug))
     await landingPages.update({ id, ...edits, ...(next && { status: next }) })
     await settle('heraldo_landing_pages')
   }
-  const commands: Command[] = canEdit
-    ? [
-        {
-          id: 'landing.save',
-          label: 'Save',
-          icon: Save,
-          shortcut: '⌘S',
-          available: changed.length > 0,
-          run: () => save(),
-        },
-        status === 'published'
-          ? {
-              id: 'landing.pause',
-              label: 'Take offline',
-              icon: CirclePause,
-              run: () => save('paused'),
-            }
-          : {
-              id: 'landing.publish',
-              label: 'Put online',
-              icon: Globe,
-              available: sections.length > 0,
-              run: () => save('published'),
-            },
-      ]
-    : []
-  useCommands(commands)
   const address = landingAddress(page)
 
   return (
     <>
-      <OwnTitle>
-        {page.name}
-        <StatusBadge tone={openStatus(status).tone} className="ml-3 font-normal text-xs">
-          {openStatus(status).label}
-        </StatusBadge>
-      </OwnTitle>
-      <Toolbar className="justify-end">
-        {commands.map((command, place) => (
-          <CommandButton
-            key={command.id}
-            command={command}
-            variant={place === commands.length - 1 ? 'default' : 'outline'}
-          />
-        ))}
-      </Toolbar>
+      <OpenHead
+        name={page.name}
+        status={status}
+        hasChanges={changed.length > 0}
+        isReady={sections.length > 0}
+        save={save}
+      />
       <div className="grid items-start gap-6 lg:grid-cols-[22rem_minmax(0,1fr)]">
         <fieldset disabled={!canEdit} className="flex min-w-0 flex-col gap-5">
           {status === 'published' && (

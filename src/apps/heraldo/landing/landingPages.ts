@@ -11,7 +11,7 @@ import type { Row } from '#core/data/client.ts'
 import { publicLink } from '#core/data/pageSettings.ts'
 import { defineRecords } from '#core/data/records.ts'
 import type { Icon } from '#core/ui/icon.ts'
-import { toPlainLetters } from '#lib/plainLetters.ts'
+import { slugOf } from '#lib/slug.ts'
 
 export type Landing = Row<'heraldo_landing_pages'>
 
@@ -34,13 +34,7 @@ export const sectionPalette: { type: string; label: string; icon: Icon }[] = [
 ]
 
 /** A name as the end of an address. */
-export const slugOf = (name: string): string =>
-  toPlainLetters(name.toLowerCase())
-    .normalize('NFKD')
-    .replace(/\p{M}/gu, '')
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-+|-+$/g, '')
-    .slice(0, 100) || 'page'
+export const landingSlug = (name: string): string => slugOf(name, 100) || 'page'
 
 export const landingAddress = ({ code, slug }: Pick<Landing, 'code' | 'slug'>) =>
   publicLink(`/page/${code}/${slug}`)

@@ -9,6 +9,7 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
+import { copyText } from '#core/ui/copyText.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -18,7 +19,6 @@ import { Input } from '#core/ui/Input.tsx'
 import { Page, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { toast } from '#core/ui/toast.tsx'
 import { safeLink } from '#lib/richText/safeLink.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
@@ -123,8 +123,7 @@ interface LinkRowProps {
 
 function LinkRow({ link, most, canEdit, onOpen }: LinkRowProps) {
   const copy = async () => {
-    await navigator.clipboard.writeText(link.full_url)
-    toast.success('Copied')
+    await copyText(link.full_url)
   }
   return (
     <div className="relative flex items-center gap-4 px-4 py-2.5 hover:bg-accent/50">

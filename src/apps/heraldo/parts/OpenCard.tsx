@@ -2,9 +2,11 @@ import { Copy, Ellipsis, Trash } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { openStatus } from '../forms/forms.ts'
+import { useMarketing } from './useMarketing.ts'
 
 interface OpenCardProps {
   name: string
@@ -14,13 +16,25 @@ interface OpenCardProps {
   picture: ReactNode
   figures: readonly { label: string; value: string }[]
   onOpen: () => void
-  onDuplicate?: () => unknown
-  onDelete?: () => unknown
+  onDuplicate: () => unknown
+  onDelete: () => unknown
+  /** What is asked before: "Links to it lead nowhere from then on." */
+  loss: string
 }
 
 /** A form or page that visitors see, with what it brought. */
 export function OpenCard(props: OpenCardProps) {
-  const { name, status, detail, picture, figures, onOpen, onDuplicate, onDelete } = props
+  const { name, status, detail, picture, figures, onOpen, onDuplicate, onDelete, loss } = props
+  const { canEdit } = useMarketing()
+  const remove = async () => {
+    const isSure = await confirm({
+      title: `Delete “${name}”?`,
+      description: loss,
+      confirmLabel: 'Delete',
+      destructive: true,
+    })
+    if (isSure) await onDelete()
+  }
   const { label, tone } = openStatus(status)
   return (
     <Card interactive className="relative flex h-full flex-col gap-3">
@@ -30,7 +44,7 @@ export function OpenCard(props: OpenCardProps) {
           <StatusBadge tone={tone} className="text-xs">
             {label}
           </StatusBadge>
-          {(onDuplicate || onDelete) && (
+          {canEdit && (
             <DropdownMenu
               align="end"
               trigger={
@@ -43,16 +57,12 @@ export function OpenCard(props: OpenCardProps) {
                 />
               }
             >
-              {onDuplicate && (
-                <MenuItem icon={Copy} onClick={() => void onDuplicate()}>
-                  Duplicate
-                </MenuItem>
-              )}
-              {onDelete && (
-                <MenuItem icon={Trash} destructive onClick={() => void onDelete()}>
-                  Delete
-                </MenuItem>
-              )}
+              <MenuItem icon={Copy} onClick={() => void onDuplicate()}>
+                Duplicate
+              </MenuItem>
+              <MenuItem icon={Trash} destructive onClick={() => void remove()}>
+                Delete
+              </MenuItem>
             </DropdownMenu>
           )}
         </span>

@@ -1,5 +1,6 @@
 import { pageSettings } from '#core/data/pageSettings.ts'
-import { ApiKeyPanel, type Permission } from '#core/programs/ApiKeyPanel.tsx'
+import type { Permission } from '#core/programs/ApiKeyList.tsx'
+import { ApiKeyPanel } from '#core/programs/ApiKeyPanel.tsx'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Notice } from '#core/ui/Notice.tsx'

@@ -5,7 +5,7 @@ import { callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import { randomDigits } from '#core/programs/secrets.ts'
+import { randomHex } from '#core/programs/secrets.ts'
 import { toast } from '#core/ui/toast.tsx'
 
 export type WebhookLog = Row<'heraldo_webhook_logs'>
@@ -42,7 +42,7 @@ interface NewEndpoint {
 
 /** Adds an endpoint, and gives the secret that its messages are signed with. */
 export async function createWebhookEndpoint({ description, ...values }: NewEndpoint) {
-  const secret = `whsec_${randomDigits()}`
+  const secret = `whsec_${randomHex(16)}`
   await webhookEndpoints.add({ ...values, description: description || null, secret })
   return secret
 }

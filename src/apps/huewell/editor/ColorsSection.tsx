@@ -1,8 +1,8 @@
 import { surfaceTones } from '#core/theme/skins.ts'
 import { ColorPalette } from '#core/ui/ColorPalette.tsx'
+import { copyText } from '#core/ui/copyText.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { toast } from '#core/ui/toast.tsx'
 import { contrastOfHex, generateShades, hexToHslString, hslStringToHex } from '#lib/colorUtils.ts'
 import type { SectionProps } from './SkinEditor.tsx'
 
@@ -46,8 +46,7 @@ export function ColorsSection({ skin: { colors }, onChange }: SectionProps) {
                 type="button"
                 title={`Copy ${hex}`}
                 onClick={async () => {
-                  await navigator.clipboard.writeText(hex)
-                  toast.success(`${hex} copied`)
+                  await copyText(hex, `${hex} copied`)
                 }}
                 style={{
                   background: hex,

@@ -5,6 +5,7 @@ import type { Skin } from '#core/theme/skins.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
+import { copyText } from '#core/ui/copyText.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { PageHeader } from '#core/ui/Page.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -65,8 +66,7 @@ export default function SkinEditor() {
   const [isCopied, setCopied] = useState(false)
   const [isSaving, setSaving] = useState(false)
   const copy = async () => {
-    await navigator.clipboard.writeText(skinText(skin))
-    toast.success('Skin copied to clipboard')
+    if (!(await copyText(skinText(skin), 'Skin copied to clipboard'))) return
     setCopied(true)
     setTimeout(() => setCopied(false), 2000)
   }

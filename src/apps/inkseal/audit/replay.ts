@@ -1,4 +1,4 @@
-import { sum } from '#lib/number.ts'
+import { mean } from '#lib/number.ts'
 import { readBoolean, readNumber, readObject, readText } from '#lib/read.ts'
 import type { SigningAuditEntry } from '../records/audit.ts'
 import type { SigningDocument } from '../records/documents.ts'
@@ -124,8 +124,6 @@ const words: Partial<Record<ReplayEventType, string>> = {
   downloaded: 'Downloaded the file',
 }
 
-const average = (values: readonly number[]) => (values.length > 0 ? sum(values) / values.length : 0)
-
 interface TimedEvent extends Omit<ReplayEvent, 'participant' | 'timestamp' | 'relativeMs'> {
   signer_id: string
   created_at: string
@@ -211,7 +209,7 @@ function attentionOf(events: readonly RecordedEvent[], pageCount: number): PageA
     return {
       page: i + 1,
       viewCount: own.length,
-      avgViewTimeMs: average(own.map(({ ms }) => readNumber(ms, 0))),
+      avgViewTimeMs: mean(own.map(({ ms }) => readNumber(ms, 0))),
       scrollDepth: Math.max(0, ...own.map(({ depth }) => readNumber(depth, 0))),
     }
   })
@@ -230,7 +228,7 @@ function interactionsOf(events: readonly RecordedEvent[]): FieldInteraction[] {
       fieldName: readText(field_label, ''),
       fieldType: readText(field_type, ''),
       page: readNumber(page, 1),
-      avgDwellMs: average(own.map(({ ms }) => readNumber(ms, 0))),
+      avgDwellMs: mean(own.map(({ ms }) => readNumber(ms, 0))),
       completionRate,
       abandonRate: 100 - completionRate,
       errorRate: share(({ errors }) => readNumber(errors, 0) > 0),

@@ -1,5 +1,6 @@
 import { ListChecks, Power, RotateCw, Send, Webhook as WebhookIcon } from 'lucide-react'
 import { useLiveRows } from '#core/data/liveRows.ts'
+import { testWebhook } from '#core/programs/deliveries.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { registerColumns } from '#core/registers/registerColumns.tsx'
@@ -14,7 +15,6 @@ import {
   deliveryRecords,
   type InksealWebhook,
   repeatDelivery,
-  testWebhook,
   type WebhookDelivery,
   webhookEvents,
   webhookRecords,
@@ -51,7 +51,7 @@ const register = defineRegister<InksealWebhook>({
       id: `webhook.test.${webhook.id}`,
       label: 'Send a test',
       icon: Send,
-      run: () => testWebhook(webhook),
+      run: () => testWebhook('inkseal', webhook),
     },
     {
       id: `webhook.switch.${webhook.id}`,

@@ -1,14 +1,15 @@
-import { Copy, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
-import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { SecretField } from '#core/programs/SecretField.tsx'
+import { CheckboxList } from '#core/ui/CheckboxList.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { toast } from '#core/ui/toast.tsx'
-import { generateWebhookSecret } from './generateWebhookSecret.ts'
-import { type InksealWebhook, webhookEvents, webhookRecords } from './webhooks.ts'
+import {
+  generateWebhookSecret,
+  type InksealWebhook,
+  webhookEvents,
+  webhookRecords,
+} from './webhooks.ts'
 
 interface WebhookDialogProps {
   workspaceId: string
@@ -28,10 +29,6 @@ export function WebhookDialog({ workspaceId, webhook, onClose }: WebhookDialogPr
     const values = { name: name.trim(), url: url.trim(), events, ...(secret && { secret }) }
     if (webhook) await webhookRecords.update({ id: webhook.id, ...values })
     else await webhookRecords.add({ workspace_id: workspaceId, ...values })
-  }
-  const copy = async () => {
-    await navigator.clipboard.writeText(secret)
-    toast.success('Secret copied')
   }
 
   return (
@@ -55,44 +52,10 @@ export function WebhookDialog({ workspaceId, webhook, onClose }: WebhookDialogPr
       </Field>
       <Field label="Tell it when" name="events" className="col-span-2">
         <div className="grid grid-cols-2 gap-2">
-          {webhookEvents.map(({ value, label }) => (
-            <Checkbox
-              key={value}
-              label={label}
-              checked={events.includes(value)}
-              onCheckedChange={(isOn) =>
-                setEvents(isOn ? [...events, value] : events.filter((event) => event !== value))
-              }
-            />
-          ))}
+          <CheckboxList options={webhookEvents} value={events} onValueChange={setEvents} />
         </div>
       </Field>
-      <Field
-        label="Secret"
-        className="col-span-2"
-        help={
-          secret
-            ? 'Copy it now: it won’t be shown again. Every message is signed with it in the header X-Webhook-Signature.'
-            : 'It was shown when it was made. A new one takes its place at once.'
-        }
-      >
-        {secret ? (
-          <div className="flex items-center gap-2">
-            <Input readOnly value={secret} className="font-mono text-xs" />
-            <IconButton type="button" icon={Copy} label="Copy secret" onClick={copy} />
-          </div>
-        ) : (
-          <Button
-            type="button"
-            variant="outline"
-            size="sm"
-            className="self-start"
-            onClick={() => setSecret(generateWebhookSecret())}
-          >
-            <RefreshCw aria-hidden /> Make a new secret
-          </Button>
-        )}
-      </Field>
+      <SecretField value={secret} onRenew={() => setSecret(generateWebhookSecret())} />
     </FormDialog>
   )
 }

@@ -2,6 +2,7 @@ import type { Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { randomText } from '#core/programs/secrets.ts'
 import { workflowEvents } from '#lib/signing/workflowSteps.ts'
 
 /** Nobody reads the secret again. */
@@ -54,17 +55,8 @@ export function useInksealWebhooks(workspaceId: string | undefined) {
   }
 }
 
-export const testWebhook = ({ id, workspace_id }: InksealWebhook) =>
-  write({
-    run: () =>
-      callDatabase('test_webhook', {
-        p_app: 'inkseal',
-        p_workspace_id: workspace_id,
-        p_webhook_id: id,
-      }),
-    changes: ['webhook_deliveries'],
-    success: 'A test is on its way',
-  })
+/** With what a webhook's messages are signed. */
+export const generateWebhookSecret = (): string => `inkwh_${randomText(32)}`
 
 export const repeatDelivery = (id: string) =>
   write({

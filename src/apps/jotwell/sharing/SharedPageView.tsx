@@ -1,12 +1,10 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useCallback, useMemo } from 'react'
 import { useParams } from 'react-router'
 import { SignIconContext, type StoredIconRef } from '#core/icons/storedIcons.ts'
-import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
-import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { SharedView } from '#core/outside/SharedView.tsx'
 import { readerViews } from '#core/richText/blocks/readerViews.tsx'
 import { type NodeViews, RichText } from '#core/richText/RichText.tsx'
 import { writeDate } from '#core/ui/dayText.ts'
-import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readText } from '#lib/read.ts'
 import type { SharedPage } from '#lib/richText/sharedPage.ts'
 import { normalizeToggles } from '#lib/richText/storedDocument.ts'
@@ -29,53 +27,30 @@ const viewsOf = ({ tables }: SharedPage): NodeViews => ({
   pageMention: () => <span className="text-muted-foreground">another page</span>,
 })
 
-/** A shared page, for whoever has its link: read like an article, on any device. */
+/** A shared page, for whoever has its link. */
 export default function SharedPageView() {
-  const { token } = useParams()
-  const [loaded, setLoaded] = useState<{ page: SharedPage; views: NodeViews }>()
-  const signIcon = useMemo(
-    () =>
-      ({ workspaceId, app, shortKey }: StoredIconRef) =>
-        publicAssetBatcher.get(token ?? '', `${workspaceId}/${app}/${shortKey}`),
+  const { token = '' } = useParams()
+  return (
+    <SharedView<SharedPage>
+      from="jotwell-shared-page"
+      link={{ token }}
+      noun="page"
+      titleOf={(page) => page?.title ?? 'Shared page'}
+    >
+      {(page) => <ReadyPage page={page} token={token} />}
+    </SharedView>
+  )
+}
+
+/** Read like an article, on any device. */
+function ReadyPage({ page, token }: { page: SharedPage; token: string }) {
+  const signIcon = useCallback(
+    ({ workspaceId, app, shortKey }: StoredIconRef) =>
+      publicAssetBatcher.get(token, `${workspaceId}/${app}/${shortKey}`),
     [token],
   )
-  const [failure, setFailure] = useState<{ text: string; isFinal: boolean }>()
-
-  const load = useCallback(async () => {
-    setFailure(undefined)
-    try {
-      const page = await callOutside<SharedPage>('jotwell-shared-page', { body: { token } })
-      const document = normalizeToggles(page.document)
-      setLoaded({ page: { ...page, document }, views: viewsOf(page) })
-    } catch (error) {
-      const isAnswer = error instanceof PortalHttpError
-      setFailure({
-        text: isAnswer ? error.message : 'Check your connection and try again.',
-        isFinal: isAnswer && error.status < 500,
-      })
-    }
-  }, [token])
-  useEffect(() => void load(), [load])
-  useEffect(() => {
-    document.title = loaded?.page.title ?? 'Shared page'
-  }, [loaded])
-
-  if (failure) {
-    return (
-      <OutsideMessage title="This page can’t be shown" onRetry={failure.isFinal ? undefined : load}>
-        {failure.text}
-      </OutsideMessage>
-    )
-  }
-  if (!loaded) {
-    return (
-      <div role="status" aria-label="Loading" className="mx-auto max-w-2xl space-y-4 px-5 py-16">
-        <Skeleton className="h-10 w-2/3" />
-        <Skeleton className="h-64 w-full" />
-      </div>
-    )
-  }
-  const { page, views } = loaded
+  const content = useMemo(() => normalizeToggles(page.document), [page])
+  const views = useMemo(() => viewsOf(page), [page])
   const cover = page.coverUrl && coverBackground(page.coverUrl)
   return (
     <SignIconContext value={signIcon}>
@@ -104,7 +79,7 @@ export default function SharedPageView() {
               Updated {writeDate(page.updatedAt)}
             </p>
           </header>
-          <RichText content={page.document} views={views} className="article" />
+          <RichText content={content} views={views} className="article" />
         </article>
       </main>
     </SignIconContext>

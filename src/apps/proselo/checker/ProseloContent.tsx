@@ -1,6 +1,7 @@
 import { Copy, Eraser, History } from 'lucide-react'
 import { useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { copyText } from '#core/ui/copyText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { usePlatform } from '#core/ui/platform.ts'
 import { toast } from '#core/ui/toast.tsx'
@@ -27,8 +28,7 @@ export default function ProseloContent() {
 
   const copy = async () => {
     if (!text) return
-    await navigator.clipboard.writeText(text)
-    toast.success('Text copied')
+    await copyText(text, 'Text copied')
   }
   const clear = () => {
     if (!text) return

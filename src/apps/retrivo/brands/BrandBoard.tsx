@@ -5,6 +5,7 @@ import { imageAddress } from '#core/apps/imageAddress.ts'
 import { listCompetitorDomains } from '#core/apps/providers/competitorDomains.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { copyText } from '#core/ui/copyText.ts'
 import { Sheet } from '#core/ui/Dialog.tsx'
 import { writeDate } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -16,7 +17,6 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { Progress } from '#core/ui/Progress.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { BrandCard, copyLogoUrl } from './BrandCard.tsx'
@@ -200,8 +200,7 @@ function BrandSheet({ brand, onClose }: { brand: RetrivoBrand; onClose: () => vo
                   <button
                     type="button"
                     onClick={async () => {
-                      await navigator.clipboard.writeText(hex)
-                      toast.success(`${hex} copied`)
+                      await copyText(hex, `${hex} copied`)
                     }}
                     className="flex w-full items-center gap-2 rounded-md border p-1.5 text-left hover:bg-muted"
                   >

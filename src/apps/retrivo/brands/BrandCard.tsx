@@ -2,8 +2,8 @@ import { Copy, RefreshCw, Trash2 } from 'lucide-react'
 import { motion } from 'motion/react'
 import { imageAddress } from '#core/apps/imageAddress.ts'
 import { cn } from '#core/ui/cn.ts'
+import { copyText } from '#core/ui/copyText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { toast } from '#core/ui/toast.tsx'
 import { accentOf, brandName, colorsOf, type RetrivoBrand } from './retrivoBrands.ts'
 
 interface BrandCardProps {
@@ -17,8 +17,7 @@ interface BrandCardProps {
 
 export async function copyLogoUrl({ logo_url }: RetrivoBrand): Promise<void> {
   if (!logo_url) return
-  await navigator.clipboard.writeText(logo_url)
-  toast.success('Logo URL copied!')
+  await copyText(logo_url, 'Logo URL copied!')
 }
 
 export function BrandCard({ brand, onSelect, onRefresh, onDelete, isRefreshing }: BrandCardProps) {

@@ -1,3 +1,5 @@
+import { slugOf } from '#lib/slug.ts'
+
 /** The kinds of paper that a company keeps, in the order in which an investor's counsel asks for them. */
 export const documentTypeSections = [
   { key: 'corporate', label: 'Company' },
@@ -27,15 +29,6 @@ export interface DocumentType {
   /** Words to find it by. */
   keywords?: string[]
 }
-
-/** A text as part of a tag: "83(b) election" is "83-b-election". */
-export const slugOf = (text: string): string =>
-  text
-    .normalize('NFKD')
-    .replace(/\p{M}/gu, '')
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '')
 
 const type = (
   section: Section,

@@ -10,7 +10,7 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
-import { slugOf, useCompanyPublicProfile } from './publicProfile.ts'
+import { profileSlug, useCompanyPublicProfile } from './publicProfile.ts'
 
 let backend: TestBackend
 let ann: TestUser
@@ -83,5 +83,5 @@ it.each([
   ['Müller & Söhne GmbH', 'muller-sohne-gmbh'],
   ['شركة', ''],
 ])('turns %s into an address', (name, slug) => {
-  expect(slugOf(name)).toBe(slug)
+  expect(profileSlug(name)).toBe(slug)
 })

@@ -3,6 +3,7 @@ import { dataOf } from '#core/data/errors.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { slugOf } from '#lib/slug.ts'
 
 export type CompanyPublicProfile = Row<'sharewick_public_profiles'>
 export type CompanyFollower = Row<'sharewick_company_followers'>
@@ -21,15 +22,8 @@ const followerRecords = defineRecords({
   order: [['requested_at', 'desc']],
 })
 
-/** A name as part of an address: "Café Noé GmbH" gives "cafe-noe-gmbh". */
-export const slugOf = (name: string): string =>
-  name
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .slice(0, 60)
-    .replace(/^-|-$/g, '')
+/** A company's name as part of its address. */
+export const profileSlug = (name: string): string => slugOf(name, 60)
 
 const tables = ['sharewick_public_profiles', 'sharewick_company_followers'] as const
 
@@ -57,7 +51,7 @@ export function useCompanyPublicProfile(companyId: string | null | undefined, co
       write<CompanyPublicProfile>({
         run: async () => {
           const company_id = requireCompany()
-          const slug = values.slug || slugOf(companyName) || `co-${company_id.slice(0, 8)}`
+          const slug = values.slug || profileSlug(companyName) || `co-${company_id.slice(0, 8)}`
           const rows = supabase.from('sharewick_public_profiles')
           const saved = profile
             ? rows.update(values).eq('id', profile.id)

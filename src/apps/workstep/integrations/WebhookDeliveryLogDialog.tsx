@@ -1,8 +1,9 @@
+import { useDeliveries } from '#core/programs/deliveries.ts'
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { HowToCall } from './HowToCall.tsx'
-import { useWebhookLogs, type WorkstepWebhook } from './webhooks.ts'
+import type { WorkstepWebhook } from './webhooks.ts'
 
 const moment = new Intl.DateTimeFormat('en-US', {
   month: 'short',
@@ -18,7 +19,7 @@ interface WebhookDeliveryLogDialogProps {
 }
 
 export function WebhookDeliveryLogDialog({ webhook, onClose }: WebhookDeliveryLogDialogProps) {
-  const query = useWebhookLogs(webhook.id)
+  const query = useDeliveries(webhook.id)
   return (
     <Dialog
       open

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { IconDisplay } from '#core/icons/IconDisplay.tsx'
-import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { CheckboxList } from '#core/ui/CheckboxList.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -103,16 +103,11 @@ export function WebhookDialog({ onClose }: { onClose: () => void }) {
           </Field>
           <Field label="Events" name="events" className="col-span-2">
             <div className="grid grid-cols-2 gap-1.5">
-              {webhookEventOptions.map(({ value, label }) => (
-                <Checkbox
-                  key={value}
-                  label={label}
-                  checked={events.includes(value)}
-                  onCheckedChange={(isOn) =>
-                    setEvents(isOn ? [...events, value] : events.filter((each) => each !== value))
-                  }
-                />
-              ))}
+              <CheckboxList
+                options={webhookEventOptions}
+                value={events}
+                onValueChange={setEvents}
+              />
             </div>
           </Field>
         </>

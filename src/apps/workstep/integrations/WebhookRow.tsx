@@ -1,10 +1,11 @@
 import { ArrowDownLeft, ArrowUpRight, Copy, ListChecks, Send, Trash2 } from 'lucide-react'
+import { testWebhook } from '#core/programs/deliveries.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { copyText } from '#core/ui/copyText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import { toast } from '#core/ui/toast.tsx'
-import { incomingWebhookUrl, testWebhook, type WorkstepWebhook } from './webhooks.ts'
+import { incomingWebhookUrl, type WorkstepWebhook } from './webhooks.ts'
 
 interface WebhookRowProps {
   webhook: WorkstepWebhook
@@ -40,10 +41,7 @@ export function WebhookRow({ webhook, onToggle, onDelete, onView }: WebhookRowPr
           icon={Copy}
           size="icon-sm"
           label="Copy address"
-          onClick={async () => {
-            await navigator.clipboard.writeText(address)
-            toast.success('Webhook URL copied')
-          }}
+          onClick={() => copyText(address, 'Webhook URL copied')}
         />
       )}
       {!isIncoming && (
@@ -51,7 +49,7 @@ export function WebhookRow({ webhook, onToggle, onDelete, onView }: WebhookRowPr
           icon={Send}
           size="icon-sm"
           label="Send a test"
-          onClick={() => testWebhook(webhook)}
+          onClick={() => testWebhook('workstep', webhook)}
         />
       )}
       <IconButton

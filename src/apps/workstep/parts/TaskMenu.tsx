@@ -1,16 +1,15 @@
 import { CopyPlus, Flag, FolderInput, Link2, Pencil, Trash2 } from 'lucide-react'
 import { publicLink } from '#core/data/pageSettings.ts'
 import { cn } from '#core/ui/cn.ts'
+import { copyText } from '#core/ui/copyText.ts'
 import { MenuItem, MenuSeparator, Submenu } from '#core/ui/Menu.tsx'
-import { toast } from '#core/ui/toast.tsx'
 import { priorities, type WorkstepTask } from '#lib/tasks/task.ts'
 import { workstepPriorityConfig } from '../records/configs.ts'
 import type { WorkstepSection } from '../records/useWorkstepTasks.ts'
 
 /** Opens the task on anyone's machine. */
 export async function copyTaskLink(taskId: string): Promise<void> {
-  await navigator.clipboard.writeText(publicLink(`/workstep?task=${taskId}`))
-  toast.success('Link copied')
+  await copyText(publicLink(`/workstep?task=${taskId}`), 'Link copied')
 }
 
 interface TaskMenuProps {

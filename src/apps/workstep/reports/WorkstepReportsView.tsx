@@ -18,13 +18,13 @@ import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Chart } from '#core/ui/ChartCard.tsx'
+import { copyText } from '#core/ui/copyText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { StatTile } from '#core/ui/Figure.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { toast } from '#core/ui/toast.tsx'
 import { readFilled, readObject } from '#lib/read.ts'
 import { share } from '#lib/tasks/share.ts'
 import { type ReportMember, writeStatusReport } from '#lib/tasks/statusReport.ts'
@@ -264,8 +264,7 @@ function StatusReport({ projectName, period, stats, members, weeks }: StatusRepo
               size="sm"
               variant="ghost"
               onClick={async () => {
-                await navigator.clipboard.writeText(text)
-                toast.success('Report copied')
+                await copyText(text, 'Report copied')
               }}
             >
               <Copy aria-hidden /> Copy

@@ -1,6 +1,7 @@
 import { LayoutGrid, List, Rows3 } from 'lucide-react'
 import { useState } from 'react'
 import { Checkbox } from '../Checkbox.tsx'
+import { CheckboxList } from '../CheckboxList.tsx'
 import { Combobox } from '../Combobox.tsx'
 import { DatePicker } from '../DatePicker.tsx'
 import { Field } from '../Field.tsx'
@@ -41,6 +42,7 @@ export default function Choices() {
   const [level, setLevel] = useState(40)
   const [view, setView] = useState('table')
   const [query, setQuery] = useState('')
+  const [told, setTold] = useState(['won'])
   const [on, setOn] = useState(true)
   return (
     <>
@@ -84,6 +86,16 @@ export default function Choices() {
         <Checkbox label="Some of them" indeterminate />
         <Checkbox label="Not yours to change" defaultChecked disabled />
         <Checkbox aria-label="Select row" />
+      </Specimen>
+      <Specimen title="CheckboxList" className="items-start gap-6">
+        <CheckboxList
+          options={[
+            { value: 'won', label: 'Deal won' },
+            { value: 'lost', label: 'Deal lost' },
+          ]}
+          value={told}
+          onValueChange={setTold}
+        />
       </Specimen>
       <Specimen title="Switch" className="items-start gap-6">
         <Switch label="Data room" checked={on} onCheckedChange={setOn} />

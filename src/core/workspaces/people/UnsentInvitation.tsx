@@ -1,7 +1,7 @@
 import { Copy } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
+import { copyText } from '#core/ui/copyText.ts'
 import { Notice } from '#core/ui/Notice.tsx'
-import { toast } from '#core/ui/toast.tsx'
 
 interface UnsentInvitationProps {
   email: string
@@ -21,8 +21,7 @@ export function UnsentInvitation({ email, link, isSwitchedOff }: UnsentInvitatio
             variant="outline"
             size="sm"
             onClick={async () => {
-              await navigator.clipboard.writeText(link)
-              toast.success('Link copied')
+              await copyText(link, 'Link copied')
             }}
           >
             <Copy aria-hidden /> Copy link

@@ -4,7 +4,7 @@ import { dataOf } from '../dataOf.ts'
 import type { DueHandlers } from './handlers.ts'
 
 export const crewdenHandlers: DueHandlers = {
-  // What was decided for this day begins, and whoever holds something that ends is told. It plans the next day itself.
+  // What was decided for this day begins, and whoever holds something that ends is told.
   'crewden-daily': async (payload, host) => {
     const { workspace_id, day } = readObject(payload)
     const since = readText(day, '')

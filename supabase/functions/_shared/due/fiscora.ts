@@ -10,10 +10,7 @@ import { mailDigest, tellOfFinance } from './tellOfFinance.ts'
 export const fiscoraHandlers: DueHandlers = {
   'fiscora-watch': async (payload, host) => {
     const p_company_id = readText(readObject(payload).company_id, '')
-    const db = asService(host)
-    for (const step of ['ledgra_plan_watch', 'ledgra_watch_books'] as const) {
-      dataOf(await db.rpc(step, { p_company_id }))
-    }
+    dataOf(await asService(host).rpc('ledgra_watch_books', { p_company_id }))
   },
   'fiscora-statement': mailStatement,
   'fiscora-digest': mailDigest,

@@ -103,7 +103,7 @@ async function mailNext(payload: unknown, host: FunctionHost): Promise<void> {
   if (failed && mailServer(host.env)) throw new Error(failed.error)
 }
 
-/** Reminds those who are due, and looks again tomorrow for as long as the agreement waits. */
+/** Reminds those who are due, each day for as long as the agreement waits. */
 async function remind(payload: unknown, host: FunctionHost): Promise<void> {
   const id = documentOf(payload)
   const agreement = await readAgreement(host, id)
@@ -119,9 +119,6 @@ async function remind(payload: unknown, host: FunctionHost): Promise<void> {
   ])
   if (plan.error ?? due.error) throw plan.error ?? due.error
   if (!plan.data) return
-  const tomorrow = new Date(Date.now() + 24 * 3_600_000)
-  const occasion = `${id} ${tomorrow.toISOString().slice(0, 10)} again`
-  await schedule(host, 'inkseal-reminders', { document_id: id }, occasion, tomorrow)
   const only = due.data ?? []
   if (only.length > 0) {
     await mailSigners(host, id, { only, message: plan.data.message, isReminder: true })

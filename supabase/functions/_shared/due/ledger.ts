@@ -1,7 +1,7 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
-import { awaitExchangeRates, fetchExchangeRates } from '../finance/exchangeRates.ts'
+import { fetchExchangeRates } from '../finance/exchangeRates.ts'
 import type { DueHandlers } from './handlers.ts'
 
 export const ledgerHandlers: DueHandlers = {
@@ -10,9 +10,6 @@ export const ledgerHandlers: DueHandlers = {
     dataOf(await asService(host).rpc('ledgra_run_due_journal', { p_id }))
   },
   'fiscora-exchange-rates': async (payload, host) => {
-    const companyId = readText(readObject(payload).company_id, '')
-    // The next day's first: one day without an answer doesn't end them.
-    await awaitExchangeRates(host, companyId)
-    await fetchExchangeRates(host, companyId)
+    await fetchExchangeRates(host, readText(readObject(payload).company_id, ''))
   },
 }

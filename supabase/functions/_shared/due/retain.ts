@@ -6,7 +6,7 @@ import type { FunctionHost } from '../host.ts'
 /** So many agreements at a time; the rest follows at once, as work of its own. */
 const batch = 200
 
-/** Does what a retention policy says to the agreements that it reaches, and looks again tomorrow. */
+/** Does what a retention policy says to the agreements that it reaches, each day anew. */
 export async function retain(payload: unknown, host: FunctionHost): Promise<void> {
   const id = readText(readObject(payload).policy_id, '')
   const db = asService(host)
@@ -24,17 +24,11 @@ export async function retain(payload: unknown, host: FunctionHost): Promise<void
     dataOf(await db.rpc('inkseal_retain', { p_policy_id: id, p_document_id }))
   }
 
-  const hasMore = found.length === batch
-  const dueAt = hasMore ? new Date() : new Date(Date.now() + 24 * 3_600_000)
+  if (found.length < batch) return
   dataOf(
     await db.rpc('schedule_work', {
       p_kind: 'inkseal-retention',
       p_payload: { policy_id: id, lane: id },
-      p_due_at: dueAt.toISOString(),
-      // Switched on twice in a day, a policy still looks once.
-      p_occasion: hasMore
-        ? `${id} ${crypto.randomUUID()}`
-        : `${id} ${dueAt.toISOString().slice(0, 10)}`,
     }),
   )
 }

@@ -26,27 +26,14 @@ export const sellingHandlers: DueHandlers = {
 
   'fiscora-payment-reminders': async (payload, host) => {
     const companyId = readText(readObject(payload).company_id, '')
-    const db = asService(host)
     const data = dataOf(
-      await db
+      await asService(host)
         .from('ledgra_payment_reminder_settings')
         .select('enabled')
         .eq('company_id', companyId)
         .maybeSingle(),
     )
     if (!data?.enabled) return
-    // The next day's first: one day without mail doesn't end them.
-    const next = new Date()
-    next.setUTCDate(next.getUTCDate() + 1)
-    next.setUTCHours(7, 0, 0, 0)
-    dataOf(
-      await db.rpc('schedule_work', {
-        p_kind: 'fiscora-payment-reminders',
-        p_payload: { company_id: companyId },
-        p_due_at: next.toISOString(),
-        p_occasion: `${companyId} ${next.toISOString().slice(0, 10)}`,
-      }),
-    )
     await remindCustomers(host, companyId)
   },
 }

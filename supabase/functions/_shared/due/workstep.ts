@@ -9,7 +9,6 @@ export const workstepHandlers: DueHandlers = {
   'workstep-rule': runTaskRule,
   'workstep-morning': async (payload, host) => {
     const p_workspace_id = readText(readObject(payload).workspace_id, '')
-    dataOf(await asService(host).rpc('workstep_plan_morning', { p_workspace_id }))
     dataOf(await asService(host).rpc('workstep_morning', { p_workspace_id }))
   },
   'workstep-remove-files': (payload, host) =>

@@ -59,25 +59,3 @@ export async function fetchRatesOf(
   )
   return rates.length
 }
-
-const pauses: Record<string, number | undefined> = { daily: 1, weekly: 7 }
-
-/** Has the rates read again when the company's settings want it, for each day once. */
-export async function awaitExchangeRates(host: FunctionHost, companyId: string): Promise<void> {
-  const db = asService(host)
-  const company = dataOf(
-    await db.from('ledgra_companies').select('settings').eq('id', companyId).maybeSingle(),
-  )
-  const fx = readFinanceSettings(company?.settings, 'fx')
-  const pause = pauses[fx.refresh_cadence]
-  if (!company || !pause) return
-  const due = new Date(Date.now() + pause * 86_400_000)
-  dataOf(
-    await db.rpc('schedule_work', {
-      p_kind: 'fiscora-exchange-rates',
-      p_payload: { company_id: companyId },
-      p_due_at: due.toISOString(),
-      p_occasion: `${companyId} ${due.toISOString().slice(0, 10)}`,
-    }),
-  )
-}

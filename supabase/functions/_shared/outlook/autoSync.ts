@@ -35,12 +35,13 @@ export async function runPlannedSync(payload: unknown, host: FunctionHost): Prom
       .maybeSingle(),
   )
   if (!link || !lengths[link.auto_sync_interval]) return
-  try {
-    await syncCalendar(host, owner)
-  } catch (error) {
-    // Whoever has to sign in anew, or has left, is asked; the run says why.
-    if (error instanceof Refusal && [401, 403, 404, 422].includes(error.status)) return
-    throw error
-  }
+  let failure: unknown
+  await syncCalendar(host, owner).catch((error) => {
+    failure = error
+  })
+  // Whoever has to sign in anew, or has left, is asked; the run says why.
+  if (failure instanceof Refusal && [401, 403, 404, 422].includes(failure.status)) return
+  // A bad day of the service doesn't end them.
   await planSync(host, owner, link.auto_sync_interval)
+  if (failure) throw failure
 }

@@ -6,6 +6,7 @@ import {
   type DatabaseRow,
   isEmptyCell,
 } from '#lib/databases/model.ts'
+import { mean } from '#lib/number.ts'
 
 export interface DuplicateMatchConfig {
   propertyIds: readonly string[]
@@ -73,7 +74,7 @@ function compareTexts(a: readonly string[], b: readonly string[], rules: Rules) 
     matchType === 'fuzzy' ? similarity(text, b[n]!) : text === b[n] ? 1 : 0,
   )
   const matched = scores.map((score) => score >= fuzzyThreshold)
-  const score = scores.length ? scores.reduce((sum, each) => sum + each, 0) / scores.length : 0
+  const score = mean(scores)
   const matches = matchType === 'fuzzy' ? score >= fuzzyThreshold : matched.every(Boolean)
   return { matches, score, matched }
 }

@@ -3,6 +3,7 @@ import { type RowChange, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { digestOf, randomHex } from '#core/programs/secrets.ts'
 import type { SheetPermission } from '#lib/databases/sheetPermissions.ts'
 
 const columns = [
@@ -35,21 +36,17 @@ export interface NewApiKey {
   expiresInDays?: number
 }
 
-const hex = (bytes: Uint8Array) =>
-  Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
-
 /** The key is known to whoever makes it alone; what is kept is its digest. */
 async function makeKey(workspaceId: string | undefined, asked: NewApiKey) {
   if (!workspaceId) throw new Error('No workspace')
   const { data } = await supabase.auth.getUser()
   if (!data.user) throw new Error('Not authenticated')
-  const rawKey = `gm_${hex(crypto.getRandomValues(new Uint8Array(24)))}`
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(rawKey))
+  const rawKey = `gm_${randomHex(24)}`
   const { name, permissions, scopes = [], expiresInDays } = asked
   const row = {
     workspace_id: workspaceId,
     name,
-    key_hash: hex(new Uint8Array(digest)),
+    key_hash: await digestOf(rawKey),
     key_prefix: `${rawKey.slice(0, 11)}...`,
     permissions: [...permissions],
     scopes: [...scopes],

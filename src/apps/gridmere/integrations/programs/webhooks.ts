@@ -5,6 +5,7 @@ import { callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { randomHex } from '#core/programs/secrets.ts'
 
 export type GridmereWebhook = Row<'gridmere_webhooks'>
 
@@ -38,10 +39,7 @@ export interface NewWebhook {
   headers?: Record<string, string>
 }
 
-export const newSecret = (): string =>
-  Array.from(crypto.getRandomValues(new Uint8Array(24)), (byte) =>
-    byte.toString(16).padStart(2, '0'),
-  ).join('')
+export const newSecret = (): string => randomHex(24)
 
 const logsOf = (databaseId: string, webhookIds: readonly string[]) =>
   tableQuery({

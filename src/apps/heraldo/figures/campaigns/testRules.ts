@@ -1,6 +1,6 @@
 import { adviceOf } from '#lib/advice.ts'
 import { percent } from '#lib/marketing/rates.ts'
-import { roundTo, sum } from '#lib/number.ts'
+import { mean, roundTo, sum } from '#lib/number.ts'
 
 export interface Variant {
   variant_label: string
@@ -61,8 +61,6 @@ export interface JudgedTest extends ReturnType<typeof judgeTest> {
   status: string
   variants: readonly Variant[]
 }
-
-const mean = (values: readonly number[]) => (values.length ? sum(values) / values.length : 0)
 
 export function summariseTests(tests: readonly JudgedTest[]) {
   const completed = tests.filter(({ status }) => status === 'completed')

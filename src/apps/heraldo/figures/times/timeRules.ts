@@ -1,6 +1,6 @@
 import { adviceOf } from '#lib/advice.ts'
 import { percent } from '#lib/marketing/rates.ts'
-import { roundTo, sum } from '#lib/number.ts'
+import { mean, roundTo, sum } from '#lib/number.ts'
 
 /** What became of the mails that were sent in one hour of the week, and what was opened in it. Sunday is 0. */
 export interface WeekHour {
@@ -54,8 +54,6 @@ export function engagementWindows(hours: readonly WeekHour[]) {
     worst: ranked.slice(5).slice(-5).reverse(),
   }
 }
-
-const mean = (values: readonly number[]) => sum(values) / Math.max(values.length, 1)
 
 export function windowInsights({
   best: [best],

@@ -1,8 +1,7 @@
 import { Download } from 'lucide-react'
-import { type CSSProperties, useCallback, useEffect, useState } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { useParams } from 'react-router'
-import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
-import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { SharedView } from '#core/outside/SharedView.tsx'
 import { RichText } from '#core/richText/RichText.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -19,43 +18,25 @@ const titleOf = ({ title }: SharedDocument) => title || 'Untitled Document'
 /** A document for whoever has its link. */
 export default function SharedDocumentPage() {
   const { token } = useParams()
-  const [shared, setShared] = useState<SharedDocument>()
-  const [failure, setFailure] = useState<{ text: string; isFinal: boolean }>()
-  const load = useCallback(async () => {
-    setFailure(undefined)
-    try {
-      setShared(await callOutside('scrivana-shared', { body: { token } }))
-    } catch (error) {
-      const isAnswer = error instanceof PortalHttpError
-      setFailure({
-        text: isAnswer ? error.message : 'Check your connection and try again.',
-        isFinal: isAnswer && error.status < 500,
-      })
-    }
-  }, [token])
-  useEffect(() => void load(), [load])
-  useEffect(() => {
-    document.title = shared ? titleOf(shared) : 'Document'
-  }, [shared])
-
-  if (failure) {
-    return (
-      <OutsideMessage
-        title="This document can’t be shown"
-        onRetry={failure.isFinal ? undefined : load}
-      >
-        {failure.text}
-      </OutsideMessage>
-    )
-  }
-  if (!shared) {
-    return (
-      <main className="mx-auto max-w-198.5 px-4 py-16" role="status" aria-label="Loading document">
-        <Skeleton className="h-[80dvh] w-full" />
-      </main>
-    )
-  }
-  return <ReadyDocument shared={shared} />
+  return (
+    <SharedView<SharedDocument>
+      from="scrivana-shared"
+      link={{ token }}
+      noun="document"
+      titleOf={(shared) => (shared ? titleOf(shared) : 'Document')}
+      loading={
+        <main
+          className="mx-auto max-w-198.5 px-4 py-16"
+          role="status"
+          aria-label="Loading document"
+        >
+          <Skeleton className="h-[80dvh] w-full" />
+        </main>
+      }
+    >
+      {(shared) => <ReadyDocument shared={shared} />}
+    </SharedView>
+  )
 }
 
 function ReadyDocument({ shared }: { shared: SharedDocument }) {

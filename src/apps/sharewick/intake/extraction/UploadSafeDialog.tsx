@@ -4,6 +4,7 @@ import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiReady } from '#core/ai/useAiReady.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
+import { copyText } from '#core/ui/copyText.ts'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
@@ -226,8 +227,7 @@ function ReviewStep({ review }: { review: DocumentReview }) {
   )
   const copyReport = async () => {
     const rows = buildBatchReportRows(safeDrafts, review.safeValidations)
-    await navigator.clipboard.writeText(formatBatchReport(rows))
-    toast.success('Report copied')
+    await copyText(formatBatchReport(rows), 'Report copied')
   }
 
   return (

@@ -7,7 +7,7 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
-import { type CompanyPublicProfile, slugOf } from '../../records/publicProfile.ts'
+import { type CompanyPublicProfile, profileSlug } from '../../records/publicProfile.ts'
 
 interface ProfileFormProps {
   profile?: CompanyPublicProfile
@@ -22,7 +22,7 @@ const withScheme = (website: string) =>
 
 export function ProfileForm({ profile, companyName, canEdit, onSave }: ProfileFormProps) {
   const { values, changed, edit, settle } = useEdits('public-profile', {
-    slug: profile?.slug ?? slugOf(companyName),
+    slug: profile?.slug ?? profileSlug(companyName),
     headline: profile?.headline ?? '',
     about: profile?.about ?? '',
     website: profile?.website ?? '',
@@ -35,7 +35,7 @@ export function ProfileForm({ profile, companyName, canEdit, onSave }: ProfileFo
     const website = withScheme(values.website.trim())
     if (website && !URL.canParse(website)) return { website: 'Enter a web address.' }
     await onSave({
-      slug: slugOf(values.slug),
+      slug: profileSlug(values.slug),
       headline: values.headline.trim() || null,
       about: values.about.trim() || null,
       website: website || null,
@@ -55,7 +55,7 @@ export function ProfileForm({ profile, companyName, canEdit, onSave }: ProfileFo
         <Input
           value={values.slug}
           onValueChange={(slug) => edit({ slug })}
-          onBlur={() => changed.includes('slug') && edit({ slug: slugOf(values.slug) })}
+          onBlur={() => changed.includes('slug') && edit({ slug: profileSlug(values.slug) })}
         />
       </Field>
       <Field label="Headline" name="headline" optional disabled={!canEdit}>

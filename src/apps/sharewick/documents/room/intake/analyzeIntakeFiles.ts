@@ -1,6 +1,6 @@
 import { MATCH_CONFIDENCE, stakeholderMatcher } from '#lib/compare/matchStakeholder.ts'
 import { normalizeEntityName } from '#lib/compare/names.ts'
-import { slugOf } from '../../documentTypes.ts'
+import { slugOf } from '#lib/slug.ts'
 import { classifyDocumentFile, type DocumentClassification } from './classifyDocumentFile.ts'
 import { hashFileSha256 } from './hashFileSha256.ts'
 import { maxIntakeFileSize, validateIntakeFile } from './validateIntakeFile.ts'

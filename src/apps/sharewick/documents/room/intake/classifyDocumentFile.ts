@@ -1,5 +1,6 @@
 import type { Day } from '#lib/day.ts'
-import { importTag, slugOf } from '../../documentTypes.ts'
+import { slugOf } from '#lib/slug.ts'
+import { importTag } from '../../documentTypes.ts'
 import {
   type ClassificationRule,
   classificationRules,

@@ -1,0 +1,117 @@
+import { Ban, Trash2 } from 'lucide-react'
+import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { Badge, type Tone } from '#core/ui/Badge.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
+
+/** A key as its app lists it. The key itself is kept nowhere. */
+export interface ListedKey {
+  id: string
+  name: string
+  /** Enough of it to tell keys apart. */
+  shown: string
+  permissions?: readonly string[]
+  /** What else there is to say: which workbooks it opens. */
+  detail?: string
+  /** False for one that was revoked. */
+  isActive?: boolean
+  expiresAt: string | null
+  lastUsedAt: string | null
+}
+
+export interface Permission {
+  value: string
+  label: string
+  tone?: Tone
+}
+
+interface ApiKeyListProps {
+  keys: QueryState<readonly ListedKey[]>
+  permissions?: readonly Permission[]
+  /** Said while there is none. */
+  empty: string
+  /** Who is refused once a key is gone. */
+  users?: string
+  /** For apps that keep a key that no longer opens anything. */
+  onRevoke?: (id: string) => unknown
+  onRemove?: (id: string) => unknown
+}
+
+export function ApiKeyList(props: ApiKeyListProps) {
+  const {
+    keys,
+    permissions = [],
+    empty,
+    users = 'Programs that use it',
+    onRevoke,
+    onRemove,
+  } = props
+  const ask = async (verb: 'Delete' | 'Revoke', { id, name }: ListedKey) => {
+    const isSure = await confirm({
+      title: `${verb} the key “${name}”?`,
+      description: `${users} are refused from then on.`,
+      confirmLabel: verb,
+      destructive: true,
+    })
+    if (isSure) void (verb === 'Delete' ? onRemove?.(id) : onRevoke?.(id))
+  }
+  return (
+    <QueryView
+      query={keys}
+      failure="The keys could not be loaded."
+      empty={<p className="text-muted-foreground">{empty}</p>}
+    >
+      {(rows) => (
+        <SettingList title="Keys">
+          {rows.map((key) => (
+            <div key={key.id} className="flex items-center gap-3">
+              <div className="min-w-0 flex-1">
+                <p className="flex flex-wrap items-center gap-1.5">
+                  <span className="truncate font-medium">{key.name}</span>
+                  {key.isActive === false && <Badge tone="destructive">Revoked</Badge>}
+                  {key.permissions?.map((value) => {
+                    const known = permissions.find((permission) => permission.value === value)
+                    return (
+                      <Badge key={value} tone={known?.tone}>
+                        {known?.label ?? value}
+                      </Badge>
+                    )
+                  })}
+                </p>
+                <p className="truncate text-muted-foreground text-xs">
+                  <code className="font-mono">{key.shown}</code> ·{' '}
+                  {[
+                    key.detail,
+                    key.expiresAt &&
+                      (new Date(key.expiresAt) < new Date()
+                        ? 'expired'
+                        : `until ${writeDate(key.expiresAt)}`),
+                    key.lastUsedAt ? `used ${writeDate(key.lastUsedAt)}` : 'never used',
+                  ]
+                    .filter(Boolean)
+                    .join(' · ')}
+                </p>
+              </div>
+              {onRevoke && key.isActive !== false && (
+                <IconButton
+                  icon={Ban}
+                  label={`Revoke ${key.name}`}
+                  onClick={() => ask('Revoke', key)}
+                />
+              )}
+              {onRemove && (
+                <IconButton
+                  icon={Trash2}
+                  label={`Delete ${key.name}`}
+                  onClick={() => ask('Delete', key)}
+                />
+              )}
+            </div>
+          ))}
+        </SettingList>
+      )}
+    </QueryView>
+  )
+}
