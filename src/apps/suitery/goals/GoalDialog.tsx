@@ -7,7 +7,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { numberText, typedNumber } from '#lib/number.ts'
-import { createGoal, type Goal, updateGoal } from '../records/goals.ts'
+import { type Goal, saveGoal } from '../records/goals.ts'
 import { goalStatuses } from './goalLooks.ts'
 import { KeyResultSuggestions } from './KeyResultSuggestions.tsx'
 import type { GoalPlace } from './useGoalPlace.ts'
@@ -27,6 +27,8 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
   const { organization, members, teams, ledTeams, isOrgAdmin, userId } = state
   const isResult = Boolean(parent ?? opened?.parent_goal_id)
   const usualTeam = parent?.team_id ?? (isOrgAdmin ? '' : (ledTeams[0] ?? ''))
+  // Its list is kept in step: what a check-in tells meanwhile is nobody's change here.
+  const [before] = useState(opened)
   const [title, setTitle] = useState(opened?.title ?? '')
   const [description, setDescription] = useState(opened?.description ?? '')
   const [status, setStatus] = useState(opened?.status ?? 'not_started')
@@ -64,13 +66,11 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
         ...(!isResult && { cycle_id: cycle || null }),
       }),
     }
-    if (opened) await updateGoal(opened.id, values)
-    else
-      await createGoal({
-        organization_id: organization.id,
-        parent_goal_id: parent?.id ?? null,
-        ...values,
-      })
+    await saveGoal(before, {
+      organization_id: organization.id,
+      ...(parent && { parent_goal_id: parent.id }),
+      ...values,
+    })
   }
 
   const noun = isResult ? 'key result' : 'objective'
