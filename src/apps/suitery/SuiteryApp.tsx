@@ -68,6 +68,7 @@ export default function SuiteryApp() {
       <AppFrame
         app="suitery"
         groups={views}
+        heading={query.data && !organization ? 'Suitery' : undefined}
         keys={keys}
         may={(right) => (right === 'admin' ? isOrgAdmin : undefined)}
         top={
