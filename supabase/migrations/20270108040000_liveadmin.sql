@@ -4,6 +4,53 @@
 set check_function_bodies = off;
 drop function note_set_password(uuid,uuid);
 
+create or replace function app.complete_goal() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_parent public.organization_goals;
+  v_manages boolean;
+begin
+  if new.parent_goal_id is not null then
+    select * into v_parent from public.organization_goals where id = new.parent_goal_id;
+    if v_parent.organization_id is distinct from new.organization_id or v_parent.goal_type <> 'objective' then
+      raise exception 'A key result belongs to an objective of its organization.' using errcode = '23514';
+    end if;
+    if tg_op = 'UPDATE' and old.parent_goal_id is null and exists (select from public.organization_goals where parent_goal_id = new.id) then
+      raise exception 'An objective with key results can''t become one itself.' using errcode = '23514';
+    end if;
+    new.goal_type := 'key_result';
+    -- Deeper down, the objective or the end of its cycle says so, and isn't written yet.
+    if pg_trigger_depth() = 1 then new.cycle_id := v_parent.cycle_id; end if;
+  else
+    new.goal_type := 'objective';
+    -- How far an objective is, its key results say.
+    if tg_op = 'UPDATE' and pg_trigger_depth() = 1 and exists (select from public.organization_goals where parent_goal_id = new.id) then
+      new.progress := old.progress;
+    end if;
+  end if;
+  if new.progress > 0 and new.status = 'not_started' and (tg_op = 'INSERT' or old.progress = 0) then new.status := 'in_progress'; end if;
+  if auth.uid() is null or pg_trigger_depth() > 1 then return new; end if;
+  -- These tell of its latest check-in, and nobody else does.
+  new.last_checkin_at := case when tg_op = 'UPDATE' then old.last_checkin_at end;
+  new.confidence := case when tg_op = 'UPDATE' then old.confidence end;
+
+  v_manages := new.organization_id = any (app.my_organizations('org_admin'));
+  if tg_op = 'UPDATE' and not v_manages and not coalesce(old.team_id = any (app.my_led_teams()), false)
+    and (new.team_id, new.parent_goal_id, new.owner_id, new.cycle_id) is distinct from (old.team_id, old.parent_goal_id, old.owner_id, old.cycle_id)
+  then
+    raise exception 'Whom a goal belongs to is for its team''s lead or an admin to say.' using errcode = '42501';
+  end if;
+  if tg_op = 'UPDATE' and new.team_id is distinct from old.team_id and not v_manages and not coalesce(new.team_id = any (app.my_led_teams()), false) then
+    raise exception 'You can give a goal only to a team that you lead.' using errcode = '42501';
+  end if;
+  -- A key result moves its objective, so that must be one's own to change, too.
+  if new.parent_goal_id is not null and (tg_op = 'INSERT' or new.parent_goal_id is distinct from old.parent_goal_id)
+    and not v_manages and not coalesce(v_parent.team_id = any (app.my_led_teams()), false)
+  then
+    raise exception 'This objective belongs to another team.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 create or replace function app.forget_checkin() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_last public.organization_goal_checkins;
 begin

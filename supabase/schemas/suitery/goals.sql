@@ -32,8 +32,9 @@ begin
   end if;
   if new.progress > 0 and new.status = 'not_started' and (tg_op = 'INSERT' or old.progress = 0) then new.status := 'in_progress'; end if;
   if auth.uid() is null or pg_trigger_depth() > 1 then return new; end if;
-  -- These tell of its latest check-in, and it has none yet.
-  if tg_op = 'INSERT' then new.last_checkin_at := null; new.confidence := null; end if;
+  -- These tell of its latest check-in, and nobody else does.
+  new.last_checkin_at := case when tg_op = 'UPDATE' then old.last_checkin_at end;
+  new.confidence := case when tg_op = 'UPDATE' then old.confidence end;
 
   v_manages := new.organization_id = any (app.my_organizations('org_admin'));
   if tg_op = 'UPDATE' and not v_manages and not coalesce(old.team_id = any (app.my_led_teams()), false)

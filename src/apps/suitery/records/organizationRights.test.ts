@@ -156,6 +156,8 @@ it('takes a deleted check-in back', async () => {
     const goals = ann.client.from('organization_goals').select('progress, confidence')
     return (await goals.eq('id', id).single()).data
   }
+  const gloss = { confidence: 'confident', last_checkin_at: new Date().toISOString() }
+  await ann.client.from('organization_goals').update(gloss).eq('id', id)
   expect(await goal()).toEqual({ progress: 80, confidence: 'off_track' })
   await checkins.delete().eq('id', typo)
   expect(await goal()).toEqual({ progress: 8, confidence: 'on_track' })
