@@ -14,7 +14,7 @@ declare
 begin
   if new.parent_goal_id is not null then
     select * into v_parent from public.organization_goals where id = new.parent_goal_id;
-    if v_parent.organization_id is distinct from new.organization_id or v_parent.goal_type <> 'objective' then
+    if v_parent.organization_id is distinct from new.organization_id or v_parent.goal_type <> 'objective' or v_parent.id = new.id then
       raise exception 'A key result belongs to an objective of its organization.' using errcode = '23514';
     end if;
     if tg_op = 'UPDATE' and old.parent_goal_id is null and exists (select from public.organization_goals where parent_goal_id = new.id) then

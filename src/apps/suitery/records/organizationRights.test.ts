@@ -204,6 +204,8 @@ it('keeps key results with their objective', async () => {
   const above = (await addGoal(ann, {})).data!
   const buried = await goals().update({ parent_goal_id: above.id }).eq('id', objective.id)
   expect(buried.error?.code).toBe('23514')
+  const circle = await goals().update({ parent_goal_id: above.id }).eq('id', above.id)
+  expect(circle.error?.code).toBe('23514')
 })
 
 it('closes to whoever is only a guest of the workspace by now', async () => {
