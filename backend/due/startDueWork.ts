@@ -60,6 +60,10 @@ export async function startDueWork(
     return rows[0]?.due?.getTime() ?? Number.POSITIVE_INFINITY
   }
 
+  // Nobody else works with this data: what was being done when the backend last stopped is taken up at once.
+  await engine.asOwner((db) =>
+    db.query(`update public.due_work set due_at = now() where status = 'running'`),
+  )
   const stopListening = await engine.listen('due_work', wake)
   wake()
   return async () => {
