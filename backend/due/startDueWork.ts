@@ -65,7 +65,7 @@ export async function startDueWork(
   await engine
     .asOwner((db) => db.query(`update public.due_work set due_at = now() where status = 'running'`))
     .catch((error) => {
-      // On a full disk the data can at least be read.
+      // A full disk can still be read, so the backend starts.
       if (!isDiskFull(error)) throw error
     })
   const stopListening = await engine.listen('due_work', wake)

@@ -236,10 +236,15 @@ async function measure(pglite: PGlite): Promise<{
   return rows[0]!
 }
 
-const becoming = ({ role, claims }: Caller, readOnly = false) => ({
+const becoming = ({ role, claims, address }: Caller, readOnly = false) => ({
   sql: `select set_config('request.jwt.claims', $1, true), set_config('role', $2, true),
-    set_config('transaction_read_only', $3, true)`,
-  params: [JSON.stringify({ ...claims, role }), role, readOnly ? 'on' : 'off'],
+    set_config('transaction_read_only', $3, true), set_config('request.headers', $4, true)`,
+  params: [
+    JSON.stringify({ ...claims, role }),
+    role,
+    readOnly ? 'on' : 'off',
+    address ? JSON.stringify({ 'x-forwarded-for': address }) : '',
+  ],
 })
 
 /**
