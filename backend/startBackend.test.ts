@@ -79,6 +79,10 @@ it('serves the page with its settings, and nothing beside it', async () => {
 })
 
 it('starts from the command line, finds everything again, and stops when asked', async () => {
+  // What is being done while it stops is taken up by the next start.
+  const begun = { kind: 'begun', status: 'running', due_at: new Date(Date.now() + 600_000) }
+  const before = createClient(backend.url, backend.serviceKey!)
+  expect((await before.from('due_work').insert(begun)).error).toBeNull()
   await backend.close()
   const child = spawn(process.execPath, [main, '--data', data, '--print-keys'])
   const line = await new Promise<string>((done) =>
@@ -92,6 +96,11 @@ it('starts from the command line, finds everything again, and stops when asked',
   })
   const { error } = await createClient(url, anonKey).auth.signInWithPassword(person)
   expect(error).toBeNull()
+  const work = createClient(url, serviceKey).from('due_work').select('last_error')
+  await vi.waitFor(
+    async () => expect((await work.eq('kind', 'begun').single()).data?.last_error).toBeTruthy(),
+    10_000,
+  )
 
   const code = new Promise((done) => child.once('exit', done))
   child.kill('SIGTERM')

@@ -14,4 +14,5 @@ it('keeps what is typed while a save is under way', async () => {
   act(() => result.current.edit({ text: 'Dear reader' }))
   await act(() => settle())
   expect(result.current.values).toEqual({ subject: '', text: 'Dear reader' })
+  expect(result.current.opened).toEqual({ subject: '', text: 'Dear' })
 })

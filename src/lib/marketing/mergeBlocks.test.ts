@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { EmailBlock } from './emailBlocks.ts'
-import { mergeBlocks } from './mergeBlocks.ts'
+import { mergeBlocks, mergeSettings } from './mergeBlocks.ts'
 
 const read = (texts: string): EmailBlock[] =>
   texts.split(' ').map((each) => {
@@ -24,4 +24,15 @@ it.each([
   expect(blocks.map(({ content }) => content.text).join(' ')).toBe(merged)
   expect(isDoubled).toBe(merged === 'mine theirs b')
   expect(new Set(blocks.map(({ id }) => id)).size).toBe(blocks.length)
+})
+
+it('makes one step of two that both changed, since one that stands twice is taken twice', () => {
+  const step = (label: string, config: object) => [{ id: 'a', label, config }]
+  const opened = step('Wait', { delay_value: 2, delay_unit: 'days', old: 1 })
+  const own = step('Wait', { delay_value: 5, delay_unit: 'days' })
+  const theirs = step('Pause', { delay_value: 3, delay_unit: 'weeks', old: 1 })
+  expect(mergeBlocks(opened, own, theirs, mergeSettings)).toEqual({
+    blocks: step('Pause', { delay_value: 5, delay_unit: 'weeks' }),
+    isDoubled: false,
+  })
 })

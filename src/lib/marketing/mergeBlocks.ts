@@ -1,21 +1,24 @@
+import { isObject, type JsonObject } from '../read.ts'
+
 interface Block {
   id: string
 }
 
-const byId = <Own extends Block>(blocks: readonly Own[]) =>
+const byId = <B extends Block>(blocks: readonly B[]) =>
   new Map(blocks.map((block) => [block.id, block]))
-const isSame = (one: Block | undefined, other: Block | undefined) =>
-  JSON.stringify(one) === JSON.stringify(other)
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /**
  * What two people made of the same blocks, `opened` being what both began with. Each keeps what they wrote: where both
- * changed one block, or one removed what the other changed, both texts stay, one below the other.
+ * changed one block, or one removed what the other changed, both texts stay, one below the other. With `merge` one
+ * block is made of two that both changed: a step that stands there twice would be taken twice.
  */
-export function mergeBlocks<Own extends Block>(
-  opened: readonly Own[],
-  own: readonly Own[],
-  theirs: readonly Own[],
-): { blocks: Own[]; isDoubled: boolean } {
+export function mergeBlocks<B extends Block>(
+  opened: readonly B[],
+  own: readonly B[],
+  theirs: readonly B[],
+  merge?: (opened: B, own: B, theirs: B) => B,
+): { blocks: B[]; isDoubled: boolean } {
   const [before, now, kept] = [byId(opened), byId(theirs), byId(own)]
   let isDoubled = false
   const blocks = own.flatMap((block) => {
@@ -23,6 +26,7 @@ export function mergeBlocks<Own extends Block>(
     if (!was || isSame(was, is) || isSame(block, is)) return [block]
     if (isSame(was, block)) return is ? [is] : []
     if (!is) return [block]
+    if (merge) return [merge(was, block, is)]
     isDoubled = true
     return [block, { ...is, id: crypto.randomUUID() }]
   })
@@ -33,4 +37,17 @@ export function mergeBlocks<Own extends Block>(
     blocks.splice(blocks.findIndex(({ id }) => id === former) + 1, 0, block)
   }
   return { blocks, isDoubled }
+}
+
+/** What two people made of the same settings. Where both changed one of them, the own value stands. */
+export function mergeSettings<T extends object>(opened: T, own: T, theirs: T): T {
+  const [before, mine, merged] = [opened, own, { ...theirs }] as JsonObject[]
+  for (const key of Object.keys({ ...before, ...mine })) {
+    const [was, is, now] = [before![key], mine![key], merged![key]]
+    if (isSame(was, is)) continue
+    if (isObject(was) && isObject(is) && isObject(now)) merged![key] = mergeSettings(was, is, now)
+    else if (is === undefined) delete merged![key]
+    else merged![key] = is
+  }
+  return merged as T
 }

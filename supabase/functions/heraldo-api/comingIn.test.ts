@@ -146,6 +146,52 @@ it('sends a receipt once, with what it was filled with as text', async () => {
   expect(figures).toMatchObject([
     { template_slug: 'receipt', total: 1, delivered: 1, delivery_rate: 100 },
   ])
+  // Somebody who buys a lot gets a receipt for each order.
+  for (const id of ['a', 'b', 'c', 'd', 'e', 'f']) {
+    const order = { ...receipt, to: 'buyer@x.example', id }
+    expect(await call('hrd_receipts', 'POST', 'transactional', order)).toHaveProperty('id')
+  }
+})
+
+it('keeps whatever visitors type into a form on a landing page, and counts it as seen', async () => {
+  const add = async (
+    table: 'heraldo_audiences' | 'heraldo_forms' | 'heraldo_landing_pages',
+    values: object,
+  ) => {
+    const row = { workspace_id, name: 'Firms', ...values } as never
+    const { data } = await ann.client.from(table).insert(row).select().single()
+    return data as unknown as { id: string; code: string }
+  }
+  await ann.client
+    .from('heraldo_custom_fields')
+    .insert({ workspace_id, name: 'website', label: 'Website', is_required: true })
+  const { id: audience_id } = await add('heraldo_audiences', {})
+  const fields = '["email","website"]'
+  const { id } = await add('heraldo_forms', { audience_id, fields })
+  await ann.client.from('heraldo_forms').update({ status: 'published' }).eq('id', id)
+  const page = await add('heraldo_landing_pages', {
+    slug: 'firms',
+    sections: '["form"]',
+    contents: [{ form_id: id }],
+  })
+  await ann.client.from('heraldo_landing_pages').update({ status: 'published' }).eq('id', page.id)
+
+  expect(await visit({ page: page.code })).toMatchObject({ forms: [{ id }] })
+  const values = { email: 'firm@x.example', website: 'https://firm.example' }
+  expect((await visit({ submit: id, values, page: page.code })).status).toBe(200)
+  const trapped = { ...values, email: 'program@x.example', 'your-website': 'buy' }
+  expect((await visit({ submit: id, values: trapped })).status).toBe(200)
+  const { data: readers } = await ann.client
+    .from('heraldo_subscribers')
+    .select('email, custom_fields')
+    .in('email', [values.email, trapped.email])
+  expect(readers).toEqual([{ email: values.email, custom_fields: { website: values.website } }])
+  const { data: form } = await ann.client
+    .from('heraldo_forms')
+    .select('views, submissions, conversion_rate')
+    .eq('id', id)
+    .single()
+  expect(form).toEqual({ views: 1, submissions: 1, conversion_rate: 100 })
 })
 
 it('takes sign-ups from strangers, and tells them nothing of others', async () => {
@@ -179,6 +225,8 @@ it('takes sign-ups from strangers, and tells them nothing of others', async () =
   ]
   expect(new Set(answers.map((one) => JSON.stringify(one))).size).toBe(1)
   expect((await sign('nobody')).status).toBe(422)
+  const advert = { email: 'victim@x.example', first_name: 'Win at https://spam.example' }
+  expect((await visit({ submit: data!.id, values: advert })).status).toBe(422)
 
   await run()
   expect(
@@ -283,6 +331,9 @@ it('raises an alert once, and tells each as they wish', async () => {
     .insert({ workspace_id, name: 'News' })
     .select('id')
     .single()
+  const dan = await backend.user('dan')
+  const member = { workspace_id, user_id: dan.id }
+  await backend.service.from('workspace_members').insert({ ...member, role: 'editor' })
   const counts = {
     workspace_id,
     campaign_id: campaign!.id,
@@ -300,8 +351,11 @@ it('raises an alert once, and tells each as they wish', async () => {
   const notices = async (user: TestUser) =>
     (await user.client.from('heraldo_notifications').select('kind').eq('kind', 'bounce_threshold'))
       .data?.length
-  expect([await notices(ann), await notices(ben)]).toEqual([1, 0])
+  expect([await notices(ann), await notices(ben), await notices(dan)]).toEqual([1, 0, 1])
+  // Gone before the letter.
+  await backend.service.from('workspace_members').delete().match(member)
   await run()
+  expect(server.lettersTo(dan.email)).toEqual([])
   expect(
     server.lettersTo(ann.email).filter((text) => text.includes('Many mails bounce')),
   ).toHaveLength(1)

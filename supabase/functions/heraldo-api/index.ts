@@ -96,7 +96,10 @@ const readerColumns =
   'id, email, first_name, last_name, phone, tags, custom_fields, lifecycle_stage, subscribed_at, unsubscribed_at, created_at'
 
 const text = (most = 500) => z.string().trim().max(most)
-const tags = z.array(text(100).min(1)).max(100)
+const tags = z
+  .array(text(100).min(1))
+  .max(100)
+  .transform((all) => [...new Set(all)])
 const campaign = z.object({
   name: text().min(1),
   subject: text().nullish(),
@@ -129,7 +132,9 @@ const event = z
     email: z.email().max(254),
     /** Your own id for it: reported again, it counts once. */
     id: text(200).min(1).optional(),
-    amount: z.union([z.number(), z.string().regex(/^-?\d{1,12}(\.\d{1,10})?$/)]).optional(),
+    amount: z
+      .union([z.number().gt(-1e12).lt(1e12), z.string().regex(/^-?\d{1,12}(\.\d{1,10})?$/)])
+      .optional(),
     currency: z
       .string()
       .regex(/^[A-Za-z]{3}$/)

@@ -30,8 +30,8 @@ export default openToOutsiders(async (request, host) => {
   const found = async () => {
     if ('submit' in asked) {
       const { submit, values, page } = asked
-      // People don't see this field; programs fill it in.
-      if (values.website) return { asks_to_confirm: false, thanks: null }
+      // People don't see this field; programs fill it in. A workspace's own fields have no hyphen.
+      if (values['your-website']) return { asks_to_confirm: false, thanks: null }
       const call = { p_id: submit, p_values: values, p_visitor, p_page_code: page }
       const { data, error } = await db.rpc('heraldo_submit_form', call)
       if (error) throw databaseRefusal(error)

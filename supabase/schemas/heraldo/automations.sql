@@ -35,6 +35,12 @@ language sql stable security definer set search_path = '' as $$
         select case when count(*) = 0 then 'The segment that lets readers in no longer exists.'
           else max(app.filter_gap('public.heraldo_subscribers', conditions)) end
         from public.heraldo_segments where workspace_id = p_automation.workspace_id and id::text = app.heraldo_awaited(p_automation))
+      when app.heraldo_trigger_of(p_automation) = 'subscriber' and app.heraldo_awaited(p_automation) is not null and not exists (
+        select from public.heraldo_audiences where workspace_id = p_automation.workspace_id and id::text = app.heraldo_awaited(p_automation))
+        then 'The audience that lets readers in no longer exists.'
+      when app.heraldo_trigger_of(p_automation) = 'form' and app.heraldo_awaited(p_automation) is not null and not exists (
+        select from public.heraldo_forms where workspace_id = p_automation.workspace_id and id::text = app.heraldo_awaited(p_automation))
+        then 'The form that lets readers in no longer exists.'
       when p_automation.trigger_config ->> 'exit_condition' = 'goal' and coalesce(p_automation.trigger_config ->> 'goal', '') = ''
         then 'Choose the event that is its goal.'
       when p_automation.trigger_config ->> 'exit_condition' = 'tag_removed'
@@ -94,7 +100,7 @@ begin
   new.workspace_id := old.workspace_id;
   new.stats := old.stats;
   if new.status = 'active' and (new.status, new.nodes, new.trigger_type, new.trigger_config)
-    is distinct from (old.status, old.nodes, old.trigger_type, old.trigger_config) then
+    is distinct from (old.status, old.nodes, old.trigger_type, old.trigger_config) and coalesce(current_setting('app.quiet', true), '') <> 'true' then
     select gap into v_gap from app.heraldo_automation_gaps(new) order by step nulls first limit 1;
     if v_gap is not null then
       raise exception '%', v_gap || case when old.status = 'active' then ' Pause the automation to save it unfinished.' else '' end using errcode = 'PT409';
@@ -128,6 +134,23 @@ begin
   end if;
   return null;
 end $$;
+
+-- Automations go on waiting for, testing and giving a tag that gets another name.
+create or replace function app.heraldo_follow_tag(p_workspace_id uuid, p_from text, p_to text) returns void
+language sql security definer set search_path = '' as $$
+  update public.heraldo_automations a set trigger_config = next.config, nodes = next.nodes
+  from (
+    select id, trigger_config || (
+        select coalesce(jsonb_object_agg(key, p_to), '{}') from jsonb_each_text(trigger_config) where key in ('tag', 'exit_tag') and trim(value) = p_from
+      ) as config, (
+        select coalesce(jsonb_agg(case when coalesce(asked ->> 'test', n ->> 'kind') in ('tag', 'add_tag', 'remove_tag') and trim(asked ->> 'value') = p_from
+          then n || jsonb_build_object(case when n ? 'config' then 'config' else 'data' end, asked || jsonb_build_object('value', p_to)) else n end order by place), '[]')
+        from jsonb_array_elements(nodes) with ordinality s (n, place), app.heraldo_asked(n) asked
+      ) as nodes
+    from public.heraldo_automations where workspace_id = p_workspace_id
+  ) next
+  where a.id = next.id and (a.trigger_config, a.nodes) is distinct from (next.config, next.nodes)
+$$;
 
 create or replace function app.heraldo_wake(p_automation_id uuid, p_at timestamptz) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -15,7 +15,8 @@ create or replace function public.heraldo_event_figures(p_workspace_id uuid)
 returns table (key text, total int, last_at timestamptz, automations int) language sql stable set search_path = '' as $$
   select c.key, coalesce(e.total, 0), e.last_at, (
     select count(*)::int from public.heraldo_automations a
-    where a.workspace_id = p_workspace_id and c.key in (a.trigger_config ->> 'event', a.trigger_config ->> 'goal')
+    where a.workspace_id = p_workspace_id and (c.key in (a.trigger_config ->> 'event', a.trigger_config ->> 'goal') or jsonb_path_exists(a.nodes,
+      '$[*] ? (@.kind == "event" && @.config.value == $key || @.data.test == "event" && @.data.value == $key)', jsonb_build_object('key', c.key)))
   )
   from public.heraldo_custom_events c left join (
     select key, count(*)::int as total, max(occurred_at) as last_at from public.heraldo_events where workspace_id = p_workspace_id group by 1

@@ -39,6 +39,9 @@ $$;
 create or replace function app.heraldo_readers_came() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v record;
 begin
+  -- Some bought before they became readers.
+  update public.heraldo_events e set subscriber_id = r.id from after r
+  where e.workspace_id = r.workspace_id and e.email = lower(r.email) and e.subscriber_id is null;
   for v in select workspace_id, array_agg(id) as ids from after group by 1 loop
     perform app.heraldo_tell_readers(v.workspace_id, '{subscriber.created}', v.ids);
     perform app.heraldo_start(v.workspace_id, 'subscriber', null, v.ids);
@@ -165,7 +168,9 @@ begin
   else
     insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields, source)
     values (p_workspace_id, lower(trim(v_new.email)), v_new.first_name, v_new.last_name, v_new.phone, coalesce(v_new.tags, '{}'), coalesce(v_new.custom_fields, '{}'), 'api')
-    returning * into v_reader;
+    on conflict do nothing returning * into v_reader;
+    -- Added by another call at the same moment.
+    if v_reader.id is null then return public.heraldo_add_reader(p_workspace_id, p_reader, p_audience_id); end if;
   end if;
   if v_audience.id is not null then perform app.heraldo_join(v_audience, array[v_reader.id]); end if;
   return v_reader;

@@ -423,6 +423,7 @@ begin
   if v_to = p_from then return 0; end if;
   -- A tag by another name is no new one.
   perform set_config('app.quiet', 'true', true);
+  if v_to is not null then perform app.heraldo_follow_tag(p_workspace_id, p_from, v_to); end if;
   update public.heraldo_subscribers set tags = case when v_to is null or v_to = any (tags) then array_remove(tags, p_from) else array_replace(tags, p_from, v_to) end
   where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] limit 300);
   get diagnostics v_count = row_count;

@@ -22,14 +22,20 @@ language sql stable security definer set search_path = '' as $$
   from public.workspaces w where w.id = p_form.workspace_id and p_form.status = 'published'
 $$;
 
+-- Counts a form that somebody sees. A program that asks again and again is no crowd.
+create or replace function app.heraldo_see_form(p_id uuid, p_visitor text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if app.heraldo_count_visit('form ' || p_id, p_visitor) <= 10 then update public.heraldo_forms set views = views + 1 where id = p_id; end if;
+end $$;
+
 create or replace function public.heraldo_open_form(p_id uuid, p_visitor text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare v_form public.heraldo_forms;
 begin
   select * into v_form from public.heraldo_forms where id = p_id and status = 'published';
   if not found then return null; end if;
-  -- A program that asks again and again is no crowd.
-  if app.heraldo_count_visit('form ' || p_id, p_visitor) <= 10 then update public.heraldo_forms set views = views + 1 where id = p_id; end if;
+  perform app.heraldo_see_form(p_id, p_visitor);
   return app.heraldo_form_for_visitors(v_form);
 end $$;
 select app.offer('public.heraldo_open_form(uuid,text)', 'service_role');
@@ -55,6 +61,10 @@ begin
   if coalesce(v_email, '') !~ '^[^\s@<>,;"]+@[^\s@<>,;"]+\.[^\s@<>,;"]+$' or length(v_email) > 254 then
     raise exception 'Please enter your email address.' using errcode = 'PT422', detail = 'email';
   end if;
+  -- The welcome greets by name. It would carry anybody's advertisement to any address.
+  if concat_ws(' ', p_values ->> 'first_name', p_values ->> 'last_name') ~* '://|www\.' then
+    raise exception 'Please enter your name without a web address.' using errcode = 'PT422';
+  end if;
   select field ->> 'label' into v_missing from jsonb_array_elements(app.heraldo_form_for_visitors(v_form) -> 'fields') field
   where (field ->> 'is_required')::boolean and trim(coalesce(p_values ->> (field ->> 'name'), '')) = '' limit 1;
   if v_missing is not null then raise exception 'Please fill in “%”.', v_missing using errcode = 'PT422'; end if;
@@ -67,7 +77,10 @@ begin
       left(nullif(trim(p_values ->> 'phone'), ''), 50), case when p_page_code is null then 'form' else 'landing_page' end, (
         select coalesce(jsonb_object_agg(c.name, left(p_values ->> c.name, 1000)), '{}') from public.heraldo_custom_fields c
         where c.workspace_id = v_form.workspace_id and v_form.fields::jsonb ? c.name and trim(p_values ->> c.name) <> '')
-    returning * into v_reader;
+    on conflict do nothing returning * into v_reader;
+    if v_reader.id is null then
+      select * into v_reader from public.heraldo_subscribers where workspace_id = v_form.workspace_id and lower(email) = v_email limit 1 for update;
+    end if;
   end if;
   v_has_left := v_reader.unsubscribed_at is not null;
   v_is_member := exists (select from public.heraldo_audience_subscribers where audience_id = v_audience.id and subscriber_id = v_reader.id and confirmed_at is not null);
@@ -114,15 +127,19 @@ end $$;
 
 create or replace function public.heraldo_open_page(p_code text, p_visitor text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
-declare v_page public.heraldo_landing_pages;
+declare
+  v_page public.heraldo_landing_pages;
+  v_forms public.heraldo_forms[];
 begin
   select * into v_page from public.heraldo_landing_pages where code = p_code and status = 'published';
   if not found then return null; end if;
   if app.heraldo_count_visit('page ' || v_page.id, p_visitor) <= 10 then update public.heraldo_landing_pages set views = views + 1 where id = v_page.id; end if;
+  v_forms := array(
+    select f from public.heraldo_forms f
+    where f.workspace_id = v_page.workspace_id and f.status = 'published' and f.id::text in (select c ->> 'form_id' from jsonb_array_elements(v_page.contents) c));
+  perform app.heraldo_see_form((f).id, p_visitor) from unnest(v_forms) f;
   return jsonb_build_object('name', v_page.name, 'code', v_page.code, 'sections', v_page.sections::jsonb, 'contents', v_page.contents,
-    'forms', (
-      select coalesce(jsonb_agg(app.heraldo_form_for_visitors(f)), '[]') from public.heraldo_forms f
-      where f.workspace_id = v_page.workspace_id and f.status = 'published' and f.id::text in (select c ->> 'form_id' from jsonb_array_elements(v_page.contents) c)));
+    'forms', (select coalesce(jsonb_agg(app.heraldo_form_for_visitors(f)), '[]') from unnest(v_forms) f));
 end $$;
 select app.offer('public.heraldo_open_page(text,text)', 'service_role');
 

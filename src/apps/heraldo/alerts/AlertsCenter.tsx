@@ -10,6 +10,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -213,9 +214,8 @@ function RuleDialog({ workspaceId, onClose }: { workspaceId: string; onClose: ()
   const save = async () => {
     const [line, minutes] = [Number(threshold), Number(cooldown)]
     const mistakes = {
-      threshold: line >= 0 && line <= 100 ? undefined : 'Between 0 and 100.',
-      cooldown:
-        Number.isInteger(minutes) && minutes >= 0 ? undefined : 'A whole number of minutes.',
+      threshold: threshold && line <= 100 ? undefined : 'Between 0 and 100.',
+      cooldown: cooldown ? undefined : 'A whole number of minutes.',
     }
     if (mistakes.threshold || mistakes.cooldown) return mistakes
     await alertRules.add({
@@ -258,7 +258,7 @@ function RuleDialog({ workspaceId, onClose }: { workspaceId: string; onClose: ()
           />
         </Field>
         <Field label="Per cent" name="threshold">
-          <Input inputMode="decimal" value={threshold} onValueChange={setThreshold} />
+          <NumericInput step="0.1" value={threshold} onChange={setThreshold} />
         </Field>
       </div>
       <Field label="How serious">
@@ -269,7 +269,7 @@ function RuleDialog({ workspaceId, onClose }: { workspaceId: string; onClose: ()
         />
       </Field>
       <Field label="Not again for (minutes)" name="cooldown">
-        <Input inputMode="numeric" value={cooldown} onValueChange={setCooldown} />
+        <NumericInput step="1" value={cooldown} onChange={setCooldown} />
       </Field>
     </FormDialog>
   )

@@ -12,8 +12,8 @@ import { Input } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
-import { type AutomationNode, askedOf, readNodes } from '#lib/marketing/automationSteps.ts'
-import { readObject, readText } from '#lib/read.ts'
+import { type AutomationNode, askedOf } from '#lib/marketing/automationSteps.ts'
+import { readText } from '#lib/read.ts'
 import { counted } from '#lib/text.ts'
 import { earnedBy, revenueOf } from '../records/revenue.ts'
 import { AutomationCanvas } from './AutomationCanvas.tsx'
@@ -23,9 +23,11 @@ import {
   gapsOf,
   isDrip,
   saveAutomation,
+  saveEdits,
   totalsOf,
   useStepCounts,
   useStepMails,
+  valuesOf,
 } from './automations.ts'
 import { DripSteps } from './DripSteps.tsx'
 import { newStepId } from './dripSequences.ts'
@@ -50,13 +52,6 @@ const stepTypes: { label: string; step: Omit<AutomationNode, 'id'> }[] = [
   },
 ]
 
-const valuesOf = (automation: Automation) => ({
-  name: automation.name,
-  trigger_type: automation.trigger_type,
-  trigger_config: readObject(automation.trigger_config),
-  nodes: readNodes(automation.nodes),
-})
-
 /** Where an automation or a series of mails is drawn, switched on and watched. */
 export function AutomationEditor({
   automation,
@@ -68,7 +63,10 @@ export function AutomationEditor({
   const { id, workspace_id, status } = automation
   const isSeries = isDrip(automation)
   const { open } = useFrame()
-  const { values, changed, edit, settle } = useEdits(`automation ${id}`, valuesOf(automation))
+  const { values, changed, opened, edit, settle } = useEdits(
+    `automation ${id}`,
+    valuesOf(automation),
+  )
   const [selectedId, setSelected] = useState<string>()
   const [isEnrolling, setEnrolling] = useState(false)
   const choices = useAutomationChoices(workspace_id)
@@ -95,7 +93,7 @@ export function AutomationEditor({
   const save = async (change: { nodes?: AutomationNode[]; status?: string } = {}, success = '') => {
     const edits = Object.fromEntries(changed.map((key) => [key, values[key]]))
     if (Object.keys({ ...edits, ...change }).length === 0) return
-    await saveAutomation(id, { ...edits, ...change } as never, success)
+    await saveEdits(id, opened, { ...edits, ...change }, success)
     await settle('heraldo_automations')
   }
   const saved = isSeries ? 'Sequence saved' : 'Automation saved'
@@ -112,7 +110,13 @@ export function AutomationEditor({
     const next = nodes.map((each) =>
       each.id === node.id ? { ...each, [place]: { ...asked, campaign_id } } : each,
     )
-    await save({ nodes: next })
+    try {
+      await save({ nodes: next })
+    } catch (error) {
+      // A running automation takes nothing unfinished. The next press finds the email that is there now.
+      edit({ nodes: next })
+      throw error
+    }
     open(`campaign/${campaign_id}`)
   }
   const insert = (step: Omit<AutomationNode, 'id'>, afterId?: string) => {
@@ -150,7 +154,11 @@ export function AutomationEditor({
               id: 'automation.start',
               label: 'Switch on',
               icon: CirclePlay,
-              run: () => save({ status: 'active' }, 'Switched on'),
+              run: async () => {
+                // What is missing is said at its step, which must be there first.
+                await save()
+                await saveAutomation(id, { status: 'active' }, 'Switched on')
+              },
             },
       ]
     : []
@@ -180,8 +188,10 @@ export function AutomationEditor({
           ))}
         </span>
       </Toolbar>
-      {whole && status !== 'active' && <Notice tone="warning">{whole}</Notice>}
-      <div className="grid min-h-0 flex-1 items-start gap-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
+      {whole && status !== 'active' && !changed.includes('nodes') && (
+        <Notice tone="warning">{whole}</Notice>
+      )}
+      <div className="grid min-h-0 flex-1 items-start gap-6 md:grid-cols-[minmax(0,1fr)_17rem] lg:grid-cols-[minmax(0,1fr)_20rem]">
         <div className="py-3">
           {isSeries ? (
             <>
@@ -230,7 +240,7 @@ export function AutomationEditor({
             />
           )}
         </div>
-        <Card className="flex flex-col gap-4 lg:sticky lg:top-0">
+        <Card className="flex flex-col gap-4 md:sticky md:top-0">
           {selected && canEdit ? (
             <>
               <StepFields

@@ -3,6 +3,7 @@ import { PenLine } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { type AutomationNode, askedOf, delayUnits } from '#lib/marketing/automationSteps.ts'
 import { sendRates } from '#lib/marketing/rates.ts'
@@ -77,12 +78,10 @@ export function StepFields({
       {node.type === 'delay' && (
         <div className="grid grid-cols-2 gap-3">
           <Field label="Wait">
-            <Input
-              type="number"
-              min={1}
-              max={9999}
+            <NumericInput
+              step="1"
               value={String(asked.delay_value ?? '')}
-              onValueChange={(value) => change({ delay_value: Number(value) || null })}
+              onChange={(value) => change({ delay_value: Number(value) || null })}
             />
           </Field>
           <Field label="Unit">

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { type NewRow, type Row, supabase } from '#core/data/client.ts'
+import { type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
@@ -8,7 +8,9 @@ import { write } from '#core/data/write.ts'
 import { toast } from '#core/ui/toast.tsx'
 import type { Json } from '#lib/database.generated.ts'
 import { askedOf, readNodes } from '#lib/marketing/automationSteps.ts'
+import { mergeBlocks, mergeSettings } from '#lib/marketing/mergeBlocks.ts'
 import { readNumber, readObject, readText } from '#lib/read.ts'
+import { saveOver } from '../records/saveOver.ts'
 import type { AutomationTemplate } from './templateStats.ts'
 
 export type Automation = Row<'heraldo_automations'>
@@ -61,7 +63,14 @@ export const totalsOf = ({ stats }: Pick<Automation, 'stats'>) => {
 export const gapsOf = ({ id, updated_at }: Automation) =>
   tableQuery({
     key: ['heraldo-automation-gaps', id, updated_at],
-    tables: ['heraldo_automations', 'heraldo_campaigns', 'heraldo_settings', 'heraldo_segments'],
+    tables: [
+      'heraldo_automations',
+      'heraldo_campaigns',
+      'heraldo_settings',
+      'heraldo_segments',
+      'heraldo_audiences',
+      'heraldo_forms',
+    ],
     read: () => callDatabase('heraldo_check_automation', { p_id: id }),
     staleTime: 0,
   })
@@ -95,6 +104,8 @@ export const useStepMails = (workspaceId: string | undefined) =>
     }),
   )
 
+const changed = ['heraldo_automations', 'heraldo_automation_contacts'] as const
+
 /** Begins the mail of a step, to be written where campaigns are. */
 export const addStepMail = (workspace_id: string, name: string, subject: string) =>
   write({
@@ -108,7 +119,7 @@ export const addStepMail = (workspace_id: string, name: string, subject: string)
 
 export const saveAutomation = (
   id: string,
-  values: Partial<NewRow<'heraldo_automations'>>,
+  values: RowChange<'heraldo_automations'>,
   success?: string,
 ) =>
   write({
@@ -116,11 +127,48 @@ export const saveAutomation = (
       const rows = supabase.from('heraldo_automations').update(values).eq('id', id)
       return dataOf(await rows.select().single()) as Automation
     },
-    changes: ['heraldo_automations', 'heraldo_automation_contacts'],
+    changes: changed,
     success,
   })
 
-const moved = ['heraldo_automations', 'heraldo_automation_contacts'] as const
+/** What somebody edits of an automation. */
+export const valuesOf = (automation: Automation) => ({
+  name: automation.name,
+  trigger_type: automation.trigger_type,
+  trigger_config: readObject(automation.trigger_config),
+  nodes: readNodes(automation.nodes),
+})
+type Values = ReturnType<typeof valuesOf>
+
+/** Saves what somebody edited, together with what colleagues changed meanwhile at other steps. */
+export const saveEdits = (
+  id: string,
+  opened: Values,
+  edits: Partial<Values> & { status?: string },
+  success?: string,
+) =>
+  write({
+    run: () =>
+      saveOver('heraldo_automations', id, (row) => {
+        const now = valuesOf(row)
+        const { nodes, trigger_config, ...others } = edits
+        return {
+          ...others,
+          ...(nodes && {
+            nodes: mergeBlocks(opened.nodes, nodes, now.nodes, mergeSettings).blocks as never,
+          }),
+          ...(trigger_config && {
+            trigger_config: mergeSettings(
+              opened.trigger_config,
+              trigger_config,
+              now.trigger_config,
+            ) as never,
+          }),
+        }
+      }),
+    changes: changed,
+    success,
+  })
 
 export const enrollAudience = (automation_id: string, audience_id: string) =>
   write({
@@ -130,7 +178,7 @@ export const enrollAudience = (automation_id: string, audience_id: string) =>
         action: 'enroll_audience',
         audience_id,
       }),
-    changes: moved,
+    changes: changed,
     success: ({ enrolled }) => `Enrolled ${enrolled} contacts`,
   })
 
@@ -138,7 +186,7 @@ export const enrollAudience = (automation_id: string, audience_id: string) =>
 export async function processContacts(automation_id: string) {
   const { processed, completed } = await write({
     run: () => callFunction('heraldo-automation-execute', { automation_id, action: 'process' }),
-    changes: moved,
+    changes: changed,
   })
   if (processed) toast.success(`Processed ${processed} contacts (${completed} completed)`)
 }

@@ -39,17 +39,12 @@ const valuesOf = (campaign: Campaign) => ({
 /** Where a newsletter is written: its head, its blocks, and beside them how it will look. */
 export function CampaignEditor({ campaign }: { campaign: Campaign }) {
   const { id } = campaign
-  const { values, changed, edit, settle } = useEdits(`campaign ${id}`, valuesOf(campaign))
+  const { values, changed, opened, edit, settle } = useEdits(`campaign ${id}`, valuesOf(campaign))
   const [dialog, setDialog] = useState<'send' | 'review' | 'studio'>()
   const { data: automation } = useQuery(senderOf(campaign))
   const { open } = useFrame()
   const content = { ...readObject(campaign.content), blocks: values.blocks }
-  // What stood there when somebody began to write: colleagues may save theirs before.
-  const [opened, setOpened] = useState<EmailBlock[]>()
-  const editBlocks = (blocks: EmailBlock[]) => {
-    if (!changed.includes('blocks')) setOpened(values.blocks)
-    edit({ blocks })
-  }
+  const editBlocks = (blocks: EmailBlock[]) => edit({ blocks })
 
   const save = async () => {
     if (changed.length === 0) return
@@ -66,13 +61,11 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
     const isDoubled = await saveCampaign(
       id,
       change,
-      opened && changed.includes('blocks') ? { opened, blocks } : undefined,
+      changed.includes('blocks') ? { opened: opened.blocks, blocks } : undefined,
     )
     if (isDoubled) {
       toast.warning('A colleague changed the same block. Both texts are there now: keep one.')
     }
-    // What is typed by now goes on from there.
-    setOpened(blocks)
     await settle('heraldo_campaigns')
   }
   const after = (next: () => unknown) => async () => {

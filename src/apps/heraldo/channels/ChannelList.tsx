@@ -41,7 +41,7 @@ export function ChannelList({ channel, noun, icon, hint, textOf, dialog }: Chann
   const unsent = `No service for ${noun} is connected, so nothing can be sent yet.`
   const create: Command = {
     id: `${channel}.new`,
-    label: 'New campaign',
+    label: 'New message',
     icon: Plus,
     available: canEdit,
     run: () => setOpened('new'),

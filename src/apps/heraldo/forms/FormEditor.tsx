@@ -1,5 +1,6 @@
 import { ClipboardPen, ExternalLink } from 'lucide-react'
 import { publicLink } from '#core/data/pageSettings.ts'
+import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { CopyField } from '#core/programs/CopyField.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -10,15 +11,17 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { mergeSettings } from '#lib/marketing/mergeBlocks.ts'
 import { escapeHtml } from '#lib/text.ts'
 import { OneRecord } from '../parts/OneRecord.tsx'
 import { OpenHead } from '../parts/OpenHead.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { audiences } from '../records/audiences.ts'
 import { customFields } from '../records/content.ts'
-import { formKindOptions, forms, readStored, type SignUp, storedFields } from './forms.ts'
+import { saveOver } from '../records/saveOver.ts'
+import { formKindOptions, previewFields, readStored, type SignUp, storedFields } from './forms.ts'
 import { SignUpForm } from './SignUpForm.tsx'
-import { type FormTexts, formTexts, usualFields } from './signUp.ts'
+import { type FormTexts, usualFields, writtenTexts } from './signUp.ts'
 
 /** A sign-up form: what it asks and says, where it stands, and what it looks like. */
 export default function FormPage() {
@@ -36,27 +39,39 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
   const { id, status, workspace_id } = form
   const lists = audiences.useList(workspace_id).rows
   const custom = customFields.useList(workspace_id).rows
-  const { values, changed, edit, settle } = useEdits(`form ${id}`, {
+  const { values, changed, opened, edit, settle } = useEdits(`form ${id}`, {
     name: form.name,
     type: form.type,
     fields: form.fields,
     audience_id: form.audience_id,
     texts: form.texts,
   })
-  const texts = formTexts(values.texts)
+  const texts = writtenTexts(values.texts)
   const say = (key: keyof FormTexts) => (text: string) =>
     edit({ texts: { ...(values.texts as object), [key]: text } })
   const asked = readStored(values.fields)
   const audience = lists.find((list) => list.id === values.audience_id)
 
+  const afterwards = audience?.double_optin ? 'confirm' : 'thanks'
+
   const save = async (next?: string) => {
     const edits = Object.fromEntries(changed.map((key) => [key, values[key]]))
     if (!next && changed.length === 0) return
-    await forms.update({ id, ...edits, ...(next && { status: next }) })
+    await write({
+      run: () =>
+        saveOver('heraldo_forms', id, ({ texts }) => ({
+          ...edits,
+          ...(changed.includes('texts') && {
+            texts: mergeSettings(Object(opened.texts), Object(values.texts), Object(texts)),
+          }),
+          ...(next && { status: next }),
+        })),
+      changes: ['heraldo_forms'],
+    })
     await settle('heraldo_forms')
   }
   const address = publicLink(`/signup/${id}`)
-  const frame = `<iframe src="${escapeHtml(address)}" title="${escapeHtml(texts.heading)}" style="width:100%;max-width:28rem;height:${Math.min(420 + asked.length * 90, 900)}px;border:0"></iframe>`
+  const frame = `<iframe src="${escapeHtml(address)}" title="${escapeHtml(texts.heading || form.name)}" style="width:100%;max-width:28rem;height:${Math.min(420 + asked.length * 90, 900)}px;border:0"></iframe>`
   const choices = [...usualFields, ...custom].map(({ name, label }) => ({
     value: name,
     label,
@@ -132,8 +147,17 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
               />
             </div>
             <Field label="Afterwards">
-              <Input value={texts.thanks} onValueChange={say('thanks')} />
+              <Input value={texts[afterwards]} onValueChange={say(afterwards)} />
             </Field>
+            <div className="grid gap-4 sm:grid-cols-2">
+              {usualFields
+                .filter(({ name }) => asked.includes(name))
+                .map(({ name, label }) => (
+                  <Field key={name} label={`Label for ${label.toLowerCase()}`}>
+                    <Input value={texts[name]} onValueChange={say(name)} />
+                  </Field>
+                ))}
+            </div>
           </Section>
         </fieldset>
         <div className="flex min-w-0 flex-col gap-5 lg:sticky lg:top-0">
@@ -145,16 +169,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
                 type: values.type,
                 company: '',
                 texts: values.texts,
-                fields: asked.map((name) => {
-                  const own = custom.find((field) => field.name === name)
-                  return {
-                    name,
-                    label: own?.label ?? null,
-                    type: own?.field_type ?? null,
-                    options: own?.options ?? null,
-                    is_required: false,
-                  }
-                }),
+                fields: previewFields(asked, custom),
               }}
             />
           </Card>

@@ -2,7 +2,7 @@ import { useId, useState } from 'react'
 import { callOutside } from '#core/outside/callOutside.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideInput } from '#core/outside/OutsideForm.tsx'
-import { formTexts, inkOn, inputKind, type OpenForm, usualFields } from './signUp.ts'
+import { type FormTexts, formTexts, inkOn, inputKind, type OpenForm, trapField } from './signUp.ts'
 
 interface SignUpFormProps {
   form: OpenForm
@@ -35,27 +35,28 @@ export function SignUpForm({ form, pageCode, isPreview }: SignUpFormProps) {
   }
   if (answer) {
     return (
-      <p role="status" className="py-6 text-balance text-center text-xl">
-        {answer.asks_to_confirm
-          ? 'Almost there: please look into your inbox and confirm that it is you.'
-          : texts.thanks}
+      <p role="status" dir="auto" className="py-6 text-balance text-center text-xl">
+        {answer.asks_to_confirm ? texts.confirm : texts.thanks}
       </p>
     )
   }
   return (
     <form
-      className="flex w-full flex-col gap-4 text-left"
+      dir="auto"
+      className="flex w-full flex-col gap-4 text-start"
       onSubmit={(event) => {
         event.preventDefault()
         void send(new FormData(event.currentTarget))
       }}
     >
       <div>
-        <h2 className="text-balance font-semibold text-2xl">{texts.heading}</h2>
-        <p className="mt-1 text-pretty text-lg text-muted-foreground">{texts.text}</p>
+        {texts.heading && <h2 className="text-balance font-semibold text-2xl">{texts.heading}</h2>}
+        {texts.text && (
+          <p className="mt-1 text-pretty text-lg text-muted-foreground">{texts.text}</p>
+        )}
       </div>
       {form.fields.map(({ name, label, type, options, is_required }) => {
-        const shown = label ?? usualFields.find((field) => field.name === name)?.label ?? name
+        const shown = label ?? texts[name as keyof FormTexts] ?? name
         const common = { id: `${fieldId}-${name}`, name, required: is_required && !isPreview }
         return (
           <label key={name} htmlFor={common.id} className="flex flex-col gap-1.5 font-medium">
@@ -76,8 +77,7 @@ export function SignUpForm({ form, pageCode, isPreview }: SignUpFormProps) {
           </label>
         )
       })}
-      {/* People don't see it; programs fill it in. */}
-      <input name="website" tabIndex={-1} autoComplete="off" aria-hidden className="hidden" />
+      <input name={trapField} tabIndex={-1} autoComplete="off" aria-hidden className="hidden" />
       {failure && (
         <p role="alert" className="text-destructive text-lg">
           {failure}

@@ -51,6 +51,22 @@ export function readStored(text: string): string[] {
   }
 }
 
+/** The fields of a form as its preview shows them. */
+export const previewFields = (
+  names: readonly string[],
+  custom: readonly Row<'heraldo_custom_fields'>[],
+) =>
+  names.map((name) => {
+    const own = custom.find((field) => field.name === name)
+    return {
+      name,
+      label: own?.label ?? null,
+      type: own?.field_type ?? null,
+      options: own?.options ?? null,
+      is_required: false,
+    }
+  })
+
 /** A form asks for an address at the least. */
 export const storedFields = (fields: readonly string[] = []): string =>
   JSON.stringify(fields.length > 0 ? fields : ['email'])

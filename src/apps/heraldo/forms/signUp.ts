@@ -20,26 +20,40 @@ const usualTexts = {
   text: 'News from us, now and then. You can leave at any time.',
   button: 'Sign up',
   thanks: 'Thank you. You will hear from us.',
+  confirm: 'Almost there: please look into your inbox and confirm that it is you.',
   color: '#e11d48',
-}
-
-export type FormTexts = typeof usualTexts
-
-/** What a form says, with what is usual where nothing was written. */
-export const formTexts = (texts: unknown): FormTexts => {
-  const held = readObject(texts)
-  return Object.fromEntries(
-    Object.entries(usualTexts).map(([key, usual]) => [key, readText(held[key], '') || usual]),
-  ) as FormTexts
+  // What the usual fields are called, by their names.
+  email: 'Email',
+  first_name: 'First name',
+  last_name: 'Last name',
+  phone: 'Phone',
 }
 
 /** What every reader has, beside the workspace's own fields. */
-export const usualFields = [
-  { name: 'email', label: 'Email' },
-  { name: 'first_name', label: 'First name' },
-  { name: 'last_name', label: 'Last name' },
-  { name: 'phone', label: 'Phone' },
-]
+export const usualFields = (['email', 'first_name', 'last_name', 'phone'] as const).map((name) => ({
+  name,
+  label: usualTexts[name],
+}))
+
+export type FormTexts = typeof usualTexts
+
+/** What was written for a form, with what is usual where nobody has written yet. */
+export const writtenTexts = (texts: unknown): FormTexts => {
+  const held = readObject(texts)
+  return Object.fromEntries(
+    Object.entries(usualTexts).map(([key, usual]) => [key, readText(held[key], usual)]),
+  ) as FormTexts
+}
+
+/** What a form says to its visitors. It can do without a heading and a text, but not without the others. */
+export const formTexts = (texts: unknown): FormTexts => {
+  const { heading, text, ...others } = writtenTexts(texts)
+  const said = Object.entries(others).filter(([, value]) => value.trim())
+  return { ...usualTexts, heading, text, ...Object.fromEntries(said) }
+}
+
+/** A field that people don't see and programs fill in. No field of a workspace can have such a name. */
+export const trapField = 'your-website'
 
 const kinds: Record<string, { type: string; autoComplete?: string }> = {
   email: { type: 'email', autoComplete: 'email' },

@@ -1,5 +1,6 @@
 import { ExternalLink, PanelsTopLeft, Plus, X } from 'lucide-react'
 import { useState } from 'react'
+import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { CopyField } from '#core/programs/CopyField.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -12,20 +13,18 @@ import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
+import { linkOf } from '#lib/marketing/emailHtml.ts'
+import { mergeBlocks, mergeSettings } from '#lib/marketing/mergeBlocks.ts'
 import { type JsonObject, readText } from '#lib/read.ts'
 import { PictureChoice } from '../assets/PictureChoice.tsx'
-import { forms, readStored } from '../forms/forms.ts'
+import { forms, previewFields, readStored } from '../forms/forms.ts'
 import { OneRecord } from '../parts/OneRecord.tsx'
 import { OpenHead } from '../parts/OpenHead.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
+import { customFields } from '../records/content.ts'
+import { saveOver } from '../records/saveOver.ts'
 import { LandingSections } from './LandingSections.tsx'
-import {
-  type Landing,
-  landingAddress,
-  landingPages,
-  landingSlug,
-  sectionPalette,
-} from './landingPages.ts'
+import { type Landing, landingAddress, landingSlug, sectionPalette } from './landingPages.ts'
 import {
   itemsOf,
   type LandingSection,
@@ -50,9 +49,14 @@ export default function LandingPageView() {
   )
 }
 
+const sectionsOf = ({ sections, contents }: Pick<Landing, 'sections' | 'contents'>) =>
+  readSections(readStored(sections), contents)
+const stored = (sections: readonly LandingSection[]) =>
+  storedSections(sections) as Pick<Landing, 'sections' | 'contents'>
+
 function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean }) {
   const { id, status, workspace_id } = page
-  const { values, changed, edit, settle } = useEdits(`page ${id}`, {
+  const { values, changed, opened, edit, settle } = useEdits(`page ${id}`, {
     name: page.name,
     slug: page.slug,
     sections: page.sections,
@@ -60,15 +64,27 @@ function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean 
   })
   const [selectedId, setSelected] = useState<string>()
   const known = forms.useList(workspace_id).rows.filter((form) => form.status === 'published')
-  const sections = readSections(readStored(values.sections), values.contents)
+  const custom = customFields.useList(workspace_id).rows
+  const sections = sectionsOf(values)
   const selected = sections.find((section) => section.id === selectedId)
-  const change = (next: readonly LandingSection[]) => edit(storedSections(next) as never)
+  const change = (next: readonly LandingSection[]) => edit(stored(next))
 
   const save = async (next?: string) => {
     if (!next && changed.length === 0) return
     const edits = Object.fromEntries(changed.map((key) => [key, values[key]]))
     if (edits.slug !== undefined) edits.slug = landingSlug(String(edits.slug))
-    await landingPages.update({ id, ...edits, ...(next && { status: next }) })
+    await write({
+      run: () =>
+        saveOver('heraldo_landing_pages', id, (now) => ({
+          ...edits,
+          ...(changed.includes('contents') &&
+            stored(
+              mergeBlocks(sectionsOf(opened), sections, sectionsOf(now), mergeSettings).blocks,
+            )),
+          ...(next && { status: next }),
+        })),
+      changes: ['heraldo_landing_pages'],
+    })
     await settle('heraldo_landing_pages')
   }
   const address = landingAddress(page)
@@ -156,13 +172,7 @@ function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean 
                 type: form.type,
                 company: '',
                 texts: form.texts,
-                fields: readStored(form.fields).map((name) => ({
-                  name,
-                  label: null,
-                  type: null,
-                  options: null,
-                  is_required: false,
-                })),
+                fields: previewFields(readStored(form.fields), custom),
               }))}
             />
           ) : (
@@ -256,7 +266,15 @@ function SectionFields({ workspaceId, section, forms: known, onChange }: Section
           return <ItemFields key={key} items={itemsOf(content)} onChange={set('items')} />
         }
         return (
-          <Field key={key} label={label}>
+          <Field
+            key={key}
+            label={label}
+            help={
+              kind === 'link' && readText(content.button, '').trim() && !linkOf(value)
+                ? 'Visitors see the button once it leads to a web address.'
+                : undefined
+            }
+          >
             {kind === 'long' ? (
               <Textarea value={value} onChange={({ target }) => set(key)(target.value)} />
             ) : kind === 'form' ? (

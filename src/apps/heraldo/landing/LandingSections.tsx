@@ -16,7 +16,9 @@ export function LandingSections({ sections, ...others }: LandingSectionsProps) {
   return (
     <div className="@container mx-auto flex max-w-4xl flex-col gap-16 px-6 py-14">
       {sections.map((section) => (
-        <Section key={section.id} section={section} {...others} />
+        <div key={section.id} dir="auto" className="empty:hidden">
+          <Section section={section} {...others} />
+        </div>
       ))}
     </div>
   )

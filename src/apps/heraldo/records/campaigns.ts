@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { type NewRow, type Row, type RowChange, supabase } from '#core/data/client.ts'
-import { BackendError, dataOf } from '#core/data/errors.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
@@ -8,6 +8,7 @@ import { write } from '#core/data/write.ts'
 import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
 import { readObject } from '#lib/read.ts'
+import { saveOver } from './saveOver.ts'
 
 export type Campaign = Row<'heraldo_campaigns'>
 export type SendJob = Row<'heraldo_send_jobs'>
@@ -44,22 +45,14 @@ export const saveCampaign = (
 ) =>
   write({
     run: async () => {
-      const rows = () => supabase.from('heraldo_campaigns')
-      // Another save may come between reading and writing; then it is read again.
-      for (let tries = 0; tries < 3; tries += 1) {
-        const { content, updated_at } = dataOf(
-          await rows().select('content, updated_at').eq('id', id).single(),
-        ) as Pick<Campaign, 'content' | 'updated_at'>
-        const merged = written && mergeBlocks(written.opened, written.blocks, readBlocks(content))
-        const text = merged && { content: { ...readObject(content), blocks: merged.blocks } }
-        const change = { ...head, ...text } as RowChange<'heraldo_campaigns'>
-        const saved = dataOf(await rows().update(change).match({ id, updated_at }).select('id'))
-        if (saved?.length) return merged?.isDoubled === true
-      }
-      throw new BackendError(
-        'refused',
-        'This wasn’t saved. You may not have the right to change it.',
-      )
+      let isDoubled = false
+      await saveOver('heraldo_campaigns', id, ({ content }) => {
+        if (!written) return head
+        const merged = mergeBlocks(written.opened, written.blocks, readBlocks(content))
+        isDoubled = merged.isDoubled
+        return { ...head, content: { ...readObject(content), blocks: merged.blocks } as never }
+      })
+      return isDoubled
     },
     changes: ['heraldo_campaigns'],
   })

@@ -10,11 +10,15 @@ export async function mailMarketingNotices(payload: unknown, host: FunctionHost)
   const userId = readText(readObject(payload).user_id, '')
   const db = asService(host)
   const mailed_at = new Date().toISOString()
+  const places = db.from('workspace_members').select('workspace_id').eq('user_id', userId)
+  // Whoever has left a workspace since learns no more of it.
+  const theirs = dataOf(await places).map(({ workspace_id }) => workspace_id)
   const notices = dataOf(
     await db
       .from('heraldo_notifications')
       .select('id, title, detail')
       .match({ user_id: userId, is_read: false })
+      .in('workspace_id', theirs)
       .lte('mail_at', mailed_at)
       .is('mailed_at', null)
       .order('created_at')

@@ -220,6 +220,18 @@ it('switches on nothing with a gap, and welcomes nobody who came with a file or 
     'Write this email first.',
   )
 
+  const form_id = '00000000-0000-4000-8000-000000000000'
+  const tags = [{ type: 'action', kind: 'add_tag', label: '', config: { value: 'new' } }]
+  const gone = {
+    status: 'active',
+    nodes: tags,
+    trigger_type: 'form_submit',
+    trigger_config: { form_id },
+  }
+  expect((await change(empty, gone)).error?.message).toBe(
+    'The form that lets readers in no longer exists.',
+  )
+
   await start({ category: 'drip' }, [sends('a', await mail('Welcome'))])
   const { error } = await ann.client.rpc('heraldo_import_rows', {
     p_workspace_id: workspace_id,
@@ -275,4 +287,42 @@ it('lets in whoever enters a segment or is enrolled, until a tag is taken away',
     ['Gold'],
     ['Gold', 'More gold'],
   ])
+})
+
+it('knows what readers bought before they joined', async () => {
+  const asked = { type: 'condition', kind: 'event', config: { value: 'purchase.completed' } }
+  const steps = [{ id: 'q', label: 'Bought?', ...asked }, sends('a', await mail('Buyers'))]
+  await start({}, steps, 'subscriber_added')
+  const { error } = await backend.service.rpc('heraldo_report_event', {
+    p_workspace_id: workspace_id,
+    p_event: { key: 'purchase.completed', email: 'ivy@x.example' },
+  })
+  expect(error).toBeNull()
+  await join('Ivy@x.example')
+  await join('jo@x.example')
+  await pass()
+  expect([gotBy('Ivy@x.example'), gotBy('jo@x.example')]).toEqual([['Buyers'], []])
+})
+
+it('goes on with a tag that gets another name', async () => {
+  const tag = { type: 'action', kind: 'remove_tag', label: '', config: { value: 'visitor' } }
+  const trigger = { category: 'drip', trigger: 'tag', tag: 'visitor' }
+  const series = await start(trigger, [sends('a', await mail('Hi')), { id: 'b', ...tag }])
+  const kit = await join('kit@x.example', { tags: ['old'] })
+  const renamed = { p_workspace_id: workspace_id, p_from: 'visitor', p_to: 'guest' }
+  expect((await ann.client.rpc('heraldo_change_tag', renamed)).error).toBeNull()
+  await ann.client
+    .from('heraldo_subscribers')
+    .update({ tags: ['old', 'guest'] })
+    .eq('id', kit)
+  await pass()
+  const { data } = await ann.client
+    .from('heraldo_subscribers')
+    .select('tags, heraldo_automation_contacts(automation_id)')
+    .eq('id', kit)
+    .single()
+  expect(data).toEqual({
+    tags: ['old'],
+    heraldo_automation_contacts: [{ automation_id: series }],
+  })
 })
