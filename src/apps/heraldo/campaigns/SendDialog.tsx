@@ -9,13 +9,13 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { namesIn } from '#lib/fillIn.ts'
 import { readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { linkOf } from '#lib/marketing/emailHtml.ts'
+import { readTest } from '#lib/marketing/subjectTest.ts'
 import { daysToSend } from '#lib/marketing/warmUp.ts'
 import { counted } from '#lib/text.ts'
 import { readerFields } from '../audiences/importReaders.ts'
 import { type Domain, domains, plans } from '../domains/domains.ts'
 import { type Campaign, checkOf, startCampaign, useMailState } from '../records/campaigns.ts'
 import { customFields } from '../records/content.ts'
-import { readTest } from './TestPanel.tsx'
 
 /** How many will get it and what is still missing, before anything leaves. */
 export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose: () => void }) {

@@ -143,18 +143,12 @@ export default function ReportsBuilder() {
 function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean }) {
   const { open } = useFrame()
   const canvas = useRef<HTMLDivElement>(null)
-  const stored = readWidgets(report.config)
-  const { values, changed, edit, settle } = useEdits(`report ${report.id}`, {
-    widgets: stored,
+  const { values, changed, opened, edit, settle } = useEdits(`report ${report.id}`, {
+    widgets: readWidgets(report.config),
     schedule: report.is_scheduled ? (report.schedule_cron ?? '') : '',
   })
   const [chosen, setChosen] = useState<string>()
-  /** What the changes of its widgets began with. */
-  const [opened, setOpened] = useState(stored)
-  const editWidgets = (widgets: Widget[]) => {
-    if (!changed.includes('widgets')) setOpened(stored)
-    edit({ widgets })
-  }
+  const editWidgets = (widgets: Widget[]) => edit({ widgets })
   const snapshot = readSnapshot(report.generated_data)
   const widget = values.widgets.find(({ id }) => id === chosen)
   const change = (next: Partial<Widget>) =>
@@ -221,7 +215,7 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
             shortcut: '⌘S',
             available: changed.length > 0,
             run: async () => {
-              await saveReport(report, opened, values.widgets, values.schedule)
+              await saveReport(report, opened.widgets, values.widgets, values.schedule)
               await settle('heraldo_reports')
             },
           },

@@ -1,5 +1,4 @@
-import { type Row, supabase } from '#core/data/client.ts'
-import { BackendError, dataOf } from '#core/data/errors.ts'
+import type { Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
@@ -7,6 +6,7 @@ import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
 import { percent, type SendCounts } from '#lib/marketing/rates.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
+import { saveOver } from '../records/saveOver.ts'
 
 export type Report = Row<'heraldo_reports'>
 
@@ -104,25 +104,12 @@ export const saveReport = (
   schedule: string,
 ) =>
   write({
-    run: async () => {
-      const rows = () => supabase.from('heraldo_reports')
-      // Another save may come between reading and writing; then it is read again.
-      for (let tries = 0; tries < 3; tries += 1) {
-        const now = dataOf(await rows().select('config, updated_at').eq('id', id).single())!
-        const merged = mergeBlocks(opened, widgets, readWidgets(now.config)).blocks
-        const change = {
-          config: { widgets: merged } as never,
-          is_scheduled: schedule !== '',
-          schedule_cron: schedule || null,
-        }
-        const saved = rows().update(change).match({ id, updated_at: now.updated_at }).select('id')
-        if (dataOf(await saved)?.length) return
-      }
-      throw new BackendError(
-        'refused',
-        'This wasn’t saved. You may not have the right to change it.',
-      )
-    },
+    run: () =>
+      saveOver('heraldo_reports', id, ({ config }) => ({
+        config: { widgets: mergeBlocks(opened, widgets, readWidgets(config)).blocks } as never,
+        is_scheduled: schedule !== '',
+        schedule_cron: schedule || null,
+      })),
     changes: ['heraldo_reports'],
     success: 'Report saved',
   })
