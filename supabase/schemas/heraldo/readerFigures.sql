@@ -67,14 +67,20 @@ language sql set search_path = '' as $$
 $$;
 select app.offer('public.heraldo_keep_audience(uuid,jsonb)', 'service_role');
 
--- Has the readers looked at again where that is more than an hour ago: someone wants to see their figures.
+-- Has the readers looked at again where that is more than an hour ago, or many have come since: someone wants to see
+-- their figures.
 create or replace function public.heraldo_freshen(p_workspace_id uuid) returns boolean
 language plpgsql security definer set search_path = '' as $$
+declare v_counted public.heraldo_audience_figures;
 begin
   if p_workspace_id <> all (app.my_workspaces()) then raise exception 'You''re not a member of this workspace.' using errcode = '42501'; end if;
-  if exists (select from public.heraldo_audience_figures where workspace_id = p_workspace_id and counted_at > now() - interval '1 hour') then return false; end if;
+  select * into v_counted from public.heraldo_audience_figures where workspace_id = p_workspace_id;
+  if v_counted.counted_at > now() - interval '1 hour' and (v_counted.figures #>> '{mails,readers}')::int / 10 >= (
+    select count(*) from public.heraldo_subscribers where workspace_id = p_workspace_id and created_at > v_counted.counted_at
+  ) then return false; end if;
+  -- Once after each count, whoever looks.
   return public.schedule_work('heraldo-look', jsonb_build_object('workspace_id', p_workspace_id), now(),
-    p_workspace_id || ' ' || date_bin('5 minutes', now(), '2000-01-01Z'));
+    concat_ws(' ', p_workspace_id, v_counted.counted_at, date_bin('1 hour', now(), '2000-01-01Z')));
 end $$;
 select app.offer('public.heraldo_freshen(uuid)', 'authenticated');
 

@@ -329,6 +329,12 @@ it('looks at every reader, and counts the list from them', async () => {
     ],
     tags: [{ tag: null, readers: total[0]!.n, sends: 160 }],
   })
+  const freshen = async () =>
+    (await vic.client.rpc('heraldo_freshen', { p_workspace_id: workspaceId })).data
+  expect(await freshen()).toBe(false)
+  await addReaders(10, 101)
+  expect(await freshen()).toBe(true)
+  await sql(`delete from public.heraldo_subscribers where email like 'r1__@x.example'`)
   const ranked = await vic.client.rpc('heraldo_rank_readers', { p_workspace_id: workspaceId })
   expect(ranked.data![0]).toMatchObject({
     total: 40,

@@ -12,6 +12,7 @@ import { listDaysOf } from '../../records/audiences.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { BarList, count, dayName, PeriodChoice } from '../parts/pieces.tsx'
 import { joinedOf } from './Audience.tsx'
+import { NoReaders } from './AudienceView.tsx'
 import { buildGrowthInsights, growthOf, sourceLabel } from './readerRules.ts'
 
 /** How the list grows, day by day, and where new readers come from. */
@@ -29,14 +30,14 @@ export default function Growth() {
   return (
     <>
       <PeriodChoice days={days} onChange={setDays} />
-      <QueryView query={query} failure="The list's days could not be loaded.">
+      <QueryView query={query} failure="The list's days could not be loaded." empty={<NoReaders />}>
         {(list) => {
           const current = list.at(-1)?.total_subscribers ?? 0
           const growth = growthOf(list, current)
           return (
             <>
               <FigureRow>
-                <Figure label="Readers" value={list.length ? count(current) : '—'} />
+                <Figure label="Readers" value={count(current)} />
                 <Figure
                   label="Growth"
                   value={`${growth.growthRate}%`}
