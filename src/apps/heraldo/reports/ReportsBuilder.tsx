@@ -182,7 +182,11 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
           'Open Rate',
           'Click Rate',
         ]
-        saveTextFile(`${fileName}_report.csv`, writeCsv([head, ...lines]), 'text/csv')
+        saveTextFile(
+          `${fileName}_report.csv`,
+          writeCsv([head, ...lines], { byteOrderMark: true }),
+          'text/csv',
+        )
         toast.success('CSV exported')
       },
     },
