@@ -46,10 +46,10 @@ const columns: Column<Ranked>[] = [
     sort: ({ percentile }) => percentile,
     cell: ({ grade }) => <Badge tone={grades[grade]}>{grade}</Badge>,
   },
-  rate('openRate', 'Opened', 115),
-  rate('clickRate', 'Clicked', 115),
-  rate('clickToOpenRate', 'CTR', 115),
-  rate('bounceRate', 'Bounced', 115),
+  rate('openRate', 'Opened', 130),
+  rate('clickRate', 'Clicked', 130),
+  rate('clickToOpenRate', 'CTR', 130),
+  rate('bounceRate', 'Bounced', 130),
   figureColumn('sent', 'Sent', 80),
 ]
 
