@@ -18,8 +18,10 @@ export interface RuleStep {
 }
 
 const hour = 3_600_000
+const longest = 10 * 366 * 24
+/** A wait beyond all calendars would never be over, and nobody would hear of it. */
 const waitOf = ({ delayDays, delayHours }: JsonObject) =>
-  (readNumber(delayDays, 0) * 24 + readNumber(delayHours, 0)) * hour
+  Math.min(readNumber(delayDays, 0) * 24 + readNumber(delayHours, 0), longest) * hour
 
 const conditionOf = (value: unknown): DealCondition => {
   const { field, operator, value: wanted, currency } = readObject(value)
