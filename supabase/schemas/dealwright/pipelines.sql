@@ -173,12 +173,16 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_base constant text := app.dealwright_currency(p_workspace_id);
   v_used text[];
+  v_missing text;
 begin
   perform app.dealwright_require(p_workspace_id, 'viewer');
   v_used := app.dealwright_currencies(p_workspace_id);
   if v_used <> '{}' and not v_used <@ array[v_base] then
+    select string_agg(' ' || code, '' order by code) into v_missing from unnest(v_used) code
+    where app.dealwright_rate(p_workspace_id, code, v_base, current_date) is null;
+    -- Once a day, and once more for a currency that came later: its deals would be missing in all sums until tomorrow.
     perform public.schedule_work('dealwright-rates', jsonb_build_object('currency', v_base, 'used', v_used),
-      now(), p_workspace_id || ' ' || v_base || ' ' || (now() at time zone 'UTC')::date);
+      now(), p_workspace_id || ' ' || v_base || ' ' || (now() at time zone 'UTC')::date || coalesce(v_missing, ''));
   end if;
   return query select known.code, known.value from (
     select code, app.dealwright_rate(p_workspace_id, code, v_base, current_date) as value from unnest(v_used) code) known

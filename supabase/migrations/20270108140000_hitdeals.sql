@@ -1,0 +1,233 @@
+-- Everybody's page holds these, so one of many megabytes would keep thirty people waiting.
+alter table public.dealwright_settings add constraint modest_texts check (length(value::text) <= 2000000) not valid;
+alter table public.dealwright_contacts add constraint modest_texts check (
+  length(tags::text) <= 5000 and length(avatar_url) <= 5000 and length(company_id) <= 5000) not valid;
+alter table public.dealwright_deals add constraint modest_labels check (
+  length(labels::text) <= 5000 and length(company_id) <= 5000) not valid;
+alter table public.dealwright_sources add constraint modest_texts check (greatest(length(name), length(color), length(icon)) <= 500) not valid;
+alter table public.dealwright_custom_fields add constraint modest_texts check (length(name) <= 500 and length(options::text) <= 100000) not valid;
+alter table public.dealwright_stage_triggers add constraint modest_texts check (length(sequence_config::text) <= 500000) not valid;
+
+-- Behind "NaN" or "Infinity", no other deal finds its place in a stage.
+alter table public.dealwright_deals add constraint finite_position check (abs(position) < 1e300) not valid;
+
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+create or replace function app.dealwright_keep_merged() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.merged_into := old.merged_into;
+  if old.merged_into is not null then new.deleted_at := old.deleted_at; end if;
+  return new;
+end $$;
+
+create or replace function app.dealwright_complete_deal() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_was constant text := case when tg_op = 'UPDATE' then old.outcome else 'open' end;
+  v_stage public.dealwright_stages;
+begin
+  if tg_op = 'INSERT' then
+    -- A file brings its own days; what somebody adds begins now.
+    if new.is_imported then
+      new.created_at := least(new.created_at, new.closed_at, now());
+    elsif auth.uid() is not null then
+      new.created_at := now();
+    end if;
+    new.stage_entered_at := least(greatest(coalesce(case when new.is_imported then new.stage_entered_at end, new.created_at), new.created_at), now());
+  elsif not app.dealwright_is_quiet() then
+    new.created_at := old.created_at;
+    new.stage_entered_at := old.stage_entered_at;
+    new.closed_stage_id := old.closed_stage_id;
+    if old.outcome = 'open' and new.outcome = 'open' and new.stage_id <> old.stage_id then new.stage_entered_at := now(); end if;
+  end if;
+  if v_was <> 'open' and new.outcome = 'open' then
+    -- Back to where it was closed, unless somebody chose another stage. The time between doesn't count.
+    if new.stage_id = old.stage_id and exists (
+      select from public.dealwright_stages where id = old.closed_stage_id and pipeline_id = new.pipeline_id)
+    then
+      new.stage_id := old.closed_stage_id;
+    end if;
+    new.stage_entered_at := case when new.stage_id = old.closed_stage_id
+      then least(old.stage_entered_at + greatest(now() - old.closed_at, '0'), now()) else now() end;
+    new.closed_stage_id := null;
+  elsif v_was = 'open' and new.outcome <> 'open' then
+    -- An import brings the stage in which it was closed there.
+    new.closed_stage_id := case when tg_op = 'UPDATE' and not app.dealwright_is_quiet() then old.stage_id else coalesce(new.closed_stage_id, new.stage_id) end;
+  end if;
+
+  if tg_op = 'INSERT' or new.stage_id <> old.stage_id or new.pipeline_id <> old.pipeline_id then
+    select * into v_stage from public.dealwright_stages where id = new.stage_id and workspace_id = new.workspace_id;
+    if v_stage.id is null then
+      raise exception 'This stage is no longer there. Choose another one.' using errcode = 'PT422';
+    end if;
+    new.pipeline_id := v_stage.pipeline_id;
+  end if;
+  if new.contact_id is not null and (tg_op = 'INSERT' or new.contact_id is distinct from old.contact_id) then
+    new.contact_id := app.dealwright_current('public.dealwright_contacts', new.contact_id, new.workspace_id);
+  end if;
+
+  if new.outcome <> v_was then
+    if new.outcome = 'open' then
+      new.closed_at := null;
+      new.outcome_reason := null;
+    else
+      new.closed_at := coalesce(new.closed_at, now());
+      if not (tg_op = 'INSERT' and new.is_imported) then
+        new.probability := case new.outcome when 'won' then 100 else 0 end;
+        if new.outcome = 'won' then
+          select id into new.stage_id from public.dealwright_stages where pipeline_id = new.pipeline_id order by position desc, id desc limit 1;
+        end if;
+      end if;
+    end if;
+  end if;
+  if new.outcome = 'open' then
+    new.closed_rate := null;
+    new.closed_currency := null;
+  elsif new.outcome <> v_was or new.currency <> old.currency or new.closed_at is distinct from old.closed_at then
+    new.closed_currency := app.dealwright_currency(new.workspace_id);
+    new.closed_rate := app.dealwright_rate(new.workspace_id, new.currency, new.closed_currency, app.dealwright_day(new.workspace_id, new.closed_at));
+  else
+    new.closed_currency := old.closed_currency;
+    new.closed_rate := old.closed_rate;
+  end if;
+  return new;
+end $$;
+
+create or replace function app.dealwright_follow_deal() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_was constant text := case when tg_op = 'UPDATE' then old.outcome else 'open' end;
+  v_owner constant uuid := case when tg_op = 'UPDATE' then old.owner_id end;
+  v_has_moved constant boolean := tg_op = 'UPDATE' and new.stage_id <> old.stage_id;
+  v_told constant jsonb := jsonb_build_object('id', new.id, 'title', new.title, 'value', new.value, 'currency', new.currency);
+  v_stage text;
+begin
+  if app.dealwright_is_quiet() or new.merged_into is not null then return null; end if;
+  -- Also of a deleted deal, which may come back.
+  if v_has_moved then
+    select name into v_stage from public.dealwright_stages where id = new.stage_id;
+    insert into public.dealwright_activities (workspace_id, deal_id, type, title, completed_at, stage_id, created_by)
+    values (new.workspace_id, new.id, 'stage_change', 'Moved to ' || v_stage, now(), new.stage_id, auth.uid());
+  end if;
+  -- A deleted deal's mails and rules end when the next of them is due, so that "Undo" brings them back as well.
+  if new.deleted_at is not null or tg_op = 'INSERT' and new.is_imported then return null; end if;
+
+  if tg_op = 'INSERT' then
+    perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.created', jsonb_build_object('deal', v_told));
+    perform app.dealwright_start_rules(new, 'deal_created');
+  elsif v_has_moved then
+    perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.stage_changed', jsonb_build_object('deal', v_told, 'stage', v_stage));
+    perform app.dealwright_start_rules(new, 'stage_changed');
+  end if;
+  if new.outcome <> v_was and new.outcome <> 'open' then
+    perform app.dealwright_end_runs(new.id, 'sequence');
+    perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.' || new.outcome,
+      jsonb_build_object('deal', v_told || jsonb_build_object('reason', new.outcome_reason), 'outcome', new.outcome));
+    perform app.dealwright_start_rules(new, 'deal_' || new.outcome);
+  elsif new.outcome = 'open' and (tg_op = 'INSERT' or v_has_moved) then
+    perform app.dealwright_start_triggers(new);
+  end if;
+  if new.owner_id is distinct from v_owner and new.owner_id is distinct from auth.uid() then
+    perform app.dealwright_notify(new.owner_id, new.workspace_id, 'assigned', 'A deal is yours now', new.title, new.id);
+  end if;
+  return null;
+end $$;
+
+create or replace function public.dealwright_rates(p_workspace_id uuid) returns table (currency text, rate numeric)
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_base constant text := app.dealwright_currency(p_workspace_id);
+  v_used text[];
+  v_missing text;
+begin
+  perform app.dealwright_require(p_workspace_id, 'viewer');
+  v_used := app.dealwright_currencies(p_workspace_id);
+  if v_used <> '{}' and not v_used <@ array[v_base] then
+    select string_agg(' ' || code, '' order by code) into v_missing from unnest(v_used) code
+    where app.dealwright_rate(p_workspace_id, code, v_base, current_date) is null;
+    -- Once a day, and once more for a currency that came later: its deals would be missing in all sums until tomorrow.
+    perform public.schedule_work('dealwright-rates', jsonb_build_object('currency', v_base, 'used', v_used),
+      now(), p_workspace_id || ' ' || v_base || ' ' || (now() at time zone 'UTC')::date || coalesce(v_missing, ''));
+  end if;
+  return query select known.code, known.value from (
+    select code, app.dealwright_rate(p_workspace_id, code, v_base, current_date) as value from unnest(v_used) code) known
+  where known.value is not null;
+end $$;
+
+select app.offer('public.dealwright_rates(uuid)', 'authenticated');
+
+create or replace function public.dealwright_change_entry(
+  p_workspace_id uuid, p_key text, p_former jsonb default null, p_entry jsonb default null, p_place int default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  v_usual constant jsonb := app.setting_defaults() #> array['dealwright', p_key];
+  v_list jsonb;
+  v_at int;
+begin
+  perform app.dealwright_require(p_workspace_id, 'editor');
+  if jsonb_typeof(v_usual) is distinct from 'array' then
+    raise exception 'There is no such list.' using errcode = 'PT422';
+  elsif p_entry is null and p_former is null then
+    raise exception 'There is nothing to add.' using errcode = 'PT422';
+  end if;
+  insert into public.dealwright_settings (workspace_id, key, value) values (p_workspace_id, p_key, v_usual)
+  on conflict (workspace_id, key) do nothing;
+  select app.list(value) into v_list from public.dealwright_settings where workspace_id = p_workspace_id and key = p_key for update;
+
+  if p_former is null then
+    -- Sent again, an entry is there already.
+    if p_entry ? 'id' and exists (select from jsonb_array_elements(v_list) e where e -> 'id' = p_entry -> 'id') then return v_list; end if;
+    v_list := v_list || jsonb_build_array(p_entry);
+  else
+    select n - 1 into v_at from jsonb_array_elements(v_list) with ordinality e (entry, n)
+    where case jsonb_typeof(entry) when 'object' then entry - 'written_by' else entry end
+      = case jsonb_typeof(p_former) when 'object' then p_former - 'written_by' else p_former end
+    order by n - 1 is distinct from p_place, n limit 1;
+    if v_at is null then
+      raise exception 'Somebody else changed this meanwhile. Look at it again.' using errcode = 'PT409';
+    end if;
+    v_list := case when p_entry is null then v_list - v_at else jsonb_set(v_list, array[v_at::text], p_entry) end;
+  end if;
+  if length(v_list::text) > 2000000 then raise exception 'This list is too long.' using errcode = 'PT422'; end if;
+  if p_key = 'automations' then
+    v_list := app.dealwright_signed_rules(v_list, (select value from public.dealwright_settings where workspace_id = p_workspace_id and key = p_key));
+  end if;
+  update public.dealwright_settings set value = v_list where workspace_id = p_workspace_id and key = p_key;
+  return v_list;
+end $$;
+
+select app.offer('public.dealwright_change_entry(uuid,text,jsonb,jsonb,integer)', 'authenticated');
+
+create or replace function app.dealwright_note_closed() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if app.dealwright_is_quiet() then return null; end if;
+  perform app.dealwright_note(workspace_id, 'added', 'closed deal', case count(*) when 1 then min(id::text) end,
+    case count(*) when 1 then min(title) end, case when count(*) > 1 then jsonb_build_object('count', count(*)) else '{}' end)
+  from added where outcome <> 'open' group by workspace_id;
+  return null;
+end $$;
+
+create or replace function app.dealwright_note_row() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_row constant jsonb := to_jsonb(case when tg_op = 'DELETE' then old else new end);
+begin
+  perform app.dealwright_note((v_row ->> 'workspace_id')::uuid, case tg_op when 'INSERT' then 'added' when 'UPDATE' then 'changed' else 'removed' end,
+    tg_argv[0], v_row ->> 'id', coalesce(v_row ->> 'name', v_row ->> 'key',
+      format('%s %s for 1 %s', v_row ->> 'rate', v_row ->> 'to_currency', v_row ->> 'from_currency')));
+  return null;
+end $$;
+set check_function_bodies = on;
+-- End of the functions.
+
+create trigger keep_merged before insert or update on public.dealwright_deals for each row
+  when (current_user = 'authenticated') execute function app.dealwright_keep_merged();
+create trigger keep_merged before insert or update on public.dealwright_contacts for each row
+  when (current_user = 'authenticated') execute function app.dealwright_keep_merged();
+
+-- A deal keeps the rate of the day on which it was closed, also one that stood there for a minute.
+create trigger note after insert or delete or update of rate on public.dealwright_exchange_rates
+  for each row execute function app.dealwright_note_row('exchange rate');
+create trigger note_closed after insert on public.dealwright_deals referencing new table as added
+  for each statement execute function app.dealwright_note_closed();
