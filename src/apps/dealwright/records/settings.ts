@@ -18,6 +18,7 @@ export const settingsOf = (workspaceId: string) =>
             .from('dealwright_settings')
             .select('key, value')
             .eq('workspace_id', workspaceId)
+            .in('key', Object.keys(usualSettings))
             .abortSignal(signal),
         ) ?? [],
       ),
