@@ -184,6 +184,16 @@ end $$;
 
 select app.offer('public.dealwright_merge_contacts(uuid,uuid[])', 'authenticated');
 
+create or replace function app.dealwright_currencies(p_workspace_id uuid) returns text[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(currency), '{}') from (
+    select currency from public.dealwright_deals where workspace_id = p_workspace_id
+    union select currency from public.dealwright_sources where workspace_id = p_workspace_id
+    union select code #>> '{}' from public.dealwright_settings, jsonb_path_query(value, '$.**.currency') code
+    where workspace_id = p_workspace_id and key in ('goals', 'automations')) used
+  where currency ~ '^[A-Z]{3}$'
+$$;
+
 create or replace function public.dealwright_rates(p_workspace_id uuid) returns table (currency text, rate numeric)
 language plpgsql security definer set search_path = '' as $$
 declare

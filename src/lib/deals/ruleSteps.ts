@@ -43,6 +43,9 @@ const actionOf = (id: string, type: unknown, config: unknown): RuleStep => {
   return { id, do: { type: readText(type, ''), value: readText(value, '') } }
 }
 
+/** The first rate of a currency may still be on its way. */
+const errorHandling = 'retry'
+
 const stepsOf = (steps: unknown, prefix = ''): RuleStep[] =>
   readList(steps).map((stored, i): RuleStep => {
     const step = readObject(stored)
@@ -51,6 +54,7 @@ const stepsOf = (steps: unknown, prefix = ''): RuleStep[] =>
     if (step.type !== 'condition') return actionOf(id, step.actionType, step.config)
     return {
       id,
+      errorHandling,
       do: { type: 'condition', conditions: [conditionOf(step.condition)] },
       yes: stepsOf(step.trueBranch, `${id}y`),
       no: stepsOf(step.falseBranch, `${id}n`),
@@ -84,6 +88,6 @@ export function readRuleSteps(stored: unknown): RuleStep[] {
       })
   const asked = readList(conditions).map(conditionOf)
   return asked.length
-    ? [{ id: 'if', do: { type: 'condition', conditions: asked }, yes: acts, no: [] }]
+    ? [{ id: 'if', errorHandling, do: { type: 'condition', conditions: asked }, yes: acts, no: [] }]
     : acts
 }

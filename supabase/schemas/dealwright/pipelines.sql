@@ -156,14 +156,14 @@ language sql stable security definer set search_path = '' as $$
   ) end
 $$;
 
--- In what the workspace sells, pays for its leads and sets its goals.
+-- In what the workspace sells, pays for its leads, sets its goals and writes the conditions of its rules.
 create or replace function app.dealwright_currencies(p_workspace_id uuid) returns text[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(currency), '{}') from (
     select currency from public.dealwright_deals where workspace_id = p_workspace_id
     union select currency from public.dealwright_sources where workspace_id = p_workspace_id
-    union select goal ->> 'currency' from public.dealwright_settings, jsonb_array_elements(app.list(value)) goal
-    where workspace_id = p_workspace_id and key = 'goals') used
+    union select code #>> '{}' from public.dealwright_settings, jsonb_path_query(value, '$.**.currency') code
+    where workspace_id = p_workspace_id and key in ('goals', 'automations')) used
   where currency ~ '^[A-Z]{3}$'
 $$;
 

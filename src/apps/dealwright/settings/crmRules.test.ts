@@ -263,7 +263,7 @@ it('takes nothing that would keep everybody else from working', async () => {
   })
 })
 
-it('asks for the rates of a currency that comes in later the same day', async () => {
+it('asks for the rates of each currency once it is used, also in a rule', async () => {
   const rates = { p_base_currency: 'USD', p_source: 'daily', p_rates: { EUR: 0.9 } }
   await backend.service.rpc('ledgra_store_fx_rates', rates)
   const asked = async (currency: string) => {
@@ -277,6 +277,15 @@ it('asks for the rates of a currency that comes in later the same day', async ()
     return data?.length
   }
   expect([await asked('EUR'), await asked('JPY')]).toEqual([0, 1])
+  const condition = { field: 'value', operator: 'greater_than', value: '5', currency: 'CHF' }
+  const rule = { id: 'r', workflowSteps: [{ type: 'condition', condition }] }
+  await eve.client
+    .from('dealwright_settings')
+    .insert({ workspace_id: foreignWorkspaceId, key: 'automations', value: [rule] })
+  const used = { p_base_currency: 'USD', p_source: 'daily', p_rates: { CHF: 0.8 } }
+  await backend.service.rpc('ledgra_store_fx_rates', used)
+  const { data } = await eve.client.rpc('dealwright_rates', { p_workspace_id: foreignWorkspaceId })
+  expect(data).toContainEqual({ currency: 'CHF', rate: 1.25 })
 })
 
 it('hides everything on a reset, and brings it back without what was deleted before', async () => {
