@@ -184,6 +184,27 @@ end $$;
 
 select app.offer('public.dealwright_merge_contacts(uuid,uuid[])', 'authenticated');
 
+create or replace function public.dealwright_merge_companies(p_workspace_id uuid, p_name text, p_company_id text, p_duplicate_names text[])
+returns int language plpgsql security definer set search_path = '' as $$
+declare
+  v_deals int;
+  v_contacts int;
+begin
+  perform app.dealwright_require(p_workspace_id, 'editor');
+  perform set_config('app.is_quiet', 'on', true);
+  update public.dealwright_deals set company_name = p_name, company_id = p_company_id
+  where workspace_id = p_workspace_id and company_name = any (p_duplicate_names);
+  get diagnostics v_deals = row_count;
+  update public.dealwright_contacts set company = p_name, company_id = p_company_id
+  where workspace_id = p_workspace_id and company = any (p_duplicate_names);
+  get diagnostics v_contacts = row_count;
+  perform set_config('app.is_quiet', '', true);
+  if v_deals + v_contacts > 0 then perform app.dealwright_note(p_workspace_id, 'merged', 'company', null, p_name); end if;
+  return v_deals + v_contacts;
+end $$;
+
+select app.offer('public.dealwright_merge_companies(uuid,text,text,text[])', 'authenticated');
+
 create or replace function app.dealwright_currencies(p_workspace_id uuid) returns text[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(currency), '{}') from (

@@ -120,6 +120,7 @@ begin
   where workspace_id = p_workspace_id and company = any (p_duplicate_names);
   get diagnostics v_contacts = row_count;
   perform set_config('app.is_quiet', '', true);
+  if v_deals + v_contacts > 0 then perform app.dealwright_note(p_workspace_id, 'merged', 'company', null, p_name); end if;
   return v_deals + v_contacts;
 end $$;
 select app.offer('public.dealwright_merge_companies(uuid,text,text,text[])', 'authenticated');

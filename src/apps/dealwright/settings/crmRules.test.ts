@@ -235,15 +235,23 @@ it('leaves no way around a deal’s history, or that of the figures', async () =
   await ben.client.from('dealwright_exchange_rates').insert(rate)
   await addDeal(ben, 'Won from nowhere', { outcome: 'won', currency: 'EUR', is_imported: true })
   await ben.client.from('dealwright_exchange_rates').delete().eq('workspace_id', workspaceId)
+  await change(ben, deal.id, { company_name: 'Acme Inc' })
+  await ben.client.rpc('dealwright_merge_companies', {
+    p_workspace_id: workspaceId,
+    p_name: 'Acme',
+    p_company_id: 'acme',
+    p_duplicate_names: ['Acme Inc'],
+  })
   const { data: log } = await ann.client
     .from('dealwright_audit_log')
     .select('action, entity_title')
-    .in('entity_type', ['exchange rate', 'closed deal'])
+    .in('entity_type', ['exchange rate', 'closed deal', 'company'])
     .order('created_at')
   expect(log?.map(({ action, entity_title }) => `${action} ${entity_title}`)).toEqual([
     'added 1000 USD for 1 EUR',
     'added Won from nowhere',
     'removed 1000 USD for 1 EUR',
+    'merged Acme',
   ])
 })
 
