@@ -238,6 +238,19 @@ end $$;
 
 select app.offer('public.dealwright_rates(uuid)', 'authenticated');
 
+create or replace function app.dealwright_rename_in_rules() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  -- As the database writes it, whatever the order in which it came.
+  v_asked constant text := '"field": "stage", "value": ';
+begin
+  if exists (select from public.dealwright_stages where workspace_id = new.workspace_id and name = old.name) then return null; end if;
+  update public.dealwright_settings
+  set value = replace(value::text, v_asked || to_jsonb(old.name), v_asked || to_jsonb(new.name))::jsonb
+  where workspace_id = new.workspace_id and key = 'automations' and strpos(value::text, v_asked || to_jsonb(old.name)) > 0;
+  return null;
+end $$;
+
 create or replace function public.dealwright_change_entry(
   p_workspace_id uuid, p_key text, p_former jsonb default null, p_entry jsonb default null, p_place int default null
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
@@ -313,3 +326,6 @@ create trigger note after insert or delete or update of rate on public.dealwrigh
   for each row execute function app.dealwright_note_row('exchange rate');
 create trigger note_closed after insert on public.dealwright_deals referencing new table as added
   for each statement execute function app.dealwright_note_closed();
+
+create trigger rename_in_rules after update of name on public.dealwright_stages for each row
+  when (new.name <> old.name) execute function app.dealwright_rename_in_rules();

@@ -36,6 +36,20 @@ begin
   return new;
 end $$;
 
+-- Conditions of rules name a stage as people do. With its new name they go on, unless another stage has the old one.
+create or replace function app.dealwright_rename_in_rules() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  -- As the database writes it, whatever the order in which it came.
+  v_asked constant text := '"field": "stage", "value": ';
+begin
+  if exists (select from public.dealwright_stages where workspace_id = new.workspace_id and name = old.name) then return null; end if;
+  update public.dealwright_settings
+  set value = replace(value::text, v_asked || to_jsonb(old.name), v_asked || to_jsonb(new.name))::jsonb
+  where workspace_id = new.workspace_id and key = 'automations' and strpos(value::text, v_asked || to_jsonb(old.name)) > 0;
+  return null;
+end $$;
+
 -- The workspace's rules for something that happened to a deal, each in the name of whoever wrote it. Of older ones
 -- nobody knows who did: they act, but mail in nobody's name.
 create or replace function app.dealwright_start_rules(p_deal public.dealwright_deals, p_trigger text) returns void

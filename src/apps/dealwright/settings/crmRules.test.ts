@@ -255,6 +255,20 @@ it('leaves no way around a deal’s history, or that of the figures', async () =
   ])
 })
 
+it('keeps a rule that asks for a stage when that is renamed', async () => {
+  const condition = { field: 'stage', operator: 'equals', value: 'Proposal' }
+  const other = { field: 'title', operator: 'equals', value: 'Proposal' }
+  const rule = { id: 'r', name: 'Proposal', conditions: [condition, other] }
+  const table = () => ann.client.from('dealwright_settings')
+  await table().insert({ workspace_id: workspaceId, key: 'automations', value: [rule] })
+  const stages = () => ann.client.from('dealwright_stages')
+  await stages().update({ name: 'The "offer"' }).eq('name', 'Proposal')
+  const { data } = await table().select('value').eq('key', 'automations').single()
+  const renamed = { ...condition, value: 'The "offer"' }
+  expect(data?.value).toMatchObject([{ ...rule, conditions: [renamed, other] }])
+  await table().delete().eq('key', 'automations')
+})
+
 it('takes nothing that would keep everybody else from working', async () => {
   const long = ['x'.repeat(3_000_000)]
   const own = { workspace_id: workspaceId }
