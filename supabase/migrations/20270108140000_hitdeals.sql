@@ -13,6 +13,8 @@ alter table public.dealwright_deals add constraint finite_position check (abs(po
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function dealwright_snapshot(uuid);
+
 create or replace function app.dealwright_keep_merged() returns trigger language plpgsql set search_path = '' as $$
 begin
   new.merged_into := old.merged_into;
