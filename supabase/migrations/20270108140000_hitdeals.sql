@@ -8,6 +8,12 @@ alter table public.dealwright_sources add constraint modest_texts check (greates
 alter table public.dealwright_custom_fields add constraint modest_texts check (length(name) <= 500 and length(options::text) <= 100000) not valid;
 alter table public.dealwright_stage_triggers add constraint modest_texts check (length(sequence_config::text) <= 500000) not valid;
 
+-- The list of rules shows each that acts: none is so incomplete that a screen would have to leave it out.
+alter table public.dealwright_settings add constraint shown_rules check (key <> 'automations' or not jsonb_path_exists(value, '$[*] ? (
+  !(@.id.type() == "string" && @.name.type() == "string" && @.trigger.type() == "string" && @.enabled.type() == "boolean"
+    && @.conditions.type() == "array" && @.actions.type() == "array")
+  || exists (@.conditions[*] ? (@.type() != "object")) || exists (@.actions[*] ? (@.type() != "object")))')) not valid;
+
 -- Behind "NaN" or "Infinity", no other deal finds its place in a stage.
 alter table public.dealwright_deals add constraint finite_position check (abs(position) < 1e300) not valid;
 
@@ -252,6 +258,32 @@ begin
   where workspace_id = new.workspace_id and key = 'automations' and strpos(value::text, v_asked || to_jsonb(old.name)) > 0;
   return null;
 end $$;
+
+create or replace function app.dealwright_remind(p_workspace_id uuid, p_since date) returns void
+language sql security definer set search_path = '' as $$
+  with today as (
+    select app.dealwright_day(p_workspace_id) as day
+  ), reminder as (
+    -- Whole days of a sensible number: one that can't be read would end every later day's work.
+    select r ->> 'type' as type, coalesce(substring(r ->> 'inactivityDays' from '^\d{1,4}')::int, 7) as quiet_days,
+      coalesce(substring(r ->> 'closeDateDays' from '^\d{1,4}')::int, 0) * case r ->> 'closeDateDirection' when 'after' then 1 else -1 end as shift,
+      coalesce(nullif(r ->> 'notificationMessage', ''), r ->> 'name', 'Look at this deal') as message
+    from jsonb_array_elements(coalesce(
+      (select app.list(value) from public.dealwright_settings where workspace_id = p_workspace_id and key = 'smartReminders'),
+      app.setting_defaults() #> '{dealwright,smartReminders}')) r
+    where r -> 'enabled' = 'true' and r ->> 'type' in ('inactivity', 'close_date')
+  ), deal as (
+    select d.*, app.dealwright_day(p_workspace_id, greatest(d.created_at, (
+      select max(coalesce(a.completed_at, a.scheduled_at)) from public.dealwright_activities a
+      where a.deal_id = d.id and a.workspace_id = d.workspace_id and a.type <> 'stage_change' and a.deleted_at is null))) as last_day
+    from public.dealwright_deals d
+    where d.workspace_id = p_workspace_id and d.outcome = 'open' and d.deleted_at is null and d.owner_id is not null
+  )
+  select app.dealwright_notify(deal.owner_id, p_workspace_id, 'reminder', reminder.message, deal.title, deal.id)
+  from deal cross join reminder cross join today
+  where case reminder.type when 'inactivity' then deal.last_day + reminder.quiet_days else deal.expected_close_date + reminder.shift end
+    between p_since + 1 and today.day
+$$;
 
 create or replace function public.dealwright_change_entry(
   p_workspace_id uuid, p_key text, p_former jsonb default null, p_entry jsonb default null, p_place int default null

@@ -9,8 +9,9 @@ const entries: Record<string, unknown> = {
   lossReasons: '',
   goals: { id: '', type: '', period: '', target: 0 },
   emailTemplates: { ...entry, subject: '', body: '' },
+  // The database holds rules to the same: one that acts is seen.
   automations: { ...entry, enabled: true, trigger: '', conditions: [{}], actions: [{}] },
-  smartReminders: { ...entry, enabled: true, type: '' },
+  smartReminders: { enabled: true, type: '' },
   followUpSequences: { ...entry, steps: [{ subject: '', body: '', delayDays: 0 }] },
   customTemplates: { ...entry, title: '', value: 0, labels: [''] },
   playbooks: { id: '', stageId: '', checklist: [''], tips: [''], exitCriteria: [''] },

@@ -185,11 +185,11 @@ language sql security definer set search_path = '' as $$
     -- Whole days of a sensible number: one that can't be read would end every later day's work.
     select r ->> 'type' as type, coalesce(substring(r ->> 'inactivityDays' from '^\d{1,4}')::int, 7) as quiet_days,
       coalesce(substring(r ->> 'closeDateDays' from '^\d{1,4}')::int, 0) * case r ->> 'closeDateDirection' when 'after' then 1 else -1 end as shift,
-      coalesce(nullif(r ->> 'notificationMessage', ''), r ->> 'name') as message
+      coalesce(nullif(r ->> 'notificationMessage', ''), r ->> 'name', 'Look at this deal') as message
     from jsonb_array_elements(coalesce(
       (select app.list(value) from public.dealwright_settings where workspace_id = p_workspace_id and key = 'smartReminders'),
       app.setting_defaults() #> '{dealwright,smartReminders}')) r
-    where r -> 'enabled' = 'true'
+    where r -> 'enabled' = 'true' and r ->> 'type' in ('inactivity', 'close_date')
   ), deal as (
     select d.*, app.dealwright_day(p_workspace_id, greatest(d.created_at, (
       select max(coalesce(a.completed_at, a.scheduled_at)) from public.dealwright_activities a

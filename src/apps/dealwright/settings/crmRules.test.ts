@@ -255,10 +255,19 @@ it('leaves no way around a deal’s history, or that of the figures', async () =
   ])
 })
 
+const wholeRule = {
+  id: 'r',
+  name: 'Proposal',
+  trigger: 'deal_created',
+  enabled: false,
+  conditions: [],
+  actions: [],
+}
+
 it('keeps a rule that asks for a stage when that is renamed', async () => {
   const condition = { field: 'stage', operator: 'equals', value: 'Proposal' }
   const other = { field: 'title', operator: 'equals', value: 'Proposal' }
-  const rule = { id: 'r', name: 'Proposal', conditions: [condition, other] }
+  const rule = { ...wholeRule, conditions: [condition, other] }
   const table = () => ann.client.from('dealwright_settings')
   await table().insert({ workspace_id: workspaceId, key: 'automations', value: [rule] })
   const stages = () => ann.client.from('dealwright_stages')
@@ -275,11 +284,16 @@ it('takes nothing that would keep everybody else from working', async () => {
   const { client } = ben
   const refused = await Promise.all([
     client.from('dealwright_settings').insert({ ...own, key: 'notes', value: long }),
+    // One that no screen could show would act unseen.
+    client
+      .from('dealwright_settings')
+      .insert({ ...own, key: 'automations', value: [{ ...wholeRule, actions: null }] }),
     client.from('dealwright_contacts').insert({ ...own, name: 'Long', tags: long }),
     client.from('dealwright_custom_fields').insert({ ...own, name: 'Long', options: long }),
     client.rpc('dealwright_change_entry', { p_workspace_id: workspaceId, p_key: 'goals' }),
   ])
-  expect(refused.map(({ error }) => error?.code)).toEqual(['23514', '23514', '23514', 'PT422'])
+  const codes = refused.map(({ error }) => error?.code)
+  expect(codes).toEqual(['23514', '23514', '23514', '23514', 'PT422'])
   await expect(addDeal(ben, 'Nowhere', { position: 'NaN' })).rejects.toMatchObject({
     code: '23514',
   })
@@ -300,7 +314,7 @@ it('asks for the rates of each currency once it is used, also in a rule', async 
   }
   expect([await asked('EUR'), await asked('JPY')]).toEqual([0, 1])
   const condition = { field: 'value', operator: 'greater_than', value: '5', currency: 'CHF' }
-  const rule = { id: 'r', workflowSteps: [{ type: 'condition', condition }] }
+  const rule = { ...wholeRule, workflowSteps: [{ type: 'condition', condition }] }
   await eve.client
     .from('dealwright_settings')
     .insert({ workspace_id: foreignWorkspaceId, key: 'automations', value: [rule] })
