@@ -128,10 +128,15 @@ create or replace function app.heraldo_watch_domains(p_workspace_id uuid) return
 $$;
 
 -- A plan that begins brings its domain along, and one that changes is followed at once. What came back before somebody
--- let it go on has been looked at, and stops it no more.
+-- let it go on has been looked at, and stops it no more. Without its plan, a domain goes on with the usual steps.
 create or replace function app.heraldo_follow_plan() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
+  if tg_op = 'DELETE' then
+    update public.heraldo_domain_reputation set warmup_status = 'warming' where plan_id = old.id and warmup_status = 'paused';
+    perform app.heraldo_look_after_domains(old.workspace_id) from public.workspaces where id = old.workspace_id;
+    return null;
+  end if;
   insert into public.heraldo_domain_reputation (workspace_id, domain)
   select new.workspace_id, new.sender_domain where new.status = 'active' on conflict do nothing;
   if tg_op = 'UPDATE' and new.status = 'active' and old.status <> 'active' then

@@ -39,6 +39,11 @@ end $$;
 create or replace function app.heraldo_follow_plan() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
+  if tg_op = 'DELETE' then
+    update public.heraldo_domain_reputation set warmup_status = 'warming' where plan_id = old.id and warmup_status = 'paused';
+    perform app.heraldo_look_after_domains(old.workspace_id) from public.workspaces where id = old.workspace_id;
+    return null;
+  end if;
   insert into public.heraldo_domain_reputation (workspace_id, domain)
   select new.workspace_id, new.sender_domain where new.status = 'active' on conflict do nothing;
   if tg_op = 'UPDATE' and new.status = 'active' and old.status <> 'active' then
@@ -337,3 +342,5 @@ set check_function_bodies = on;
 
 drop trigger keep_limit on public.heraldo_domain_reputation;
 create trigger keep_limit after insert or update or delete on public.heraldo_domain_reputation for each row execute function app.heraldo_keep_limit();
+create trigger follow_removal after delete on public.heraldo_warmup_plans for each row
+  when (current_user = 'authenticated') execute function app.heraldo_follow_plan();
