@@ -21,6 +21,8 @@ drop function heraldo_activity_mix(uuid,integer);
 
 drop function heraldo_engagement_matrix(uuid);
 
+drop function app.heraldo_report(uuid);
+
 create or replace function app.heraldo_keep_limit() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -104,16 +106,18 @@ $$;
 
 select app.offer('public.heraldo_list_shape(uuid)', 'authenticated');
 
-create or replace function app.heraldo_report(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+create or replace function app.heraldo_report(p_workspace_id uuid, p_known_until date) returns void
+language plpgsql security definer set search_path = '' as $$
 declare
   v_zone constant text := app.workspace_zone(p_workspace_id);
   v_today constant date := (now() at time zone v_zone)::date;
+  v_known_until constant date := coalesce(p_known_until, v_today - 2);
   v_now int;
   v_before int;
   v_mark int;
   v_period record;
 begin
-  select max(total_subscribers) filter (where date = v_today - 1), max(total_subscribers) filter (where date = v_today - 2) into v_now, v_before
+  select max(total_subscribers) filter (where date = v_today - 1), max(total_subscribers) filter (where date = v_known_until) into v_now, v_before
   from public.heraldo_subscriber_daily_stats where workspace_id = p_workspace_id;
   select max(mark) into v_mark from unnest('{100,500,1000,5000,10000,50000,100000,500000,1000000}'::int[]) mark where mark <= v_now and mark > v_before;
   if v_mark is not null then
@@ -121,13 +125,16 @@ begin
   end if;
 
   for v_period in
-    select * from (values ('weekly_digest', 'Last week', v_today - 7, extract(isodow from v_today) = 1),
-      ('monthly_report', 'Last month', (v_today - interval '1 month')::date, extract(day from v_today) = 1)) t (event, title, since, is_due) where is_due
+    select event, title, (until - length)::date as since, until
+    from (values ('weekly_digest', 'Last week', interval '7 days', date_trunc('week', v_today::timestamp)::date),
+      ('monthly_report', 'Last month', interval '1 month', date_trunc('month', v_today::timestamp)::date)) t (event, title, length, until)
+    where until > v_known_until + 1
   loop
     perform app.heraldo_notify(p_workspace_id, v_period.event, format('%s: %s mails sent', v_period.title, to_char(sum(sent), 'FM999,999,999')),
       format('%s campaigns. %s%% were opened, %s%% clicked, %s%% bounced; %s readers left.', count(distinct campaign_id),
         round(100.0 * sum(opened) / sum(sent), 1), round(100.0 * sum(clicked) / sum(sent), 1), round(100.0 * sum(bounced) / sum(sent), 1), sum(unsubscribed)))
-    from public.heraldo_counts where workspace_id = p_workspace_id and at >= v_period.since::timestamp at time zone v_zone and at < v_today::timestamp at time zone v_zone having sum(sent) > 0;
+    from public.heraldo_counts where workspace_id = p_workspace_id and at >= v_period.since::timestamp at time zone v_zone
+      and at < v_period.until::timestamp at time zone v_zone having sum(sent) > 0;
   end loop;
 end $$;
 
@@ -324,11 +331,13 @@ select app.offer('public.heraldo_list_days(uuid,integer)', 'authenticated');
 
 create or replace function public.heraldo_daily(p_workspace_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
+declare
+  v_known_until constant date := (select max(date) from public.heraldo_subscriber_daily_stats where workspace_id = p_workspace_id);
 begin
   insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
   select p_workspace_id, d.* from public.heraldo_list_days(p_workspace_id, 90) d
   where date < (now() at time zone app.workspace_zone(p_workspace_id))::date on conflict (workspace_id, date) do nothing;
-  perform app.heraldo_report(p_workspace_id);
+  perform app.heraldo_report(p_workspace_id, v_known_until);
   -- Whoever never confirmed isn't waited for any longer.
   update public.heraldo_automation_contacts set status = 'exited'
   where workspace_id = p_workspace_id and status = 'waiting' and due_at is null and entered_at < now() - interval '30 days';

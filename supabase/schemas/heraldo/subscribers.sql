@@ -324,11 +324,13 @@ select app.offer('public.heraldo_list_days(uuid,integer)', 'authenticated');
 -- over, also where this machine was off for some, what there is to tell, and clearing up.
 create or replace function public.heraldo_daily(p_workspace_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
+declare
+  v_known_until constant date := (select max(date) from public.heraldo_subscriber_daily_stats where workspace_id = p_workspace_id);
 begin
   insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
   select p_workspace_id, d.* from public.heraldo_list_days(p_workspace_id, 90) d
   where date < (now() at time zone app.workspace_zone(p_workspace_id))::date on conflict (workspace_id, date) do nothing;
-  perform app.heraldo_report(p_workspace_id);
+  perform app.heraldo_report(p_workspace_id, v_known_until);
   -- Whoever never confirmed isn't waited for any longer.
   update public.heraldo_automation_contacts set status = 'exited'
   where workspace_id = p_workspace_id and status = 'waiting' and due_at is null and entered_at < now() - interval '30 days';

@@ -533,3 +533,27 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
     'r5@x.example 99 USD',
   ])
 })
+
+it('tells what the last week brought once, on whichever day this machine is on again', async () => {
+  await sql('delete from public.heraldo_counts')
+  await sql(
+    `insert into public.heraldo_counts (campaign_id, workspace_id, at, sent)
+    select c.id, workspace_id, now() - n * interval '1 day', 10
+    from (select * from public.heraldo_campaigns where workspace_id = $1 limit 1) c, generate_series(0, 15) n`,
+    [workspaceId],
+  )
+  await sql(`delete from public.heraldo_subscriber_daily_stats where date > current_date - 9`)
+  await sql(
+    `insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes) values ($1, current_date - 9, 1, 0, 0) on conflict do nothing`,
+    [workspaceId],
+  )
+  await sql('delete from public.heraldo_notifications')
+  await sql('select public.heraldo_daily($1)', [workspaceId])
+  await sql('select public.heraldo_daily($1)', [workspaceId])
+  expect(
+    await sql(
+      `select title from public.heraldo_notifications where kind = 'weekly_digest' and user_id = $1`,
+      [ben.id],
+    ),
+  ).toEqual([{ title: 'Last week: 70 mails sent' }])
+})
