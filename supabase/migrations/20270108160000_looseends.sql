@@ -27,6 +27,32 @@ end $$;
 
 select app.offer('public.count_paid_call(uuid,text,int)', 'service_role');
 
+create or replace function app.pay_facts(p_people uuid[]) returns table (employee_id uuid, facts jsonb)
+language sql stable security definer set search_path = '' as $$
+  with salaries as (
+    select s.employee_id, jsonb_agg(jsonb_build_object('from', from_day, 'salary', salary) order by from_day) as list
+    from public.crewden_salaries s where s.employee_id = any (p_people) group by 1
+  ), unpaid as (
+    select s.employee_id, jsonb_agg(jsonb_build_object('start_date', from_day, 'end_date', until_day)) as list
+    from public.crewden_sabbaticals s cross join lateral (
+      select coalesce(actual_start_date, planned_start_date) as from_day, coalesce(actual_end_date, planned_end_date, '2999-12-31') as until_day) d
+    where s.employee_id = any (p_people) and pay_status = 'unpaid' and status = any ('{approved,active,completed}') and from_day <= until_day group by 1
+  ), adjustments as (
+    select a.employee_id, jsonb_agg(jsonb_build_object('id', a.id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
+      'percentage', case when calculation_method = 'percentage' then percentage end,
+      'is_untaxed', adjustment_type = 'reimbursement' or tax_treatment = 'non_taxable' or not is_taxable,
+      'day', coalesce(effective_date, a.created_at::date), 'is_recurring', is_recurring, 'is_in_draft', run.status is not null)
+      order by effective_date, a.id) as list
+    from public.crewden_payroll_adjustments a left join lateral (
+      select r.status from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
+      where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id] limit 1) run on not is_recurring
+    where a.employee_id = any (p_people) and a.status = 'approved' and coalesce(run.status, 'draft') = 'draft' group by 1
+  )
+  select id, jsonb_build_object('salaries', coalesce(s.list, '[]'), 'unpaid', coalesce(u.list, '[]'), 'adjustments', coalesce(a.list, '[]'))
+  from unnest(p_people) id left join salaries s on s.employee_id = id left join unpaid u on u.employee_id = id
+  left join adjustments a on a.employee_id = id
+$$;
+
 create or replace function app.dealwright_tell_mentioned() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
