@@ -8,6 +8,15 @@ begin
   return null;
 end $$;
 
+-- Saves part of a setting: what another administrator changed in it meanwhile stays. The first to save it also puts
+-- the proposal in force that it began with. Row rules say who may.
+create or replace function public.save_app_setting(p_key text, p_proposal jsonb, p_change jsonb) returns void
+language sql set search_path = '' as $$
+  insert into public.app_settings as s (key, value) values (p_key, p_proposal || p_change)
+  on conflict (key) do update set value = s.value || p_change, updated_at = now(), updated_by = auth.uid()
+$$;
+select app.offer('public.save_app_setting(text,jsonb,jsonb)', 'authenticated');
+
 -- Every setting of the suite, in the form of its file.
 create or replace function public.export_app_settings() returns jsonb language plpgsql security definer set search_path = '' as $$
 begin
