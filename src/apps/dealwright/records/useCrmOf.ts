@@ -46,6 +46,13 @@ export function useCrmOf(source: CrmSource): Crm {
   const pipelineId = pipeline?.id
 
   const deals = useMemo(() => dealRows.rows.filter(isThere).map(toDeal), [dealRows.rows])
+  const deletedDeals = useMemo(
+    () =>
+      dealRows.rows.flatMap((row) =>
+        row.deleted_at && !row.merged_into ? { ...toDeal(row), deletedAt: row.deleted_at } : [],
+      ),
+    [dealRows.rows],
+  )
   const contacts = useMemo(
     () => contactRows.rows.filter(isThere).map(toContact),
     [contactRows.rows],
@@ -110,6 +117,7 @@ export function useCrmOf(source: CrmSource): Crm {
     allStages,
     pipelineDeals,
     deals,
+    deletedDeals,
     dealOf,
     contacts,
     activities,
