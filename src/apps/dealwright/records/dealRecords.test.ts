@@ -172,9 +172,15 @@ it('does what follows from a change, whoever made it, and nothing after an impor
       { type: 'log_activity', config: { title: 'Say thank you', type: 'note' } },
     ],
   }
+  const unclear = {
+    ...rule,
+    id: 'r2',
+    conditions: [{ field: 'value', operator: 'feels_like', value: 1000 }],
+    actions: [{ type: 'change_label', config: { label: 'unclear' } }],
+  }
   await ben.client
     .from('dealwright_settings')
-    .insert({ workspace_id: workspaceId, key: 'automations', value: [rule] })
+    .insert({ workspace_id: workspaceId, key: 'automations', value: [rule, unclear] })
 
   const [large, small, imported] = await Promise.all([
     addDeal('Large', { value: 5000 }),
