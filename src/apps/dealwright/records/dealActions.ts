@@ -316,7 +316,7 @@ export function dealActions(sources: Sources) {
 
     completeActivity(id: string, isDone: boolean) {
       const completed_at = isDone ? storedMoment() : null
-      activities.change({ changed: new Map([[id, { completed_at }]]) })
+      return activities.change({ changed: new Map([[id, { completed_at }]]) })
     },
 
     deleteActivity(id: string) {
