@@ -65,13 +65,22 @@ export function useCrmOf(source: CrmSource): Crm {
     () => allStages.filter((stage) => stage.pipelineId === pipelineId),
     [allStages, pipelineId],
   )
+  // As one text, so that the activities stay the same list while nothing is deleted: much is worked out from it.
+  const hiddenDeals = useMemo(
+    () =>
+      dealRows.rows
+        .filter((row) => !isThere(row))
+        .map(({ id }) => id)
+        .join(),
+    [dealRows.rows],
+  )
   const activities = useMemo(() => {
     // A deleted deal takes its activities along for as long as it is hidden.
-    const hidden = new Set(dealRows.rows.filter((row) => !isThere(row)).map(({ id }) => id))
+    const hidden = new Set(hiddenDeals ? hiddenDeals.split(',') : [])
     return activityRows.rows
       .filter((row) => isThere(row) && !(hidden.size && hidden.has(row.deal_id ?? '')))
       .map(toActivity)
-  }, [activityRows.rows, dealRows.rows])
+  }, [activityRows.rows, hiddenDeals])
 
   /** A link to a deal that was merged leads to the one that stayed. */
   const dealOf = (id: string | undefined) => {
