@@ -84,6 +84,8 @@ it('reads the filters of a saved view, also as text, and counts those that say s
 it.each([
   ['On Mon, 4 Jan 2027 at 10:12, Ann Hill <ann@x.example> wrote:\n> Hello', 'Fine.'],
   ['Am 04.01.2027 um 10:12 schrieb Ann\nHill <ann@x.example>:\n\n> Hallo', 'Gut.'],
+  ['El lun, 4 ene 2027 a las 10:12, Ann (<ann@x.example>) escribió:\n\n> Hola', 'Bien.'],
+  ['2027年1月4日(月) 19:12 Ann <ann@x.example>:\n\n> こんにちは', 'まだ暗いです。'],
   ['-----Original Message-----\nFrom: Ann', 'Fine.'],
   ['From: Ann Hill <ann@x.example>\nSent: Monday\nTo: Zoe\n\nHello', 'Fine.'],
   ['> Hello\n> you', 'Fine.'],
@@ -93,6 +95,7 @@ it.each([
 
 it.each([
   '> When does it come?\nOn Monday.\n> And the other?\nLater.',
+  'Hi Ann,\n\nOn 04.01.27 at 10:12, Ann <ann@x.example> wrote:\n> When does it come?\n\nOn Monday.',
   'Hello,\nOn Monday I wrote:\nit is broken.',
   '> Only\n> forwarded',
 ])('keeps an answer whole that isn’t above what it answers: %j', (text) => {

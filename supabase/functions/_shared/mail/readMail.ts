@@ -17,26 +17,36 @@ export async function readMail({ source, isCut }: Pick<ReceivedMail, 'source' | 
   const mail = await PostalMime.parse(source, { forceRfc822Attachments: true })
   const clean = (text: string | undefined) => storable(text).trim()
   const whole = storable(writtenText(mail).trim(), 200_000)
-  const { text, earlier } = splitMail(whole)
-  const address = clean(mail.from?.address)
+  const subject = clean(mail.subject)
+  // What somebody passes on is what they want to be read.
+  const { text, earlier } = forwarded.test(subject)
+    ? { text: whole, earlier: '' }
+    : splitMail(whole)
+  const from = clean(mail.from?.address)
+  // Forms and groups write in their own name for somebody who is to be answered.
+  const writer = mail.replyTo?.find(({ address }) => isAddress(clean(address))) ?? mail.from
+  const address = clean(writer?.address)
   const id = clean(mail.messageId)
   const files = mail.attachments.filter(isFile).slice(0, 50).map(fileOf)
-  const subject = clean(mail.subject)
   return {
     // One that is longer than a line may be can't be stored whole, and must not pass for another one.
     mail_id: id && id.length <= 500 ? id : digestOf(id || source),
     // Some programs give all their mails one id. What comes again on another way says the same.
     digest: digestOf(
       JSON.stringify([
-        address.toLowerCase(),
+        from.toLowerCase(),
         mail.date,
         ...[subject, whole].map((said) => said.replace(/\s+/g, ' ').trim()),
         ...files.map(({ content }) => digestOf(content)),
       ]),
     ),
     // Without an address nobody can be answered, but nothing is lost.
-    email: /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(address) ? address : undefined,
-    name: clean(mail.from?.name) || address || 'Unknown sender',
+    email: isAddress(address) ? address : undefined,
+    name:
+      clean(writer?.name) ||
+      (address.toLowerCase() === from.toLowerCase() && clean(mail.from?.name)) ||
+      address ||
+      'Unknown sender',
     subject,
     text: isCut ? `${text}\n\n(This mail was too long to be read whole.)` : text,
     earlier,
@@ -45,10 +55,14 @@ export async function readMail({ source, isCut }: Pick<ReceivedMail, 'source' | 
   }
 }
 
+const forwarded = /^\s*(?:fwd?|wg|tr|rv|enc|doorst|vb)\s*:/i
+
+const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text)
+
 export const digestOf = (content: string | Uint8Array): string =>
   createHash('sha256').update(content).digest('hex')
 
-/** As RFC 3834 has it, and what older programs write instead. */
+/** As RFC 3834 has it, and what older programs write instead. People write through lists, too. */
 function isAutomatic({ headers }: Email): boolean {
   const value = (name: string) =>
     headers
@@ -58,7 +72,9 @@ function isAutomatic({ headers }: Email): boolean {
   const submitted = value('auto-submitted')
   return (
     (submitted !== undefined && submitted !== 'no') ||
-    ['bulk', 'junk', 'list', 'auto_reply'].includes(value('precedence') ?? '') ||
+    // Nobody is to answer it.
+    value('return-path') === '<>' ||
+    ['bulk', 'junk', 'auto_reply'].includes(value('precedence') ?? '') ||
     value('x-autoreply') !== undefined ||
     value('x-autorespond') !== undefined
   )
@@ -67,11 +83,17 @@ function isAutomatic({ headers }: Email): boolean {
 const sizeOf = ({ content }: Attachment) =>
   typeof content === 'string' ? content.length : content.byteLength
 
-/** Not the small pictures of a signature. */
-const isFile = (part: Attachment) => part.disposition === 'attachment' || sizeOf(part) > 20_000
+/** Not the small pictures of a signature. Some programs show any file within the text. */
+const isFile = (part: Attachment) =>
+  part.disposition === 'attachment' || !/^image\//i.test(part.mimeType) || sizeOf(part) > 20_000
+
+const unnamed: Partial<Record<string, string>> = {
+  'message/rfc822': 'mail.eml',
+  'text/calendar': 'invitation.ics',
+}
 
 const fileOf = ({ filename, content, mimeType }: Attachment): MailedFile => ({
-  name: storable(filename) || (mimeType === 'message/rfc822' ? 'mail.eml' : 'file'),
+  name: storable(filename) || (unnamed[mimeType] ?? 'file'),
   content:
     typeof content === 'string' ? new TextEncoder().encode(content) : new Uint8Array(content),
 })

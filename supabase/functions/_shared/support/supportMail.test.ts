@@ -255,6 +255,9 @@ it('sends again what may not have arrived, and knows the answer to either letter
   const last = async () => (await messagesOf(ticket!.id)).at(-1)!
   expect(await last()).toMatchObject({ delivery: 'uncertain' })
   const first = letterId('mia@x.example')
+  const [, refersTo] = /^References:\s*((?:<[^>]+>\s*)+)/m.exec(
+    server.lettersTo('mia@x.example')[0]!,
+  )!
   server.replies.clear()
   const body = { ticket_id: ticket!.id, message_id: (await last()).id, message_body: 'Other words' }
   await ben.client.functions.invoke('assistra-notify-customer', { body })
@@ -266,6 +269,12 @@ it('sends again what may not have arrived, and knows the answer to either letter
   mailbox.receive(`From: mia@x.example\nIn-Reply-To: ${first}\n\nDone.\n`)
   await run()
   expect(await last()).toMatchObject({ body: 'Done.' })
+  // Her server gave the letter another id on the way.
+  mailbox.receive(
+    `From: mia@x.example\nIn-Reply-To: <1@relay.example>\nReferences: ${refersTo!.replace(/\s+/g, ' ')}<1@relay.example>\n\nThank you.\n`,
+  )
+  await run()
+  expect(await last()).toMatchObject({ body: 'Thank you.' })
 })
 
 it('falls silent when two machines answer each other', async () => {
