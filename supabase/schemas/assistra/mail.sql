@@ -32,7 +32,7 @@ begin
   return app.send_letter('assistra', p_ticket.workspace_id, v_to, jsonb_build_object(
     'from_name', p_from_name, 'from_email', v_mailbox, 'is_automatic', p_is_automatic,
     'subject', '{{subject}}',
-    'html', '<body><div style="font-family:Arial,sans-serif;font-size:14px;line-height:21px">' || v_html || '</div></body>',
+    'html', '<body><div dir="auto" style="font-family:Arial,sans-serif;font-size:14px;line-height:21px">' || v_html || '</div></body>',
     'plain', v_plain,
     'fields', v_fields || jsonb_build_object('subject', format('Re: %s [#%s]', regexp_replace(p_ticket.subject, '^(re:\s*)+', '', 'i'), p_ticket.ticket_number))
   ), (select mail_id from public.assistra_messages where ticket_id = p_ticket.id and mail_id is not null order by created_at desc limit 1));
@@ -104,7 +104,7 @@ begin
     select * into v_ticket from public.assistra_tickets where id = app.assistra_ticket_of(v.id);
     continue when v_ticket.id is null;
     if v.event = 'replied' then
-      perform app.assistra_receive(v_ticket, v.e || jsonb_build_object('mail_id', v.e -> 'message_id', 'email', v.e -> 'from'));
+      perform app.assistra_receive(v_ticket, v.e || jsonb_build_object('letter_id', v.id, 'mail_id', v.e -> 'message_id', 'email', v.e -> 'from'));
     elsif v.event in ('sent', 'held', 'failed', 'uncertain', 'dropped', 'bounced') then
       update public.assistra_messages set delivery = v.event, delivery_error = left(v.e ->> 'error', 1000)
       where letter_id = v.id returning * into v_message;
@@ -131,10 +131,14 @@ begin
     update public.assistra_tickets set contact_id = p_ticket.contact_id where id = p_ticket.id;
   end if;
   select * into v_contact from public.assistra_contacts where id = p_ticket.contact_id;
+  -- What is answered did arrive.
+  update public.assistra_messages set delivery = 'sent', delivery_error = null
+  where letter_id = app.as_id(p_mail ->> 'letter_id') and delivery = 'uncertain';
   insert into public.assistra_messages (workspace_id, ticket_id, body, earlier, sender_type, sender_name, sender_email, is_automatic, mail_id, mail_digest)
   values (p_ticket.workspace_id, p_ticket.id, left(coalesce(nullif(trim(p_mail ->> 'text', E' \r\n\t'), ''), '(no text)'), 100000),
     left(nullif(p_mail ->> 'earlier', ''), 100000), 'customer',
-    left(coalesce(nullif(p_mail ->> 'name', ''), case when lower(p_mail ->> 'email') is distinct from lower(v_contact.email) then p_mail ->> 'email' end, v_contact.name), 300),
+    -- Where a mail names nobody but its address, we know them better.
+    left(coalesce(nullif(nullif(p_mail ->> 'name', ''), p_mail ->> 'email'), case when lower(p_mail ->> 'email') is distinct from lower(v_contact.email) then p_mail ->> 'email' end, v_contact.name), 300),
     left(coalesce(p_mail ->> 'email', v_contact.email), 320),
     coalesce((p_mail ->> 'is_automatic')::boolean, false), left(nullif(p_mail ->> 'mail_id', ''), 500), p_mail ->> 'digest')
   on conflict (workspace_id, mail_id, mail_digest) where mail_id is not null do nothing returning id into v_id;

@@ -142,6 +142,9 @@ begin
     values (p_workspace_id, v_name, v_email, left(nullif(trim(p_contact ->> 'phone'), ''), 100))
     -- A colleague may have noted them down at this moment.
     on conflict (workspace_id, lower(email)) do update set email = excluded.email returning id into v_id;
+  elsif v_name <> v_email then
+    -- Until now only their address was known.
+    update public.assistra_contacts set name = v_name where id = v_id and name = email;
   end if;
   return v_id;
 end $$;

@@ -8,6 +8,8 @@ import { writtenText } from './writtenText.ts'
 export interface MailedFile {
   name: string
   content: Uint8Array
+  /** Its end is missing. */
+  isCut: boolean
 }
 
 export type ReadMail = Awaited<ReturnType<typeof readMail>>
@@ -27,7 +29,10 @@ export async function readMail({ source, isCut }: Pick<ReceivedMail, 'source' | 
   const writer = mail.replyTo?.find(({ address }) => isAddress(clean(address))) ?? mail.from
   const address = clean(writer?.address)
   const id = clean(mail.messageId)
-  const files = mail.attachments.filter(isFile).slice(0, 50).map(fileOf)
+  const files = mail.attachments
+    .filter(isFile)
+    .map((part) => fileOf(part, isCut && part === mail.attachments.at(-1)))
+    .slice(0, 50)
   return {
     // One that is longer than a line may be can't be stored whole, and must not pass for another one.
     mail_id: id && id.length <= 500 ? id : digestOf(id || source),
@@ -92,7 +97,8 @@ const unnamed: Partial<Record<string, string>> = {
   'text/calendar': 'invitation.ics',
 }
 
-const fileOf = ({ filename, content, mimeType }: Attachment): MailedFile => ({
+const fileOf = ({ filename, content, mimeType }: Attachment, isCut: boolean): MailedFile => ({
+  isCut,
   name: storable(filename) || (unnamed[mimeType] ?? 'file'),
   content:
     typeof content === 'string' ? new TextEncoder().encode(content) : new Uint8Array(content),

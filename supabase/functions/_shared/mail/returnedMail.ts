@@ -6,7 +6,7 @@ import { bounceOf } from './whatBecame.ts'
 export interface ReturnedMail {
   id: string
   mark: string
-  /** "arrived" is one that we wrote to ourselves, and "noticed" only a word from a server on the way. */
+  /** "arrived" is one that we wrote to ourselves, and "noticed" only says how far it is: late, or read. */
   event: 'bounced' | 'complained' | 'replied' | 'arrived' | 'noticed'
   at: string
   bounce?: 'hard' | 'soft'
@@ -48,7 +48,9 @@ export async function readReturnedMail(
     // Anyone can write such a notice, so no part of the pattern can take what its neighbour could.
     const reason = /^diagnostic-code:(.*(?:\r?\n[ \t].*)*)/im.exec(parts)?.[1]
     const said = (text = '') => text.replace(/\s+/g, ' ').trim()
-    const error = storable(said(reason).replace(/^smtp;\s*/i, '') || said(mail.text), 500)
+    // Below a line, some servers copy the letter with its mark, which is nobody's to read.
+    const words = mail.text?.split(/^-{3}/m)[0]
+    const error = storable(said(reason).replace(/^smtp;\s*/i, '') || said(words), 500)
     return {
       ...letterOf(returned),
       event: 'bounced',
@@ -61,6 +63,9 @@ export async function readReturnedMail(
   const answered = marked.exec(`${mail.inReplyTo} ${mail.references}`)
   const own = marked.exec(header('x-letter'))
   // Each letter names itself among what it refers to.
+  if (answered && report === 'disposition-notification') {
+    return { ...letterOf(answered), event: 'noticed', at }
+  }
   if (!answered || answered[0] === own?.[0])
     return own ? { ...letterOf(own), event: 'arrived', at } : undefined
   return { ...letterOf(answered), event: 'replied', at }

@@ -275,6 +275,18 @@ it('sends again what may not have arrived, and knows the answer to either letter
   )
   await run()
   expect(await last()).toMatchObject({ body: 'Thank you.' })
+
+  // What is answered did arrive, and she has a name though her program leaves it out.
+  server.replies.set('mia@x.example', 'hang up')
+  await write(ann, ticket!.id, 'Good.')
+  await run()
+  server.replies.clear()
+  mailbox.receive(`From: mia@x.example\nIn-Reply-To: ${letterId('mia@x.example')}\n\nBye.\n`)
+  await run()
+  expect((await messagesOf(ticket!.id)).slice(-2)).toMatchObject([
+    { body: 'Good.', delivery: 'sent' },
+    { body: 'Bye.', sender_name: 'Mia' },
+  ])
 })
 
 it('falls silent when two machines answer each other', async () => {

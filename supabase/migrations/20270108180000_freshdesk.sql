@@ -1,0 +1,121 @@
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+create or replace function app.assistra_write(
+  p_ticket public.assistra_tickets, p_about text, p_text text, p_from_name text, p_is_automatic boolean, p_link text default null
+) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v_to constant text := (select email from public.assistra_contacts where id = p_ticket.contact_id);
+  v_mailbox constant text := (select address from public.assistra_mailboxes where workspace_id = p_ticket.workspace_id);
+  v_link text := p_link;
+  v_html text;
+  v_plain text;
+  v_fields jsonb;
+begin
+  if v_to is null then return null; end if;
+  -- Whoever wrote to us first may be answered, however many they are: they, and not whom the ticket names since.
+  perform public.count_letter(v_to, auth.uid(), p_ticket.workspace_id, p_about, case when exists (
+    select from public.assistra_messages where ticket_id = p_ticket.id and mail_id is not null and lower(sender_email) = lower(v_to)) then 100000 end);
+
+  if v_mailbox is null and v_link is null then
+    v_link := app.assistra_link(p_ticket, 'ticket');
+    p_text := p_text || E'\n\nTo answer, open:';
+  end if;
+  select string_agg(case when line ~ '\S' then format('{{l%s}}', n) else '' end, '<br>' order by n),
+    string_agg(case when line ~ '\S' then format('{{l%s}}', n) else '' end, E'\n' order by n),
+    jsonb_object_agg('l' || n, line)
+  into v_html, v_plain, v_fields
+  from regexp_split_to_table(p_text, '\r?\n') with ordinality l (line, n);
+  if v_link is not null then
+    v_html := v_html || format('<br><a href="{{suite_url}}/support/%1$s">{{suite_url}}/support/%1$s</a>', v_link);
+    v_plain := v_plain || E'\n{{suite_url}}/support/' || v_link;
+  end if;
+  return app.send_letter('assistra', p_ticket.workspace_id, v_to, jsonb_build_object(
+    'from_name', p_from_name, 'from_email', v_mailbox, 'is_automatic', p_is_automatic,
+    'subject', '{{subject}}',
+    'html', '<body><div dir="auto" style="font-family:Arial,sans-serif;font-size:14px;line-height:21px">' || v_html || '</div></body>',
+    'plain', v_plain,
+    'fields', v_fields || jsonb_build_object('subject', format('Re: %s [#%s]', regexp_replace(p_ticket.subject, '^(re:\s*)+', '', 'i'), p_ticket.ticket_number))
+  ), (select mail_id from public.assistra_messages where ticket_id = p_ticket.id and mail_id is not null order by created_at desc limit 1));
+end $$;
+
+create or replace function app.assistra_told(p_events jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  v_message public.assistra_messages;
+  v_ticket public.assistra_tickets;
+begin
+  for v in select e ->> 'event' as event, (e ->> 'id')::uuid as id, e from jsonb_array_elements(p_events) e loop
+    select * into v_ticket from public.assistra_tickets where id = app.assistra_ticket_of(v.id);
+    continue when v_ticket.id is null;
+    if v.event = 'replied' then
+      perform app.assistra_receive(v_ticket, v.e || jsonb_build_object('letter_id', v.id, 'mail_id', v.e -> 'message_id', 'email', v.e -> 'from'));
+    elsif v.event in ('sent', 'held', 'failed', 'uncertain', 'dropped', 'bounced') then
+      update public.assistra_messages set delivery = v.event, delivery_error = left(v.e ->> 'error', 1000)
+      where letter_id = v.id returning * into v_message;
+      if v_message.id is not null and v.event in ('failed', 'uncertain', 'dropped', 'bounced') then
+        perform app.assistra_tell(v_ticket, case when v_message.sender_id = any (app.assistra_agents(v_ticket.workspace_id))
+            then array[v_message.sender_id] else app.assistra_responsible(v_ticket) end, 'failed',
+          format(case v.event when 'uncertain' then 'An answer in #%s may not have arrived' else 'An answer in #%s did not arrive' end, v_ticket.ticket_number),
+          v.e ->> 'error');
+      end if;
+    end if;
+  end loop;
+end $$;
+
+create or replace function app.assistra_receive(p_ticket public.assistra_tickets, p_mail jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_id uuid;
+  v_contact public.assistra_contacts;
+begin
+  -- Their entry may have been deleted. Whoever writes again can be answered again.
+  if p_ticket.contact_id is null and p_mail ->> 'email' ~ '^[^\s@,;<>]+@[^\s@,;<>]+$' and length(p_mail ->> 'email') <= 320 then
+    p_ticket.contact_id := app.assistra_contact(p_ticket.workspace_id, jsonb_build_object('email', p_mail -> 'email', 'name', p_mail -> 'name'));
+    update public.assistra_tickets set contact_id = p_ticket.contact_id where id = p_ticket.id;
+  end if;
+  select * into v_contact from public.assistra_contacts where id = p_ticket.contact_id;
+  -- What is answered did arrive.
+  update public.assistra_messages set delivery = 'sent', delivery_error = null
+  where letter_id = app.as_id(p_mail ->> 'letter_id') and delivery = 'uncertain';
+  insert into public.assistra_messages (workspace_id, ticket_id, body, earlier, sender_type, sender_name, sender_email, is_automatic, mail_id, mail_digest)
+  values (p_ticket.workspace_id, p_ticket.id, left(coalesce(nullif(trim(p_mail ->> 'text', E' \r\n\t'), ''), '(no text)'), 100000),
+    left(nullif(p_mail ->> 'earlier', ''), 100000), 'customer',
+    -- Where a mail names nobody but its address, we know them better.
+    left(coalesce(nullif(nullif(p_mail ->> 'name', ''), p_mail ->> 'email'), case when lower(p_mail ->> 'email') is distinct from lower(v_contact.email) then p_mail ->> 'email' end, v_contact.name), 300),
+    left(coalesce(p_mail ->> 'email', v_contact.email), 320),
+    coalesce((p_mail ->> 'is_automatic')::boolean, false), left(nullif(p_mail ->> 'mail_id', ''), 500), p_mail ->> 'digest')
+  on conflict (workspace_id, mail_id, mail_digest) where mail_id is not null do nothing returning id into v_id;
+  insert into public.assistra_attachments (workspace_id, message_id, file_name, file_size, file_key)
+  select p_ticket.workspace_id, v_id, left(f ->> 'name', 500), (f ->> 'size')::bigint, f ->> 'key'
+  from jsonb_array_elements(app.list(p_mail -> 'files')) f where v_id is not null;
+end $$;
+
+create or replace function app.assistra_contact(p_workspace_id uuid, p_contact jsonb) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_email constant text := nullif(trim(p_contact ->> 'email'), '');
+  v_name constant text := left(coalesce(nullif(trim(p_contact ->> 'name'), ''), split_part(v_email, '@', 1)), 300);
+  v_id uuid;
+begin
+  if p_contact ? 'id' then
+    return (select id from public.assistra_contacts where id = app.as_id(p_contact ->> 'id') and workspace_id = p_workspace_id);
+  end if;
+  if v_email !~ '^[^\s@,;<>]+@[^\s@,;<>]+$' then
+    raise exception 'This is no e-mail address: %', v_email using errcode = 'PT422';
+  end if;
+  if v_name is null then return null; end if;
+  select id into v_id from public.assistra_contacts where workspace_id = p_workspace_id and lower(email) = lower(v_email);
+  if v_id is null then
+    insert into public.assistra_contacts (workspace_id, name, email, phone)
+    values (p_workspace_id, v_name, v_email, left(nullif(trim(p_contact ->> 'phone'), ''), 100))
+    -- A colleague may have noted them down at this moment.
+    on conflict (workspace_id, lower(email)) do update set email = excluded.email returning id into v_id;
+  elsif v_name <> v_email then
+    -- Until now only their address was known.
+    update public.assistra_contacts set name = v_name where id = v_id and name = email;
+  end if;
+  return v_id;
+end $$;
+set check_function_bodies = on;
+-- End of the functions.
