@@ -29,6 +29,11 @@ it.each([
     'From: z@x.example\nContent-Type: multipart/mixed; boundary=b\n\n--b\n\nThe bill:\n--b\nContent-Type: application/pdf\nContent-Disposition: inline; filename=bill.pdf\n\nx\n--b\nContent-Type: image/png\nContent-Disposition: inline; filename=logo.png\n\nx\n--b--',
     { text: 'The bill:', files: ['bill.pdf'] },
   ],
+  [
+    'with a large picture in its page',
+    `From: z@x.example\nContent-Type: text/html\n\n<p>Look:<img src="data:image/png;base64,${'iVBO'.repeat(200_000)}"></p><p>Broken</p>`,
+    { text: 'Look:\nBroken' },
+  ],
 ])('reads a mail %s', async (_, mail, expected) => {
   expect(await read(mail)).toMatchObject(expected)
 })

@@ -53,12 +53,18 @@ export async function readMail({ source, isCut }: Pick<ReceivedMail, 'source' | 
       address ||
       'Unknown sender',
     subject,
-    text: isCut ? `${text}\n\n(This mail was too long to be read whole.)` : text,
+    text:
+      isCut || text.length > longest
+        ? `${storable(text, longest)}\n\n(This mail was too long to be read whole.)`
+        : text,
     earlier,
     is_automatic: isAutomatic(mail),
     files,
   }
 }
+
+/** As many signs of one message are kept. */
+const longest = 99_000
 
 const forwarded = /^\s*(?:fwd?|wg|tr|rv|enc|doorst|vb)\s*:/i
 
