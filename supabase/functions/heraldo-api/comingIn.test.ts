@@ -129,6 +129,11 @@ it('sends a receipt once, with what it was filled with as text', async () => {
     id: 'order-7',
     data: { order: 7, name: '<b>Ada</b>' },
   }
+  const gap = { ...receipt, data: { order: 7 } }
+  expect(await call('hrd_receipts', 'POST', 'transactional', gap)).toMatchObject({
+    status: 422,
+    error: expect.stringContaining('“name”'),
+  })
   const first = await call('hrd_receipts', 'POST', 'transactional', receipt)
   expect(await call('hrd_receipts', 'POST', 'transactional', receipt)).toEqual(first)
   await run()
@@ -255,6 +260,47 @@ it('takes sign-ups from strangers, and tells them nothing of others', async () =
     flood.push((await sign(`bot${flood.length}@x.example`)).status)
   }
   expect([flood[0], flood.at(-1)]).toEqual([200, 429])
+})
+
+it('writes to nobody who never confirmed, whatever becomes of the list that asked', async () => {
+  const { data: audience } = await ann.client
+    .from('heraldo_audiences')
+    .insert({ workspace_id, name: 'Asking', double_optin: true })
+    .select('id')
+    .single()
+  await keyOf(ann, 'hrd_join', ['subscribers:write'])
+  const signUp = { email: 'victim@x.example', tags: ['victim'], audience_id: audience!.id }
+  const reader = await call('hrd_join', 'POST', 'subscribers', signUp)
+  const { data: segment } = await ann.client
+    .from('heraldo_segments')
+    .insert({
+      workspace_id,
+      name: 'Victims',
+      conditions: { conditions: [{ field: 'tags', operator: 'contains', value: 'victim' }] },
+    })
+    .select('id')
+    .single()
+  const { data: campaign } = await ben.client
+    .from('heraldo_campaigns')
+    .insert({ workspace_id, name: 'To them', segment_id: segment!.id })
+    .select('id')
+    .single()
+  const reached = async () =>
+    (await ben.client.rpc('heraldo_check_campaign', { p_campaign_id: campaign!.id })).data?.[0]
+      ?.recipients
+  expect(await reached()).toBe(0)
+  const places = () => ben.client.from('heraldo_audience_subscribers')
+  expect((await places().delete().eq('audience_id', audience!.id)).error).toBeNull()
+  expect(await reached()).toBe(0)
+  const again = { p_audience_id: audience!.id, p_subscriber_ids: [reader.id as string] }
+  expect((await ben.client.rpc('heraldo_add_to_audience', again)).data).toBe(1)
+  expect(await reached()).toBe(0)
+  const said = { confirmed_at: new Date().toISOString() }
+  await backend.service
+    .from('heraldo_audience_subscribers')
+    .update(said)
+    .eq('audience_id', audience!.id)
+  expect(await reached()).toBe(1)
 })
 
 it('tells programs what happened, signed, and keeps a log that an editor can’t read', async () => {

@@ -60,7 +60,8 @@ language sql stable security definer set search_path = '' as $$
           when jsonb_array_length(app.list(c.content -> 'blocks')) = 0 then 'This email is empty.' end
         from (values (1)) one left join public.heraldo_campaigns c
           on c.id::text = asked ->> 'campaign_id' and c.workspace_id = p_automation.workspace_id and c.is_automatic)
-      when type = 'delay' then case when coalesce(asked ->> 'delay_value', '') !~ '^0*[1-9]\d{0,3}$' then 'Say how long to wait.' end
+      when type = 'delay' then case when coalesce(asked ->> 'delay_value', '') !~ '^0*[1-9]\d{0,3}$'
+        or coalesce(nullif(asked ->> 'delay_unit', ''), 'days') not in ('minutes', 'hours', 'days', 'weeks') then 'Say how long to wait.' end
       when type = 'condition' then case
         when does is null or does not in ('opened', 'clicked', 'tag', 'event', 'segment') then 'Choose what is tested.'
         when does in ('tag', 'event', 'segment') and value is null then format('Choose the %s that is tested.', does)
@@ -134,23 +135,6 @@ begin
   end if;
   return null;
 end $$;
-
--- Automations go on waiting for, testing and giving a tag that gets another name.
-create or replace function app.heraldo_follow_tag(p_workspace_id uuid, p_from text, p_to text) returns void
-language sql security definer set search_path = '' as $$
-  update public.heraldo_automations a set trigger_config = next.config, nodes = next.nodes
-  from (
-    select id, trigger_config || (
-        select coalesce(jsonb_object_agg(key, p_to), '{}') from jsonb_each_text(trigger_config) where key in ('tag', 'exit_tag') and trim(value) = p_from
-      ) as config, (
-        select coalesce(jsonb_agg(case when coalesce(asked ->> 'test', n ->> 'kind') in ('tag', 'add_tag', 'remove_tag') and trim(asked ->> 'value') = p_from
-          then n || jsonb_build_object(case when n ? 'config' then 'config' else 'data' end, asked || jsonb_build_object('value', p_to)) else n end order by place), '[]')
-        from jsonb_array_elements(nodes) with ordinality s (n, place), app.heraldo_asked(n) asked
-      ) as nodes
-    from public.heraldo_automations where workspace_id = p_workspace_id
-  ) next
-  where a.id = next.id and (a.trigger_config, a.nodes) is distinct from (next.config, next.nodes)
-$$;
 
 create or replace function app.heraldo_wake(p_automation_id uuid, p_at timestamptz) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -274,9 +258,10 @@ begin
       -- Whoever hasn't confirmed yet that they want mail stands still until they do.
       update public.heraldo_automation_contacts c set status = 'waiting', due_at = null
       from taken join public.heraldo_subscribers r on r.id = taken.subscriber_id
-      where c.id = taken.id and taken.step is null
-        and exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is null and a.joined_at = r.created_at)
-        and not exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null)
+      where c.id = taken.id and taken.step is null and (
+        exists (select from app.heraldo_unconfirmed u where u.subscriber_id = r.id)
+        or exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is null and a.joined_at = r.created_at)
+          and not exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null))
       returning c.id
     )
     select jsonb_agg(jsonb_build_object('id', id, 'step', step, 'tries', tries, 'woken', woken)) into v_standing

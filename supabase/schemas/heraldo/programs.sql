@@ -125,6 +125,7 @@ end $$;
 create or replace function app.heraldo_welcome(p_workspace_id uuid, p_audience_id uuid, p_form_id uuid, p_ids uuid[]) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
+  delete from app.heraldo_unconfirmed where subscriber_id = any (p_ids);
   perform app.heraldo_start(p_workspace_id, 'subscriber', p_audience_id::text, p_ids);
   if p_form_id is not null then perform app.heraldo_start(p_workspace_id, 'form', p_form_id::text, p_ids); end if;
 end $$;
@@ -192,6 +193,9 @@ begin
     end if;
   end if;
   v_new := jsonb_populate_record(v, p_values);
+  if v_new.audience_id is not null and v_new.segment_id is not null then
+    raise exception 'A campaign goes to an audience or to a segment, not to both.' using errcode = 'PT422';
+  end if;
   if p_id is null then
     insert into public.heraldo_campaigns (workspace_id, name, subject, preheader, content, audience_id, segment_id, tags)
     values (p_workspace_id, v_new.name, v_new.subject, v_new.preheader, coalesce(v_new.content, '{"blocks": []}'), v_new.audience_id, v_new.segment_id, coalesce(v_new.tags, '{}'))

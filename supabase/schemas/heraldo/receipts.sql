@@ -23,8 +23,18 @@ select app.offer('public.heraldo_send_message(uuid,text,text,jsonb,text)', 'serv
 
 create or replace function app.heraldo_write_message(p_message public.heraldo_transactional_messages, p_template public.heraldo_transactional_templates) returns void
 language plpgsql security definer set search_path = '' as $$
-declare v_mailing uuid;
+declare
+  v_mailing uuid;
+  v_missing text;
 begin
+  -- A receipt without its total is worse than none. What may be left open comes as an empty text.
+  select name into v_missing
+  from regexp_matches(p_template.subject || ' ' || p_template.html, '\{\{\s*([A-Za-z0-9_ .-]+?)\s*\}\}', 'g') with ordinality m (part, place), trim(part[1]) name
+  where name <> 'suite_url' and not exists (select from app.heraldo_message_fields where message_id = p_message.id and fields ? name)
+  order by place limit 1;
+  if v_missing is not null then
+    raise exception 'The template “%” asks for “%”, and the data of this message has none.', p_template.slug, v_missing using errcode = 'PT422';
+  end if;
   -- Every message with the same text and sender belongs to one mailing.
   select md5(concat_ws(' ', p_template.id, p_template.subject, p_template.html, from_name, from_email, reply_to))::uuid into v_mailing
   from public.heraldo_sender(p_message.workspace_id);
