@@ -10,6 +10,28 @@ create table app.heraldo_unconfirmed (
 set check_function_bodies = off;
 drop function app.heraldo_credit();
 
+create or replace function app.queue_delivery(p_app text, p_workspace_id uuid, p_webhook_id uuid, p_event text, p_data jsonb)
+returns uuid language sql security definer set search_path = '' as $$
+  select (app.queue_deliveries(p_app, p_workspace_id, p_webhook_id, p_event, array[p_data]))[1]
+$$;
+
+create or replace function app.queue_deliveries(p_app text, p_workspace_id uuid, p_webhook_id uuid, p_event text, p_data jsonb[])
+returns uuid[] language plpgsql security definer set search_path = '' as $$
+declare v_ids uuid[];
+begin
+  delete from public.webhook_deliveries where webhook_id = p_webhook_id and created_at < now() - interval '30 days';
+  with delivery as (
+    insert into public.webhook_deliveries (app, workspace_id, webhook_id, event, payload)
+    select p_app, p_workspace_id, p_webhook_id, p_event, data from unnest(p_data) data returning id
+  ), work as (
+    insert into public.due_work (kind, payload, occasion)
+    select 'webhook-delivery', jsonb_build_object('delivery_id', id, 'lane', p_webhook_id), id::text from delivery
+  )
+  select array_agg(id) into v_ids from delivery;
+  notify due_work;
+  return v_ids;
+end $$;
+
 create or replace function app.heraldo_automation_gaps(p_automation public.heraldo_automations) returns table (step text, gap text)
 language sql stable security definer set search_path = '' as $$
   with step as (
@@ -65,6 +87,15 @@ language sql stable security definer set search_path = '' as $$
     end as gap from step
   ) s where gap is not null
 $$;
+
+create or replace function app.heraldo_keep_used() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_name text;
+begin
+  select name into v_name from public.heraldo_automations a
+  where workspace_id = old.workspace_id and status = 'active' and (app.heraldo_awaited(a) = old.id::text or strpos(nodes::text, old.id::text) > 0) limit 1;
+  if found then raise exception 'The automation “%” needs this. Change or pause it first.', v_name using errcode = 'PT409'; end if;
+  return old;
+end $$;
 
 create or replace function public.heraldo_take_contacts(p_automation_id uuid) returns jsonb
 language plpgsql security definer set search_path = '' as $$
@@ -168,6 +199,18 @@ end $$;
 
 select app.offer('public.heraldo_report_event(uuid,jsonb)', 'service_role');
 
+create or replace function app.heraldo_tell_readers(p_workspace_id uuid, p_events text[], p_ids uuid[], p_more jsonb default '{}') returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_told jsonb[];
+begin
+  if not app.heraldo_hears(p_workspace_id, p_events) or current_setting('app.quiet', true) = 'true' then return; end if;
+  v_told := array(
+    select jsonb_build_object('subscriber', jsonb_build_object('id', id, 'email', email, 'first_name', first_name, 'last_name', last_name, 'tags', tags)) || p_more
+    from public.heraldo_subscribers where id = any (p_ids));
+  perform app.queue_deliveries('heraldo', p_workspace_id, w.id, event, v_told)
+  from public.heraldo_webhook_endpoints w, unnest(p_events) event where w.workspace_id = p_workspace_id and w.is_active and event = any (w.events);
+end $$;
+
 create or replace function app.heraldo_welcome(p_workspace_id uuid, p_audience_id uuid, p_form_id uuid, p_ids uuid[]) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -234,6 +277,21 @@ begin
   perform public.wake_mail();
 end $$;
 
+create or replace function app.heraldo_messages_told(p_events jsonb) returns void language plpgsql security definer set search_path = '' as $$
+begin
+  update public.heraldo_transactional_messages m set
+    status = case when event in ('sent', 'failed', 'uncertain', 'bounced') then event when event = 'dropped' then 'failed' else status end,
+    -- What held it up for a while is over.
+    error_message = case when event <> 'sent' then coalesce(e ->> 'error', error_message) end,
+    delivered_at = case when event = 'sent' then now() when event <> 'bounced' then delivered_at end,
+    opened_at = coalesce(opened_at, case when event = 'opened' then now() end), clicked_at = coalesce(clicked_at, case when event = 'clicked' then now() end),
+    bounced_at = coalesce(bounced_at, case when event = 'bounced' or event = 'failed' and e ? 'bounce' then now() end)
+  from (select (e ->> 'id')::uuid as id, e ->> 'event' as event, e from jsonb_array_elements(p_events) e) told
+  where m.id = told.id;
+  delete from app.heraldo_message_fields f using public.heraldo_transactional_messages m where m.id = f.message_id and m.status = 'sent'
+    and m.id in (select (e ->> 'id')::uuid from jsonb_array_elements(p_events) e);
+end $$;
+
 create or replace function app.heraldo_credit(p_event public.heraldo_events, p_is_named boolean) returns void
 language sql security definer set search_path = '' as $$
   with credited as (
@@ -274,6 +332,51 @@ begin
   on conflict do nothing;
   return null;
 end $$;
+
+create or replace function app.heraldo_confirm_mailing(p_audience public.heraldo_audiences, p_has_more boolean) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
+  select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, w.from_name, w.from_email,
+    'Please confirm your subscription',
+    '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
+    nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
+  from public.heraldo_sender(p_audience.workspace_id) w left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
+  on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active',
+    from_name = excluded.from_name, from_email = excluded.from_email, footer = excluded.footer
+$$;
+
+create or replace function public.heraldo_save_choices(p_letter_id uuid, p_choices jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_workspace uuid;
+  v_email text;
+  v_reader uuid;
+begin
+  select m.workspace_id, lower(l.email) into v_workspace, v_email
+  from public.mail_letters l join public.mailings m on m.id = l.mailing_id where l.id = p_letter_id;
+  select id into v_reader from public.heraldo_subscribers where workspace_id = v_workspace and lower(email) = v_email limit 1;
+  -- Both come from the owner of the address alone.
+  if (p_choices ->> 'back')::boolean or (p_choices ->> 'confirm')::boolean then
+    delete from public.heraldo_suppressions where workspace_id = v_workspace and entry_type = 'email' and value = v_email and source = 'reader';
+    update public.heraldo_subscribers set unsubscribed_at = null, lifecycle_stage = 'reactivated' where id = v_reader and unsubscribed_at is not null;
+  end if;
+  if (p_choices ->> 'confirm')::boolean then
+    delete from app.heraldo_unconfirmed where subscriber_id = v_reader;
+    update public.heraldo_audience_subscribers set confirmed_at = now()
+    where subscriber_id = v_reader and confirmed_at is null and audience_id = (select mailing_id from public.mail_letters where id = p_letter_id);
+  end if;
+  if p_choices ? 'frequency' or p_choices ? 'categories' or p_choices ? 'email_enabled' then
+    insert into public.heraldo_subscriber_preferences as p (subscriber_id, workspace_id, email_enabled, sms_enabled, push_enabled, frequency, categories)
+    select v_reader, v_workspace, coalesce((p_choices ->> 'email_enabled')::boolean, true), coalesce((p_choices ->> 'sms_enabled')::boolean, true),
+      coalesce((p_choices ->> 'push_enabled')::boolean, true), p_choices ->> 'frequency',
+      case when jsonb_typeof(p_choices -> 'categories') = 'array' then array(select jsonb_array_elements_text(p_choices -> 'categories')) end
+    where v_reader is not null
+    on conflict (subscriber_id) do update set email_enabled = excluded.email_enabled, sms_enabled = excluded.sms_enabled,
+      push_enabled = excluded.push_enabled, frequency = excluded.frequency, categories = excluded.categories, updated_at = now();
+  end if;
+end $$;
+
+select app.offer('public.heraldo_save_choices(uuid,jsonb)', 'service_role');
 
 create or replace function public.heraldo_change_tag(p_workspace_id uuid, p_from text, p_to text default null) returns int
 language plpgsql security definer set search_path = '' as $$
@@ -368,3 +471,6 @@ set check_function_bodies = on;
 
 create trigger keep_unconfirmed after delete on public.heraldo_audience_subscribers
   referencing old table as gone for each statement execute function app.heraldo_keep_unconfirmed();
+create trigger keep_used before delete on public.heraldo_segments for each row when (current_user = 'authenticated') execute function app.heraldo_keep_used();
+create trigger keep_used before delete on public.heraldo_audiences for each row when (current_user = 'authenticated') execute function app.heraldo_keep_used();
+create trigger keep_used before delete on public.heraldo_forms for each row when (current_user = 'authenticated') execute function app.heraldo_keep_used();

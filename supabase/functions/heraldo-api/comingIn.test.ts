@@ -135,6 +135,16 @@ it('sends a receipt once, with what it was filled with as text', async () => {
     error: expect.stringContaining('“name”'),
   })
   const first = await call('hrd_receipts', 'POST', 'transactional', receipt)
+  const stopped = await call('hrd_receipts', 'POST', 'transactional', { ...receipt, id: 'no' })
+  const p_events = [
+    { id: first.id as string, event: 'held', error: 'The mail server is away.' },
+    { id: stopped.id as string, event: 'dropped', error: 'Nobody writes there.' },
+  ]
+  expect((await backend.service.rpc('note_letters', { p_events })).error).toBeNull()
+  await backend.service
+    .from('mail_letters')
+    .update({ due_at: new Date(0).toISOString() })
+    .eq('id', first.id as string)
   expect(await call('hrd_receipts', 'POST', 'transactional', receipt)).toEqual(first)
   await run()
   expect(server.lettersTo('ada@x.example')).toHaveLength(1)
@@ -142,14 +152,17 @@ it('sends a receipt once, with what it was filled with as text', async () => {
   expect(server.lettersTo('ada@x.example')[0]).toContain('&lt;b&gt;Ada')
   const { data } = await ben.client
     .from('heraldo_transactional_messages')
-    .select('status, subject')
-    .single()
-  expect(data).toEqual({ status: 'sent', subject: 'Order {{order}}' })
+    .select('status, error_message')
+    .order('status')
+  expect(data).toEqual([
+    { status: 'failed', error_message: 'Nobody writes there.' },
+    { status: 'sent', error_message: null },
+  ])
   const { data: figures } = await ben.client.rpc('heraldo_message_figures', {
     p_workspace_id: workspace_id,
   })
   expect(figures).toMatchObject([
-    { template_slug: 'receipt', total: 1, delivered: 1, delivery_rate: 100 },
+    { template_slug: 'receipt', total: 2, delivered: 1, failed: 1, delivery_rate: 50 },
   ])
   // Somebody who buys a lot gets a receipt for each order.
   for (const id of ['a', 'b', 'c', 'd', 'e', 'f']) {

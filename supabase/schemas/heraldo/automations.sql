@@ -136,6 +136,16 @@ begin
   return null;
 end $$;
 
+-- A running automation would go silent without the segment, audience or form that it waits for or asks about.
+create or replace function app.heraldo_keep_used() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_name text;
+begin
+  select name into v_name from public.heraldo_automations a
+  where workspace_id = old.workspace_id and status = 'active' and (app.heraldo_awaited(a) = old.id::text or strpos(nodes::text, old.id::text) > 0) limit 1;
+  if found then raise exception 'The automation “%” needs this. Change or pause it first.', v_name using errcode = 'PT409'; end if;
+  return old;
+end $$;
+
 create or replace function app.heraldo_wake(p_automation_id uuid, p_at timestamptz) returns void
 language plpgsql security definer set search_path = '' as $$
 begin

@@ -7,19 +7,14 @@ $$;
 -- Tells programs what happened to readers, one message for each. Names of one event are told under whichever was chosen.
 create or replace function app.heraldo_tell_readers(p_workspace_id uuid, p_events text[], p_ids uuid[], p_more jsonb default '{}') returns void
 language plpgsql security definer set search_path = '' as $$
-declare
-  v_event text;
-  v_reader jsonb;
+declare v_told jsonb[];
 begin
   if not app.heraldo_hears(p_workspace_id, p_events) or current_setting('app.quiet', true) = 'true' then return; end if;
-  for v_reader in
-    select jsonb_build_object('id', id, 'email', email, 'first_name', first_name, 'last_name', last_name, 'tags', tags)
-    from public.heraldo_subscribers where id = any (p_ids)
-  loop
-    foreach v_event in array p_events loop
-      perform app.tell_webhooks('heraldo', p_workspace_id, v_event, jsonb_build_object('subscriber', v_reader) || p_more);
-    end loop;
-  end loop;
+  v_told := array(
+    select jsonb_build_object('subscriber', jsonb_build_object('id', id, 'email', email, 'first_name', first_name, 'last_name', last_name, 'tags', tags)) || p_more
+    from public.heraldo_subscribers where id = any (p_ids));
+  perform app.queue_deliveries('heraldo', p_workspace_id, w.id, event, v_told)
+  from public.heraldo_webhook_endpoints w, unnest(p_events) event where w.workspace_id = p_workspace_id and w.is_active and event = any (w.events);
 end $$;
 
 -- Writes down how an attempt to reach an endpoint went.

@@ -70,8 +70,9 @@ select app.offer('public.heraldo_retry_message(uuid)', 'authenticated');
 create or replace function app.heraldo_messages_told(p_events jsonb) returns void language plpgsql security definer set search_path = '' as $$
 begin
   update public.heraldo_transactional_messages m set
-    status = case when event in ('sent', 'failed', 'uncertain', 'bounced') then event else status end,
-    error_message = coalesce(e ->> 'error', error_message),
+    status = case when event in ('sent', 'failed', 'uncertain', 'bounced') then event when event = 'dropped' then 'failed' else status end,
+    -- What held it up for a while is over.
+    error_message = case when event <> 'sent' then coalesce(e ->> 'error', error_message) end,
     delivered_at = case when event = 'sent' then now() when event <> 'bounced' then delivered_at end,
     opened_at = coalesce(opened_at, case when event = 'opened' then now() end), clicked_at = coalesce(clicked_at, case when event = 'clicked' then now() end),
     bounced_at = coalesce(bounced_at, case when event = 'bounced' or event = 'failed' and e ? 'bounce' then now() end)

@@ -99,7 +99,8 @@ language sql security definer set search_path = '' as $$
     '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
     nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
   from public.heraldo_sender(p_audience.workspace_id) w left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
-  on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active'
+  on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active',
+    from_name = excluded.from_name, from_email = excluded.from_email, footer = excluded.footer
 $$;
 
 -- Asks the next of those who were added and haven't been asked yet. Whoever is taken out and added again isn't asked twice.
@@ -373,6 +374,7 @@ begin
     update public.heraldo_subscribers set unsubscribed_at = null, lifecycle_stage = 'reactivated' where id = v_reader and unsubscribed_at is not null;
   end if;
   if (p_choices ->> 'confirm')::boolean then
+    delete from app.heraldo_unconfirmed where subscriber_id = v_reader;
     update public.heraldo_audience_subscribers set confirmed_at = now()
     where subscriber_id = v_reader and confirmed_at is null and audience_id = (select mailing_id from public.mail_letters where id = p_letter_id);
   end if;
