@@ -258,7 +258,7 @@ declare
 begin
   -- A receipt without its total is worse than none. What may be left open comes as an empty text.
   select name into v_missing
-  from regexp_matches(p_template.subject || ' ' || p_template.html, '\{\{\s*([A-Za-z0-9_ .-]+?)\s*\}\}', 'g') with ordinality m (part, place), trim(part[1]) name
+  from regexp_matches(p_template.subject || ' ' || p_template.html, '\{\{\s*([A-Za-z0-9_.-]+(?: +[A-Za-z0-9_.-]+)*)\s*\}\}', 'g') with ordinality m (part, place), lateral (select part[1]) n (name)
   where name <> 'suite_url' and not exists (select from app.heraldo_message_fields where message_id = p_message.id and fields ? name)
   order by place limit 1;
   if v_missing is not null then

@@ -123,12 +123,15 @@ const endWith = (html: string, end: string) =>
 
 /** Its web links lead through here, each to the one address that it was written with. */
 function followed(html: string, letter: MarkedLetter, links: string): string {
-  const counted = html.replace(/(<a\b[^>]*?\shref=")(https?:\/\/[^"]+)"/gi, (_, start, written) => {
-    const target = unescapeHtml(written)
-    if (target.startsWith(links)) return `${start}${written}"`
-    const key = linkKey(letter, 'click', target)
-    return `${start}${escapeHtml(`${links}?click=${key}&to=${encodeURIComponent(target)}`)}"`
-  })
+  const counted = html.replace(
+    /(<a\b[^<>]*?\shref=")(https?:\/\/[^"]+)"/gi,
+    (_, start, written) => {
+      const target = unescapeHtml(written)
+      if (target.startsWith(links)) return `${start}${written}"`
+      const key = linkKey(letter, 'click', target)
+      return `${start}${escapeHtml(`${links}?click=${key}&to=${encodeURIComponent(target)}`)}"`
+    },
+  )
   const picture = `<img src="${links}?open=${linkKey(letter, 'open')}" alt="" width="1" height="1" style="display:block">`
   return endWith(counted, picture)
 }
