@@ -378,6 +378,24 @@ it('tells programs what happened, signed, and keeps a log that an editor can’t
   receiver.close()
 })
 
+it('sees a milestone on the morning after, wherever the workspace is', async () => {
+  for (const zone of ['Pacific/Kiritimati', 'Etc/GMT+12']) {
+    const owner = await backend.user(zone.replace(/\W/g, ''))
+    const far = await backend.workspace(owner)
+    // In one transaction, for which no day ends.
+    await backend.context.engine.asOwner((db) =>
+      db.exec(`do $$ declare v_today date := (now() at time zone '${zone}')::date; begin
+        update public.workspaces set timezone = '${zone}' where id = '${far}';
+        insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
+        values ('${far}', v_today - 2, 90, 0, 0), ('${far}', v_today - 1, 110, 20, 0);
+        perform app.heraldo_report('${far}');
+      end $$`),
+    )
+    const { data } = await owner.client.from('heraldo_notifications').select('title')
+    expect(data).toEqual([{ title: 'You have 100 readers' }])
+  }
+})
+
 it('raises an alert once, and tells each as they wish', async () => {
   await ben.client.from('heraldo_notification_preferences').insert({
     workspace_id,

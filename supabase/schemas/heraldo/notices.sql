@@ -124,7 +124,8 @@ end $$;
 -- Milestones, and what the last week or month brought.
 create or replace function app.heraldo_report(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare
-  v_today constant date := (now() at time zone 'UTC')::date;
+  v_zone constant text := app.workspace_zone(p_workspace_id);
+  v_today constant date := (now() at time zone v_zone)::date;
   v_now int;
   v_before int;
   v_mark int;
@@ -144,6 +145,6 @@ begin
     perform app.heraldo_notify(p_workspace_id, v_period.event, format('%s: %s mails sent', v_period.title, to_char(sum(sent), 'FM999,999,999')),
       format('%s campaigns. %s%% were opened, %s%% clicked, %s%% bounced; %s readers left.', count(distinct campaign_id),
         round(100.0 * sum(opened) / sum(sent), 1), round(100.0 * sum(clicked) / sum(sent), 1), round(100.0 * sum(bounced) / sum(sent), 1), sum(unsubscribed)))
-    from public.heraldo_counts where workspace_id = p_workspace_id and at >= v_period.since and at < v_today having sum(sent) > 0;
+    from public.heraldo_counts where workspace_id = p_workspace_id and at >= v_period.since::timestamp at time zone v_zone and at < v_today::timestamp at time zone v_zone having sum(sent) > 0;
   end loop;
 end $$;
