@@ -106,11 +106,13 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
 
   /**
    * What the planner expects of a read, which it says within a millisecond. It hopes that a limit ends the work
-   * early, so what counts is the dearest step when done in full.
+   * early, and may be far from right where what is wanted is rare. So what counts is the dearest step when done in
+   * full, unless the limit leaves next to nothing of it.
    */
   async function looksLong(...[caller, sql, params, mode]: Parameters<Database['statement']>) {
     const { rows } = await database.statement(caller, `explain ${sql}`, params, mode)
-    return rows.some(([step]) => Number(/\.\.([\d.]+) rows/.exec(step ?? '')?.[1]) > costly)
+    const costs = rows.map(([step]) => Number(/\.\.([\d.]+) rows/.exec(step ?? '')?.[1]))
+    return costs.some((cost) => cost > costly) && (costs[0] ?? 0) * 100 > costly
   }
 
   const statement: Engine['statement'] = async (caller, sql, params = [], mode = {}) => {

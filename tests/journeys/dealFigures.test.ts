@@ -36,6 +36,18 @@ it('brings in an old list, and takes its figures along as a file', async () => {
   await page.getByText('4 were here already').waitFor()
   expect((await db.from('dealwright_deals').select('id')).data).toHaveLength(4)
 
+  // Files that come together know of each other.
+  const upload = (kind: string, text: string) =>
+    page
+      .getByLabel(`File of ${kind}`)
+      .setInputFiles({ name: `${kind}.csv`, mimeType: 'text/csv', buffer: Buffer.from(text) })
+  await upload('deals', 'Title,Status\nBarn,Open\n')
+  await upload('activities', 'Subject,Deal Title\nVisit,Barn\n')
+  await page.getByRole('button', { name: 'Import deals, activities' }).click()
+  const visit = () =>
+    db.from('dealwright_activities').select('deal_id').eq('title', 'Visit').single()
+  await expect.poll(async () => (await visit()).data?.deal_id).toBeTruthy()
+
   await page.getByRole('link', { name: 'Analytics' }).click()
   await page.getByText('$3,001', { exact: true }).waitFor()
   await page.getByText('67%', { exact: true }).first().waitFor()

@@ -94,6 +94,8 @@ it('goes on from the latest words of an article, and asks before it replaces a c
   const save = ben.page.getByRole('button', { name: 'Save as draft' })
   const open = ben.page.getByRole('button', { name: 'Open Lamps' })
   await ben.page.getByLabel('Title').fill('Lamps')
+  // Whoever ends the title goes on writing.
+  await ben.page.getByLabel('Title').press('Enter')
   await text.fill('Old words')
   await save.click()
   await open.click()

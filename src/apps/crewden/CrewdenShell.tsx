@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useNotices } from '#core/frame/notices/useNotices.ts'
@@ -39,6 +40,13 @@ export default function CrewdenShell() {
           run: () => navigate(`/crewden/person/${person.id}`),
         })),
   })
+  // Each place opens at once, also the first time.
+  useEffect(() => {
+    const wait = window.requestIdleCallback ?? setTimeout
+    wait(() => {
+      for (const { screen } of views.flatMap((group) => group.views)) screen?.preload?.()
+    })
+  }, [])
   return (
     <AppFrame
       app="crewden"

@@ -287,7 +287,7 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
     account_name: 'Bank',
     account_id: c.accounts['1000'],
   })
-  const pay = async (employee_id: string, month: string, amount: number) => {
+  const pay = async (employee_id: string, month: string, amount: number, who: TestUser) => {
     const line = {
       employee_id,
       employee_name: 'Ida Holm',
@@ -307,15 +307,23 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
       p_run,
       p_lines: [line],
     })) as { id: string }
-    const { error } = await client.rpc('crewden_process_pay_run', {
-      p_id: id,
-      p_net_total: amount,
-      p_bank_account_id: bank,
-    })
-    expect(error).toBeNull()
+    const p_run_of = { p_id: id, p_net_total: amount, p_bank_account_id: bank }
+    const process = ({ client }: TestUser) =>
+      codeOf(client.rpc('crewden_process_pay_run', p_run_of))
+    expect(await process(clerk)).toBe('42501')
+    expect(await process(who)).toBeUndefined()
+    expect(await process(who)).toBe('PT409')
   }
-  await pay(known, '03', 500)
-  await pay(`hr-${ida}`, '06', 1800)
+  await pay(known, '03', 500, c.owner)
+  // Whom an admin appointed to pay needs no place in the books, and can't take a payment back there.
+  await pay(`hr-${ida}`, '06', 1800, handler)
+  const { data: banks } = await handler.client.rpc('crewden_paying_accounts', {
+    p_company_id: c.companyId,
+  })
+  expect(banks).toEqual([{ id: bank, account_name: 'Bank', currency: 'USD' }])
+  const { data: runs } = await handler.client.from('ledgra_pay_runs').select('id')
+  const back = { p_id: runs![0]!.id, p_status: 'approved' }
+  expect(await codeOf(handler.client.rpc('ledgra_move_pay_run', back))).toBe('42501')
   const sums = {
     p_company_id: c.companyId,
     p_country: 'AE',

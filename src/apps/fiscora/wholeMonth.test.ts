@@ -275,7 +275,7 @@ it('keeps one set of figures through two months, the year’s end and what was f
       ...{ country: 'US', pay_frequency: 'monthly' as const, payment_date: `${month}-28` },
       ...{ pay_period_start: `${month}-01`, pay_period_end: `${month}-30` },
     }
-    const facts = { base_salary: 4000, unpaid_days: 0, bonus: 0, overtime_pay: 0 }
+    const facts = { base_salary: 4000, unpaid_days: 0, bonus: 0, overtime_pay: 0, untaxed_pay: 0 }
     const line = workOutLine({ ...facts, other_deductions: 0, state_code: null }, period, [])
     const run = await ask<Row & Record<'gross_total' | 'net_total' | 'employer_total', number>>(
       'ledgra_save_pay_run',

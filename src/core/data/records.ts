@@ -10,7 +10,10 @@ import { readAll } from './readAll.ts'
 import { write } from './write.ts'
 
 type Column<T extends TableName> = keyof Row<T> & string
-type Messages = Partial<Record<'added' | 'updated' | 'removed' | 'archived' | 'restored', string>>
+/** "refused" stands above the reason why a change failed. */
+type Messages = Partial<
+  Record<'added' | 'updated' | 'removed' | 'archived' | 'restored' | 'refused', string>
+>
 
 interface RecordsOptions<T extends TableName> {
   table: T
@@ -123,6 +126,7 @@ export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
       },
       changes,
       success,
+      failure: messages.refused,
     })
 
   const add = (row: NewRow<T>) =>

@@ -13,6 +13,10 @@ interface MentionAreaProps {
   onSubmit: () => void
   onCancel?: () => void
   placeholder: string
+  /** By which screen readers know it; its placeholder without one. */
+  label?: string
+  /** Where the names come up: above at the window's lower edge. */
+  side?: 'top' | 'bottom'
   autoFocus?: boolean
   className?: string
 }
@@ -24,6 +28,8 @@ export function MentionArea({
   onSubmit,
   onCancel,
   placeholder,
+  label = placeholder,
+  side = 'bottom',
   autoFocus,
   className,
 }: MentionAreaProps) {
@@ -70,8 +76,9 @@ export function MentionArea({
       <textarea
         ref={area}
         rows={2}
+        dir="auto"
         value={value}
-        aria-label={placeholder}
+        aria-label={label}
         placeholder={placeholder}
         // biome-ignore lint/a11y/noAutofocus: a reply box opens to be typed into.
         autoFocus={autoFocus}
@@ -98,7 +105,11 @@ export function MentionArea({
           role="listbox"
           id={listId}
           aria-label="Colleagues"
-          className={cn(popupClass, 'absolute inset-x-0 top-full z-50 mt-1 p-1')}
+          className={cn(
+            popupClass,
+            'absolute inset-x-0 z-50 p-1',
+            side === 'top' ? 'bottom-full mb-1' : 'top-full mt-1',
+          )}
         >
           {offered.map(({ userId, name, avatarUrl }, i) => (
             <div

@@ -133,6 +133,10 @@ export default function ChartCardInner({
     )
   }
 
+  // What is counted has no halves.
+  const hasParts = data.some((record) =>
+    series.some(({ key }) => typeof record[key] === 'number' && !Number.isInteger(record[key])),
+  )
   const Frame = kind === 'line' ? LineChart : kind === 'area' ? AreaChart : BarChart
   return (
     <ResponsiveContainer>
@@ -144,7 +148,14 @@ export default function ChartCardInner({
           strokeOpacity={0.4}
         />
         <XAxis dataKey={xKey} tick={tick} tickLine={false} axisLine={{ stroke: 'var(--border)' }} />
-        <YAxis width="auto" tick={tick} tickLine={false} axisLine={false} tickFormatter={write} />
+        <YAxis
+          width="auto"
+          allowDecimals={hasParts}
+          tick={tick}
+          tickLine={false}
+          axisLine={false}
+          tickFormatter={write}
+        />
         <Tooltip
           {...tooltipLook}
           formatter={write}

@@ -4,6 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { useEffect, useState } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { Button } from './Button.tsx'
+import { CurrencyPicker } from './CurrencyPicker.tsx'
 import { ConfirmHost } from './confirm.tsx'
 import { DatePicker } from './DatePicker.tsx'
 import { Dialog } from './Dialog.tsx'
@@ -25,7 +26,11 @@ function ShareClassForm({ onSave }: { onSave: () => Promise<FormErrors | undefin
         <Input required />
       </Field>
       <Field label="Shares" name="shares">
-        <NumericInput value={shares} onChange={setShares} />
+        <NumericInput
+          value={shares}
+          onChange={setShares}
+          suffix={<CurrencyPicker variant="adornment" value="EUR" onChange={() => {}} />}
+        />
       </Field>
       <Field label="Date" name="day">
         <DatePicker value={day} onValueChange={setDay} />

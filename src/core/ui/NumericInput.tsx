@@ -139,7 +139,18 @@ function NumberControl({
     <div className={cn(controlBoxClass, 'flex h-8 items-center gap-1.5 px-2.5', className)}>
       {prefix && <span className="shrink-0 text-muted-foreground">{prefix}</span>}
       {input}
-      {suffix && <span className="shrink-0 text-muted-foreground">{suffix}</span>}
+      {suffix && <Unit>{suffix}</Unit>}
     </div>
+  )
+}
+
+/** A choice of the unit is no second control of the field: its name, mistakes and their focus are the number's. */
+function Unit({ children }: { children: ReactNode }) {
+  const look = 'shrink-0 text-muted-foreground'
+  if (typeof children === 'string') return <span className={look}>{children}</span>
+  return (
+    <Field.Root render={<span />} className={look}>
+      {children}
+    </Field.Root>
   )
 }

@@ -57,6 +57,8 @@ export function Toaster() {
       position="bottom-right"
       expand
       gap={8}
+      offset={{ bottom: 'var(--toasts-from-below, 24px)' }}
+      mobileOffset={{ bottom: 'var(--toasts-from-below, 16px)' }}
       style={{ fontFamily: 'inherit' }}
       icons={{
         success: <CircleCheck className="size-4 text-success" />,

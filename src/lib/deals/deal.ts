@@ -30,6 +30,8 @@ export interface Deal {
   /** What one unit of its currency was worth when it was closed, in that currency. */
   closedRate?: number
   closedCurrency?: string
+  /** Of a deal that is counted: its value in its own currency, for which no rate is known. It adds nothing to sums. */
+  unrated?: number
   /** When it came into its stage, without the time in which it was closed. */
   stageEnteredAt?: string
   /** Where it stood when it was won or lost. */

@@ -5,7 +5,9 @@ import {
   computeMonthlySeries,
   computePipelineFigures,
   filterDealsByPeriod,
+  inOneCurrency,
   isAtRiskDeal,
+  writeValue,
 } from './figures.ts'
 import { compareForecasts, computeForecastConfidence } from './forecast.ts'
 import { computeSourceRoi } from './sourceFigures.ts'
@@ -70,6 +72,20 @@ it('counts deals, and gives zeros where there is nothing to divide by', () => {
     velocity: 12,
   })
   expect(computeAnalyticsSummary([deal()])).toMatchObject({ winRate: 0, salesVelocity: 0 })
+})
+
+it('counts a deal without a rate in no sum and no average', () => {
+  const deals = inOneCurrency(
+    [closed('won', { value: 300 }), closed('won', { value: 50_000, currency: 'JPY' })],
+    ({ value, currency }) => (currency === 'USD' ? value : undefined),
+  )
+  expect(computeAnalyticsSummary(deals)).toMatchObject({
+    wonCount: 2,
+    wonValue: 300,
+    avgWonSize: 300,
+  })
+  const money = (value: number, currency = 'USD') => `${value} ${currency}`
+  expect(deals.map((each) => writeValue(money, each))).toEqual(['300 USD', '50000 JPY'])
 })
 
 it('calls an open deal at risk once it is older than 30 days and unlikely', () => {

@@ -49,10 +49,26 @@ export function timesOf(deal: Deal): DealTimes {
 export const inOneCurrency = rememberLast(
   (deals: readonly Deal[], amountOf: AmountOf): readonly Deal[] =>
     deals.map((deal) => {
-      const value = amountOf(deal) ?? 0
+      const value = amountOf(deal)
+      if (value === undefined) return { ...deal, value: 0, unrated: deal.value }
       return value === deal.value ? deal : { ...deal, value }
     }),
 )
+
+/** What deals are worth on average. Those without a rate are left out, or they would halve it unseen. */
+export const averageValue = (deals: readonly Deal[]): number =>
+  meanOf(
+    deals.filter(({ unrated }) => unrated === undefined),
+    ({ value }) => value,
+  )
+
+export type WriteMoney = (value: number, currency?: string) => string
+
+/** A counted deal's value: in the currency of the sums or, without a rate, in its own. */
+export const writeValue = (
+  money: WriteMoney,
+  { value, unrated, currency }: Pick<Deal, 'value' | 'unrated' | 'currency'>,
+): string => (unrated === undefined ? money(value) : money(unrated, currency))
 
 /** Where a deal stands, or stood when it was closed: a win moves it to the last stage. */
 export const standingOf = ({ outcome, closedStageId, stageId }: Deal): string =>
@@ -127,7 +143,7 @@ export interface PipelineFigures {
 export function computePipelineFigures(deals: readonly Deal[]): PipelineFigures {
   const [open, won, lost] = [deals.filter(isOpen), deals.filter(isWon), deals.filter(isLost)]
   const winRate = percentOf(won.length, won.length + lost.length)
-  const avgDealSize = halfUp(meanOf(deals, ({ value }) => value))
+  const avgDealSize = halfUp(averageValue(deals))
   const avgCycleDays = halfUp(meanOf(won, cycleOrZero))
   return {
     totalDeals: deals.length,
@@ -169,7 +185,7 @@ export const computeSalesVelocity = (
 export function computeAnalyticsSummary(deals: readonly Deal[]): AnalyticsSummary {
   const figures = computePipelineFigures(deals)
   const { openCount, wonCount, lostCount, winRate, wonRevenue, avgCycleDays } = figures
-  const avgWonSize = wonCount ? wonRevenue / wonCount : 0
+  const avgWonSize = averageValue(deals.filter(isWon))
   return {
     openCount,
     wonCount,
@@ -219,7 +235,7 @@ export function computeMonthlySeries(
       wonValue: sumOf(won),
       winRate: percentOf(won.length, won.length + lost.length),
       avgDaysToClose: halfUp(meanOf(won, (deal) => cycleOrNow(deal, now.getTime()))),
-      avgValue: created.length ? halfUp(createdValue / created.length) : 0,
+      avgValue: halfUp(averageValue(created)),
     }
   })
 }

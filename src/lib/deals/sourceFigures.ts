@@ -1,5 +1,5 @@
 import { type Deal, halfUp, sumOf } from './deal.ts'
-import { cycleOrZero, isLost, isOpen, isWon, meanOf } from './figures.ts'
+import { averageValue, cycleOrZero, isLost, isOpen, isWon, meanOf } from './figures.ts'
 
 export interface LeadSource {
   id: string
@@ -68,7 +68,7 @@ export function computeSourceRoi(
         totalCycleDays: dated.reduce((sum, deal) => sum + cycleOrZero(deal), 0),
         closedCount: dated.length,
         winRate: closed ? (won.length / closed) * 100 : 0,
-        avgDealSize: won.length ? wonRevenue / won.length : 0,
+        avgDealSize: averageValue(won),
         avgCycleDays: halfUp(meanOf(dated, cycleOrZero)),
         ...(cost > 0 && {
           roi: ((wonRevenue - cost) / cost) * 100,

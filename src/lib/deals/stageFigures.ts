@@ -3,6 +3,7 @@
 import { monthsAround } from '../zone.ts'
 import { type Activity, byDeal, type Deal, halfUp, percentOf, type Stage, sumOf } from './deal.ts'
 import {
+  averageValue,
   type Clock,
   closedIn,
   cycleOrNow,
@@ -133,7 +134,7 @@ export function computePerformanceRadar(
   const won = deals.filter(isWon)
   const touched = deals.reduce((sum, { id }) => sum + (held.get(id)?.length ?? 0), 0)
   const cycle = halfUp(meanOf(won, (deal) => cycleOrNow(deal, now)))
-  const average = halfUp(meanOf(deals, ({ value }) => value))
+  const average = halfUp(averageValue(deals))
   const engagement = deals.length ? halfUp(touched / deals.length) : 0
   return radarOf({
     'Win Rate': percentOf(won.length, deals.filter(isClosed).length),
@@ -191,9 +192,7 @@ export function computeComparisonKpis(
   return {
     winRate: percentOf(won.length, closed),
     avgCycleTime,
-    velocity: avgCycleTime
-      ? halfUp((open.length * meanOf(won, ({ value }) => value) * wins) / avgCycleTime)
-      : 0,
+    velocity: avgCycleTime ? halfUp((open.length * averageValue(won) * wins) / avgCycleTime) : 0,
     totalPipeline: sumOf(open),
     bottleneck: slowest?.name ?? 'N/A',
     bottleneckDays: slowest?.avgDays ?? 0,
@@ -281,6 +280,8 @@ export interface AtRiskDeal {
   age: number
   probability: number
   value: number
+  unrated?: number
+  currency: string
   companyName: string
   riskScore: number
 }
@@ -290,10 +291,11 @@ export function findAtRiskDeals(deals: readonly Deal[], now: Date): AtRiskDeal[]
   return deals
     .filter((deal) => isAtRiskDeal(deal, now))
     .map((deal) => {
-      const { id, title, stageId, probability, value, companyName } = deal
+      const { id, title, stageId, probability, value, unrated, currency, companyName } = deal
       const age = dayDifference(now, timesOf(deal).created)
       const riskScore = halfUp((Math.min(age, 90) / 90) * 50 + (100 - probability) / 2)
-      return { id, title, stageId, age, probability, value, companyName, riskScore }
+      const worth = { value, unrated, currency }
+      return { id, title, stageId, age, probability, ...worth, companyName, riskScore }
     })
     .sort((a, b) => b.riskScore - a.riskScore || b.value - a.value)
 }

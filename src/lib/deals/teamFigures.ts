@@ -2,6 +2,7 @@
 import { type Month, monthsAround } from '../zone.ts'
 import { type Activity, byDeal, type Deal, halfUp, percentOf, sumOf } from './deal.ts'
 import {
+  averageValue,
   type Clock,
   closedIn,
   computePipelineFigures,
@@ -126,7 +127,7 @@ export function computeMemberStats(
         wonRevenue: sumOf(won),
         lostDeals: lost.length,
         winRate: percentOf(won.length, won.length + lost.length),
-        avgDealSize: halfUp(meanOf(open, ({ value }) => value)),
+        avgDealSize: halfUp(averageValue(open)),
         activitiesLogged: own.reduce((sum, { id }) => sum + (held.get(id)?.length ?? 0), 0),
         avgProbability: halfUp(meanOf(open, ({ probability }) => probability)),
       }

@@ -1,6 +1,6 @@
 import { dealLabels } from './board.ts'
 import { type Deal, halfUp, percentOf, type Stage, sumOf } from './deal.ts'
-import { cycleOrZero, isClosed, isWon, meanOf, standingOf } from './figures.ts'
+import { averageValue, cycleOrZero, isClosed, isWon, meanOf, standingOf } from './figures.ts'
 
 export interface ReasonEntry {
   reason: string
@@ -44,7 +44,7 @@ const segmentOf = (segment: string, deals: readonly Deal[], avgDays: number): Se
     lost: deals.length - won,
     total: deals.length,
     winRate: percentOf(won, deals.length),
-    avgValue: halfUp(meanOf(deals, ({ value }) => value)),
+    avgValue: halfUp(averageValue(deals)),
     avgDays,
   }
 }
@@ -104,8 +104,8 @@ export function computeWinLossStats(won: readonly Deal[], lost: readonly Deal[])
     )
   return {
     overallWinRate: percentOf(won.length, won.length + lost.length),
-    avgWonValue: halfUp(meanOf(won, ({ value }) => value)),
-    avgLostValue: halfUp(meanOf(lost, ({ value }) => value)),
+    avgWonValue: halfUp(averageValue(won)),
+    avgLostValue: halfUp(averageValue(lost)),
     avgWonDays: daysOf(won),
     avgLostDays: daysOf(lost),
     wonCount: won.length,

@@ -27,6 +27,8 @@ export interface PayFacts {
   unpaid_days: number
   bonus: number
   overtime_pay: number
+  /** On top, and never taxed, such as what somebody had laid out. */
+  untaxed_pay: number
   /** Taken off beside taxes, such as an advance that is paid back. */
   other_deductions: number
   state_code: string | null
@@ -45,13 +47,15 @@ function unpaidPay(salary: number, unpaidDays: number, periodDays: number): numb
   return roundTo((salary * Math.min(unpaidDays, periodDays)) / periodDays, 2)
 }
 
-/** What someone gets: their pay less everything that is taken off it. */
+/** What someone gets: their pay less everything that is taken off it, and what is never taxed. */
 const netPayOf = (
-  line: Record<EmployeeDeduction, number> & { gross_pay: number; other_deductions: number },
+  line: Record<EmployeeDeduction, number> &
+    Record<'gross_pay' | 'untaxed_pay' | 'other_deductions', number>,
 ): number =>
   roundTo(
     exactSum([
       line.gross_pay,
+      line.untaxed_pay,
       -line.other_deductions,
       ...employeeDeductions.map((figure) => -line[figure]),
     ]),

@@ -18,6 +18,7 @@ const facts: PayFacts = {
   unpaid_days: 0,
   bonus: 0,
   overtime_pay: 0,
+  untaxed_pay: 0,
   other_deductions: 0,
   state_code: null,
 }
@@ -73,8 +74,8 @@ it('works out a month of pay in each country as one does by hand, leave without 
     ],
     [
       'SA',
-      { base_salary: 12_400, unpaid_days: 6, other_deductions: 100 },
-      { gross_pay: 10_000, gosi_employee: 900, gosi_employer: 900, net_pay: 9000 },
+      { base_salary: 12_400, unpaid_days: 6, other_deductions: 100, untaxed_pay: 250 },
+      { gross_pay: 10_000, gosi_employee: 900, gosi_employer: 900, net_pay: 9250 },
     ],
   ]
   for (const [country, given, expected] of cases) {
@@ -291,7 +292,7 @@ it('shows each person once, with the account that was entered for them', () => {
 })
 
 it('writes a payslip whose rows add up to its totals', () => {
-  const given = { ...facts, base_salary: 3000, bonus: 250, other_deductions: 50 }
+  const given = { ...facts, base_salary: 3000, bonus: 250, other_deductions: 50, untaxed_pay: 20 }
   const line = workOutLine(given, { ...january, country: 'SA' }, [])
   const who = { company: {}, employee: {}, period: {} } as Parameters<typeof payslipOf>[0]
   expect(payslipOf(who, line)).toMatchObject({
@@ -304,6 +305,7 @@ it('writes a payslip whose rows add up to its totals', () => {
       ['Other', 50],
     ],
     employer: [['GOSI Employer', 292.5]],
-    totals: { gross: 3250, deductions: 342.5, net: 2907.5 },
+    untaxed: [['Reimbursements and untaxed pay', 20]],
+    totals: { gross: 3250, deductions: 342.5, net: 2927.5 },
   })
 })

@@ -22,6 +22,8 @@ export interface Payslip {
   earnings: PayslipRow[]
   deductions: PayslipRow[]
   employer: PayslipRow[]
+  /** On top of the pay, and not taxed. */
+  untaxed: PayslipRow[]
   totals: { gross: number; deductions: number; net: number }
 }
 
@@ -29,6 +31,7 @@ interface PayslipLine extends PayrollFigures {
   gross_pay: number
   bonus: number
   overtime_pay: number
+  untaxed_pay: number
   other_deductions: number
   net_pay: number
 }
@@ -44,6 +47,8 @@ export const deductionLabels = {
   gosi_employee: 'GOSI (Employee)',
   other_deductions: 'Other',
 } as const
+
+export const untaxedLabel = 'Reimbursements and untaxed pay'
 
 export const employerLabels = {
   pf_employer: 'PF Employer',
@@ -74,9 +79,10 @@ export function payslipOf(
     earnings: [['Base', base], ...extras.filter(([, amount]) => amount > 0)],
     deductions: rowsOf(deductionLabels, line),
     employer: rowsOf(employerLabels, line),
+    untaxed: line.untaxed_pay > 0 ? [[untaxedLabel, line.untaxed_pay]] : [],
     totals: {
       gross: line.gross_pay,
-      deductions: roundTo(exactSum([line.gross_pay, -line.net_pay]), 2),
+      deductions: roundTo(exactSum([line.gross_pay, line.untaxed_pay, -line.net_pay]), 2),
       net: line.net_pay,
     },
   }
@@ -128,6 +134,7 @@ export function buildPayslipPaper(slip: Payslip, { day, money: write }: PayrollF
       ...(slip.deductions.length > 0
         ? [table('Deductions', slip.deductions, ['Total deductions', totals.deductions])]
         : []),
+      ...(slip.untaxed.length > 0 ? [table('Not taxed', slip.untaxed)] : []),
       {
         kind: 'table',
         columns: [{}, { align: 'end', width: 45 }],

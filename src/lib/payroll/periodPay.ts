@@ -1,12 +1,15 @@
 import { addDays, type Day } from '../day.ts'
 import { exactSum, roundTo } from '../number.ts'
-import { daysWithin, daysWithoutPay, type LeaveDays, lastDayOf } from './leave.ts'
+import { daysIn, daysWithin, daysWithoutPay, type LeaveDays, lastDayOf } from './leave.ts'
 
 export interface PayAdjustment {
   id: string
   amount: number
   currency: string
   kind: string
+  /** Of the salary, in place of the amount. */
+  percentage?: number | null
+  is_untaxed?: boolean
   /** From when on it may be paid. */
   day: Day
   is_recurring: boolean
@@ -78,18 +81,34 @@ export function periodPay(who: Paid, leave: readonly LeaveDays[], start: Day, en
   }
 }
 
+/** What the days that are paid bring of a period's salary. */
+export const earnedIn = (
+  { base_salary, unpaid_days }: ReturnType<typeof periodPay>,
+  start: Day,
+  end: Day,
+): number => roundTo(base_salary * Math.max(0, 1 - unpaid_days / daysIn(start, end)), 2)
+
 /**
- * What a pay run in a currency proposes on top of the salary, and takes off it. A correction may be below nothing, and a
- * deduction is one with or without a minus.
+ * What a pay run in a currency makes of the adjustments that are due, on top of what was earned or off it. A correction may be below nothing, and
+ * a deduction is one with or without a minus. A percentage is one of what was earned, in whatever currency that is.
  */
-export function periodAdjustments({ adjustments = [] }: Paid, currency: string, end: Day) {
-  const due = adjustments.filter((one) => one.day <= end && one.currency === currency)
+export function periodAdjustments(
+  adjustments: readonly PayAdjustment[],
+  currency: string,
+  earned: number,
+) {
+  const due = adjustments.filter((one) => one.percentage != null || one.currency === currency)
+  const worth = ({ percentage, amount }: PayAdjustment) =>
+    percentage == null ? Number(amount) : roundTo((earned * Number(percentage)) / 100, 2)
   const isOff = ({ kind }: PayAdjustment) => kind === 'deduction'
-  const extra = exactSum(due.filter((one) => !isOff(one)).map(({ amount }) => Number(amount)))
-  const off = due.filter(isOff).map(({ amount }) => Math.abs(Number(amount)))
+  const extra = (isUntaxed: boolean) =>
+    exactSum(due.filter((one) => !isOff(one) && Boolean(one.is_untaxed) === isUntaxed).map(worth))
+  const [taxed, untaxed] = [extra(false), extra(true)]
+  const off = due.filter(isOff).map((one) => Math.abs(worth(one)))
   return {
-    bonus: Math.max(0, extra),
-    other_deductions: exactSum([...off, Math.max(0, -extra)]),
+    bonus: Math.max(0, taxed),
+    untaxed_pay: Math.max(0, untaxed),
+    other_deductions: exactSum([...off, Math.max(0, -taxed), Math.max(0, -untaxed)]),
     adjustment_ids: due.map(({ id }) => id),
   }
 }

@@ -64,36 +64,43 @@ it.each([
   expect(estimatePay(salary)).toEqual({ tax, net })
 })
 
-it('proposes what was agreed on top once its day has come, in the currency of the pay run', () => {
-  const agreed = (id: string, kind: string, amount: number, day: string, currency = 'USD') => ({
+it('proposes what was agreed on top, in the currency of the pay run', () => {
+  const agreed = (id: string, kind: string, amount: number, currency = 'USD') => ({
     id,
     kind,
     amount,
-    day,
     currency,
+    day: '2027-06-15',
     is_recurring: false,
   })
   const adjustments = [
-    agreed('a', 'bonus', 500, '2027-05-03'),
-    agreed('b', 'deduction', 80.5, '2027-06-30'),
-    agreed('c', 'bonus', 900, '2027-07-01'),
-    agreed('d', 'bonus', 100, '2027-06-01', 'EUR'),
-    agreed('e', 'correction', -60, '2027-06-01'),
+    agreed('a', 'bonus', 500),
+    agreed('b', 'deduction', 80.5),
+    agreed('d', 'bonus', 100, 'EUR'),
+    agreed('e', 'correction', -60),
   ]
-  const person = { id: 'p', salary: 1, hire_date: null, termination_date: null, adjustments }
   // A correction lowers what is taxed, unlike a deduction.
-  expect(periodAdjustments(person, 'USD', '2027-06-30')).toEqual({
+  expect(periodAdjustments(adjustments, 'USD', 0)).toEqual({
     bonus: 440,
+    untaxed_pay: 0,
     other_deductions: 80.5,
     adjustment_ids: ['a', 'b', 'e'],
   })
   // Whoever got too much gives it back, also where nothing comes on top.
-  const less = [
-    agreed('a', 'correction', -100, '2027-06-15'),
-    agreed('b', 'deduction', -20, '2027-06-15'),
-  ]
-  expect(periodAdjustments({ ...person, adjustments: less }, 'USD', '2027-06-30')).toMatchObject({
+  const less = [agreed('a', 'correction', -100), agreed('b', 'deduction', -20)]
+  expect(periodAdjustments(less, 'USD', 0)).toMatchObject({
     bonus: 0,
     other_deductions: 120,
+  })
+  // What is never taxed stays apart, and a percentage is one of what was earned, whatever amount stands beside it.
+  const shares = [
+    { ...agreed('a', 'reimbursement', 120.5), is_untaxed: true },
+    { ...agreed('b', 'bonus', 0, 'EUR'), percentage: 10 },
+    { ...agreed('c', 'deduction', 7), percentage: 2.5 },
+  ]
+  expect(periodAdjustments(shares, 'USD', 3333.3)).toMatchObject({
+    bonus: 333.33,
+    untaxed_pay: 120.5,
+    other_deductions: 83.33,
   })
 })

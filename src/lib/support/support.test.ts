@@ -110,11 +110,8 @@ it('knows when Monday is, and takes no time that has passed', () => {
 })
 
 it('makes addresses of titles', () => {
-  expect(['Billing & Invoices!', 'Café menu', '?!'].map(slugOf)).toEqual([
-    'billing-invoices',
-    'caf-menu',
-    '',
-  ])
+  const titles = ['Billing & Invoices!', 'Café menu', '?!', '返品・交換', 'كيف أدفع؟']
+  expect(titles.map(slugOf)).toEqual(['billing-invoices', 'caf-menu', '', '返品-交換', 'كيف-أدفع'])
 })
 
 it('tells the history of a customer, the newest first', () => {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
-import { authorOf, writeMail } from '../_shared/deals/writeMail.ts'
+import { authorOf, noMailServer, writeMail } from '../_shared/deals/writeMail.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -26,11 +26,7 @@ export default async function sendDealEmail(request: Request, host: FunctionHost
   )
   await requireWorkspaceRole(person, workspaceId, 'editor')
   if (!host.env('SMTP_HOST')) {
-    throw new Refusal(
-      503,
-      'not_set_up',
-      'No mail server is set up. Whoever runs this server names one in its settings.',
-    )
+    throw new Refusal(503, 'not_set_up', noMailServer)
   }
   const author = await authorOf(host, person.user.id)
   if (!author) throw new Refusal(422, 'invalid', 'Your account has no e-mail address.')

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { companyIdFromName } from '#lib/deals/names.ts'
 import { isEmail } from '#lib/email.ts'
+import { readTypedNumber } from '#lib/numericText.ts'
 import { readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
@@ -15,7 +16,7 @@ const lead = z.object({
   phone: z.string().trim().max(200).default(''),
   company: text,
   title: text,
-  value: z.coerce.number().min(0).lt(1e15).catch(0),
+  value: z.union([z.string().trim().max(500), z.number().transform(String)]).catch(''),
   message: z.string().trim().max(20_000).default(''),
   source: text,
 })
@@ -53,17 +54,21 @@ export default openToOutsiders(async (request, host) => {
     if (!read.success) throw new Refusal(422, 'invalid', read.error.issues[0]?.message ?? '')
     const { name, email, phone, company, title, value, message, source } = read.data
     if (!isEmail(email)) throw new Refusal(422, 'invalid', 'email: An e-mail address is needed.')
+    // People write "12.500 €". What can't be read stands among the notes, or nobody would know of it.
+    const amount = readTypedNumber(value, 'en', { decimals: true }).number
+    const isAmount = amount !== '' && Number(amount) < 1e15
+    const notes = [message, value && !isAmount && `Value: ${value}`].filter(Boolean).join('\n\n')
     const { error } = await asService(host).rpc('dealwright_take_lead', {
       p_key_id: key.id,
       p_lead: {
         title: title || `Request of ${name || email}`,
-        value,
+        value: isAmount ? Number(amount) : 0,
         contact_name: name || null,
         contact_email: email,
         phone,
         company_name: company,
         company_id: companyIdFromName(company) ?? null,
-        notes: message || null,
+        notes: notes || null,
         source: source || readText(searchParams.get('source'), '') || null,
       },
     })

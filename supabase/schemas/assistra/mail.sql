@@ -111,7 +111,8 @@ begin
       if v_message.id is not null and v.event in ('failed', 'uncertain', 'dropped', 'bounced') then
         perform app.assistra_tell(v_ticket, case when v_message.sender_id = any (app.assistra_agents(v_ticket.workspace_id))
             then array[v_message.sender_id] else app.assistra_responsible(v_ticket) end, 'failed',
-          format('An answer in #%s did not arrive', v_ticket.ticket_number), v.e ->> 'error');
+          format(case v.event when 'uncertain' then 'An answer in #%s may not have arrived' else 'An answer in #%s did not arrive' end, v_ticket.ticket_number),
+          v.e ->> 'error');
       end if;
     end if;
   end loop;
@@ -130,13 +131,13 @@ begin
     update public.assistra_tickets set contact_id = p_ticket.contact_id where id = p_ticket.id;
   end if;
   select * into v_contact from public.assistra_contacts where id = p_ticket.contact_id;
-  insert into public.assistra_messages (workspace_id, ticket_id, body, earlier, sender_type, sender_name, sender_email, is_automatic, mail_id)
+  insert into public.assistra_messages (workspace_id, ticket_id, body, earlier, sender_type, sender_name, sender_email, is_automatic, mail_id, mail_digest)
   values (p_ticket.workspace_id, p_ticket.id, left(coalesce(nullif(trim(p_mail ->> 'text', E' \r\n\t'), ''), '(no text)'), 100000),
     left(nullif(p_mail ->> 'earlier', ''), 100000), 'customer',
     left(coalesce(nullif(p_mail ->> 'name', ''), case when lower(p_mail ->> 'email') is distinct from lower(v_contact.email) then p_mail ->> 'email' end, v_contact.name), 300),
     left(coalesce(p_mail ->> 'email', v_contact.email), 320),
-    coalesce((p_mail ->> 'is_automatic')::boolean, false), left(nullif(p_mail ->> 'mail_id', ''), 500))
-  on conflict (workspace_id, mail_id) where mail_id is not null do nothing returning id into v_id;
+    coalesce((p_mail ->> 'is_automatic')::boolean, false), left(nullif(p_mail ->> 'mail_id', ''), 500), p_mail ->> 'digest')
+  on conflict (workspace_id, mail_id, mail_digest) where mail_id is not null do nothing returning id into v_id;
   insert into public.assistra_attachments (workspace_id, message_id, file_name, file_size, file_key)
   select p_ticket.workspace_id, v_id, left(f ->> 'name', 500), (f ->> 'size')::bigint, f ->> 'key'
   from jsonb_array_elements(app.list(p_mail -> 'files')) f where v_id is not null;
@@ -154,7 +155,8 @@ begin
   if v_mailbox.id is null or v_mailbox.validity = p_validity and v_mailbox.last_uid >= p_uid then return; end if;
   update public.assistra_mailboxes set validity = p_validity, last_uid = p_uid where id = p_mailbox_id;
   if p_mail is null or exists (
-    select from public.assistra_messages where workspace_id = v_mailbox.workspace_id and mail_id = p_mail ->> 'mail_id') then return; end if;
+    select from public.assistra_messages
+    where workspace_id = v_mailbox.workspace_id and mail_id = p_mail ->> 'mail_id' and mail_digest is not distinct from p_mail ->> 'digest') then return; end if;
   select * into v_ticket from public.assistra_tickets
   where id = app.assistra_ticket_of(app.as_id(p_mail ->> 'letter_id')) and workspace_id = v_mailbox.workspace_id;
   if v_ticket.id is null then

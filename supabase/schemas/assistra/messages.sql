@@ -40,14 +40,18 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_ticket public.assistra_tickets;
   v_is_first boolean;
+  v_asked uuid[];
 begin
   select * into v_ticket from public.assistra_tickets where id = new.ticket_id for update;
   v_is_first := v_ticket.created_at = now();
   if new.is_internal then
     perform app.assistra_log(v_ticket, 'note');
-    perform app.assistra_tell(v_ticket, array[v_ticket.assignee_id], 'note',
+    v_asked := app.people_named(new.workspace_id, new.body);
+    perform app.assistra_tell(v_ticket, v_asked, 'mention',
+      format('%s asks you in #%s', coalesce(new.sender_name, 'A rule'), v_ticket.ticket_number), new.body);
+    perform app.assistra_tell(v_ticket, array(select v_ticket.assignee_id except select unnest(v_asked)), 'note',
       format('%s wrote a note in #%s', coalesce(new.sender_name, 'A rule'), v_ticket.ticket_number), v_ticket.subject);
-    perform app.assistra_tell_watchers(v_ticket, 'note', format('A note was written in #%s', v_ticket.ticket_number), v_ticket.assignee_id);
+    perform app.assistra_tell_watchers(v_ticket, 'note', format('A note was written in #%s', v_ticket.ticket_number), v_asked || v_ticket.assignee_id);
   elsif new.sender_type = 'customer' then
     -- Machines open nothing again, and nobody has to answer them.
     if new.is_automatic or v_is_first then return null; end if;
@@ -60,7 +64,7 @@ begin
         -- They hear of it below.
         except select user_id from public.assistra_ticket_watchers where ticket_id = v_ticket.id and user_id is distinct from v_ticket.assignee_id), 'reply',
       format('%s answered in #%s', coalesce(new.sender_name, 'The customer'), v_ticket.ticket_number), v_ticket.subject);
-    perform app.assistra_tell_watchers(v_ticket, 'reply', format('The customer answered in #%s', v_ticket.ticket_number), v_ticket.assignee_id);
+    perform app.assistra_tell_watchers(v_ticket, 'reply', format('The customer answered in #%s', v_ticket.ticket_number), array[v_ticket.assignee_id]);
     perform app.assistra_start_rules(v_ticket, 'customer_replied');
   else
     perform app.assistra_send(new.id);

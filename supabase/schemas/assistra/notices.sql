@@ -16,14 +16,14 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 -- Those who watch a ticket get a notice at once, and one mail for all that happened within some minutes.
-create or replace function app.assistra_tell_watchers(p_ticket public.assistra_tickets, p_type text, p_title text, p_but uuid default null) returns void
+create or replace function app.assistra_tell_watchers(p_ticket public.assistra_tickets, p_type text, p_title text, p_but uuid[] default '{}') returns void
 language plpgsql security definer set search_path = '' as $$
 declare v_users uuid[];
 begin
   with told as (
     update public.assistra_ticket_watchers
     set news = news + 1, mail_due_at = coalesce(mail_due_at, now() + interval '5 minutes')
-    where ticket_id = p_ticket.id and user_id is distinct from auth.uid() and user_id is distinct from p_but
+    where ticket_id = p_ticket.id and user_id is distinct from auth.uid() and user_id <> all (array_remove(p_but, null))
     returning user_id
   )
   select array_agg(user_id) into v_users from told;

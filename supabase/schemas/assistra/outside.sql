@@ -70,7 +70,7 @@ begin
     v_ticket := app.assistra_open_ticket(v.workspace_id, jsonb_build_object(
       'subject', p_form -> 'subject', 'description', p_form -> 'text', 'channel', 'form',
       'contact', jsonb_build_object('email', p_form -> 'email', 'name', p_form -> 'name')));
-    perform app.assistra_receive(v_ticket, p_form - 'mail_id' - 'files' - 'earlier' - 'is_automatic');
+    perform app.assistra_receive(v_ticket, p_form - 'mail_id' - 'digest' - 'files' - 'earlier' - 'is_automatic');
   end if;
 end $$;
 select app.offer('public.assistra_take_form(uuid,jsonb)', 'service_role');

@@ -149,7 +149,7 @@ begin
   delete from public.assistra_notifications where id in (
     select id from public.assistra_notifications where created_at < now() - interval '90 days' limit 1000);
   perform app.wake_work('assistra-pass', (
-    select greatest(min(at), now() + interval '10 seconds') from (
+    select case when min(at) is not null then greatest(min(at), now() + interval '10 seconds') end from (
       select min(first_response_due) as at from public.assistra_tickets
       where first_response_at is null and first_response_missed_at is null and paused_at is null
       union all select min(resolution_due) from public.assistra_tickets where resolution_missed_at is null and paused_at is null

@@ -157,12 +157,14 @@ begin
       row_number() over (partition by m.workspace_id, m.from_email order by l.due_at) as place_today, m.room_today
     from waiting l join mailing m on m.id = l.mailing_id
   ), chosen as (
-    select id from next
+    select id, can_leave from next
     where not can_leave or (place <= v_room_for_many and place_today <= room_today)
     order by can_leave, place limit greatest(least(p_most, v_room), 0)
   ), claimed as (
     update public.mail_letters l
-    set status = 'sending', attempts = attempts + 1, due_at = now() + interval '3 minutes'
+    set status = 'sending', attempts = attempts + 1,
+      -- Whoever wrote to one person hears soon that it may have got lost.
+      due_at = now() + case when chosen.can_leave then interval '3 minutes' else interval '40 seconds' end
     from chosen where l.id = chosen.id
     returning l.id, l.mailing_id, l.email, l.fields, l.answers, l.mark
   ), counted as (
@@ -182,7 +184,7 @@ begin
 
   if v_letters is not null then
     -- Should this runner disappear, another one goes on.
-    perform public.wake_mail(now() + interval '1 minute');
+    perform public.wake_mail(now() + interval '45 seconds');
     return jsonb_build_object('letters', v_letters, 'mailings', (
       select coalesce(jsonb_agg(to_jsonb(m) || jsonb_build_object('is_proven', exists (
         select from public.mail_senders s
@@ -196,7 +198,7 @@ begin
   delete from app.mail_counts where since < now() - interval '2 days';
   return jsonb_build_object('letters', '[]'::jsonb, 'mailings', '[]'::jsonb, 'next', (
     select min(at) from (
-      select greatest(l.due_at, now() + interval '1 minute') as at
+      select case l.status when 'sending' then l.due_at else greatest(l.due_at, now() + interval '1 minute') end as at
       from public.mail_letters l join public.mailings m on m.id = l.mailing_id
       where l.status = 'sending' or l.status = 'waiting' and m.status = 'active'
       union all
@@ -229,7 +231,7 @@ begin
         error = e ->> 'error',
         fields = case when event in ('sent', 'failed', 'dropped') then null else fields end
       from event
-      where l.id = event.id and l.status in ('waiting', 'sending')
+      where l.id = event.id and (l.status in ('waiting', 'sending') or l.status = 'uncertain' and event in ('sent', 'failed'))
         and event in ('sent', 'later', 'held', 'failed', 'uncertain', 'dropped')
       returning l.mailing_id, l.email, case when event = 'later' then l.status else event end as event, e
     ), echoed as (

@@ -40,19 +40,24 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 -- Once a day: what was decided for today begins, and whoever holds something that ends is told 30 days, a week and a day before.
--- A machine that was off is late: it makes up for the days since the one that was planned.
-create or replace function public.crewden_daily(p_workspace_id uuid, p_since date default null) returns void language plpgsql security definer set search_path = '' as $$
+-- A machine that was off is late: it makes up for the days since the one that was planned. Where thousands get a raise, it says
+-- that there is more to do, and is called again: others have their turn in between.
+create or replace function public.crewden_daily(p_workspace_id uuid, p_since date default null) returns boolean language plpgsql security definer set search_path = '' as $$
 declare
   v_today constant date := app.people_day(p_workspace_id);
   v_since constant date := least(p_since, v_today);
   v record;
+  v_raised int;
   t public.crewden_transfers;
 begin
   for t in select * from public.crewden_transfers where workspace_id = p_workspace_id and applied_at is null and effective_date <= v_today and employee_id is not null
   loop perform app.apply_transfer(t); end loop;
-  update public.crewden_employees e set salary = app.salary_on(e.id, v_today)
-  where workspace_id = p_workspace_id and id in (select employee_id from public.crewden_salaries where workspace_id = p_workspace_id and from_day > v_since - 40)
-    and salary is distinct from app.salary_on(e.id, v_today);
+  update public.crewden_employees set salary = app.salary_on(id, v_today) where id in (
+    select e.id from public.crewden_employees e
+    where workspace_id = p_workspace_id and id in (select employee_id from public.crewden_salaries where workspace_id = p_workspace_id and from_day > v_since - 40)
+      and salary is distinct from app.salary_on(e.id, v_today) limit 1000);
+  get diagnostics v_raised = row_count;
+  if v_raised = 1000 then return true; end if;
   update public.crewden_employees set employment_status = leaves_as
   where workspace_id = p_workspace_id and leaves_as is not null and termination_date < v_today and employment_status <> leaves_as;
   update public.crewden_compliance set status = case when expiry_date < v_today then 'expired' else 'expiring_soon' end
@@ -68,6 +73,7 @@ begin
     perform app.tell_person(p_workspace_id, array_remove(app.hr_of(p_workspace_id), app.account_of(v.employee_id)),
       format('%s of %s %s on %s', v.what, v.name, v.verb, to_char(v.day, 'FMDD FMMonth')), null, v.place);
   end loop;
+  return false;
 end $$;
 select app.offer('public.crewden_daily(uuid,date)', 'service_role');
 

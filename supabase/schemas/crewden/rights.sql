@@ -45,6 +45,12 @@ create or replace function app.my_hr_pay_companies() returns uuid[] language sql
   where r.user_id = auth.uid() and r.sees_pay and r.workspace_id = any ((select app.my_workspaces())::uuid[])
 $$;
 
+-- Where the caller may approve a pay run and pay it.
+create or replace function app.my_paying_companies() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select app.my_hr_pay_companies() || array(
+    select unnest(app.my_finance_companies('payroll.approve')) intersect select unnest(app.my_finance_companies('payroll.post')))
+$$;
+
 -- What the page may offer this person.
 create or replace function public.crewden_me(p_workspace_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
@@ -60,6 +66,7 @@ language sql stable security definer set search_path = '' as $$
     'has_finance', exists (select from public.ledgra_companies where workspace_id = p_workspace_id),
     -- Where finance itself is closed to somebody, no button leads there.
     'runs_payroll', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('payroll.edit'))),
+    'pays_in', to_jsonb(app.my_paying_companies()),
     'claims_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('expenses.edit'))))
   where p_workspace_id = any ((select app.my_workspaces())::uuid[])
 $$;

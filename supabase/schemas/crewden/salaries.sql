@@ -77,21 +77,30 @@ begin
   update public.crewden_transfers set applied_at = now() where id = t.id;
 end $$;
 
--- What payroll needs of somebody beside their record: what they earned when, when they were away without pay, and what was
+-- What payroll needs of people beside their records: what they earned when, when they were away without pay, and what was
 -- agreed on top. An adjustment is proposed until a pay run has it; one that comes back, in every run.
-create or replace function app.pay_facts(p_employee_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object(
-    'salaries', (select coalesce(jsonb_agg(jsonb_build_object('from', from_day, 'salary', salary) order by from_day), '[]')
-      from public.crewden_salaries where employee_id = p_employee_id),
-    'unpaid', (select coalesce(jsonb_agg(jsonb_build_object('start_date', s.from_day, 'end_date', s.until_day)), '[]') from (
-      select coalesce(actual_start_date, planned_start_date) as from_day, coalesce(actual_end_date, planned_end_date, '2999-12-31') as until_day
-      from public.crewden_sabbaticals where employee_id = p_employee_id and pay_status = 'unpaid' and status = any ('{approved,active,completed}')
-    ) s where s.from_day <= s.until_day),
-    'adjustments', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
-      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring) order by effective_date, id), '[]')
-      from public.crewden_payroll_adjustments a where employee_id = p_employee_id and status = 'approved'
-        and (is_recurring or not exists (
-          select from public.ledgra_pay_run_lines l where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id]))))
+create or replace function app.pay_facts(p_people uuid[]) returns table (employee_id uuid, facts jsonb)
+language sql stable security definer set search_path = '' as $$
+  with salaries as (
+    select s.employee_id, jsonb_agg(jsonb_build_object('from', from_day, 'salary', salary) order by from_day) as list
+    from public.crewden_salaries s where s.employee_id = any (p_people) group by 1
+  ), unpaid as (
+    select s.employee_id, jsonb_agg(jsonb_build_object('start_date', from_day, 'end_date', until_day)) as list
+    from public.crewden_sabbaticals s cross join lateral (
+      select coalesce(actual_start_date, planned_start_date) as from_day, coalesce(actual_end_date, planned_end_date, '2999-12-31') as until_day) d
+    where s.employee_id = any (p_people) and pay_status = 'unpaid' and status = any ('{approved,active,completed}') and from_day <= until_day group by 1
+  ), adjustments as (
+    select a.employee_id, jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
+      'percentage', case when calculation_method = 'percentage' then percentage end,
+      'is_untaxed', adjustment_type = 'reimbursement' or tax_treatment = 'non_taxable' or not is_taxable,
+      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring) order by effective_date, id) as list
+    from public.crewden_payroll_adjustments a
+    where a.employee_id = any (p_people) and status = 'approved' and (is_recurring or not exists (
+      select from public.ledgra_pay_run_lines l where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id])) group by 1
+  )
+  select id, jsonb_build_object('salaries', coalesce(s.list, '[]'), 'unpaid', coalesce(u.list, '[]'), 'adjustments', coalesce(a.list, '[]'))
+  from unnest(p_people) id left join salaries s on s.employee_id = id left join unpaid u on u.employee_id = id
+  left join adjustments a on a.employee_id = id
 $$;
 
 -- Somebody's own payslips, from every company that paid them, the newest first.
@@ -118,13 +127,26 @@ create or replace function public.crewden_my_payslip(p_payslip_id uuid) returns 
 $$;
 select app.offer('public.crewden_my_payslip(uuid)', 'authenticated');
 
--- Approves a pay run and pays it, or neither.
+-- Approves a pay run and pays it, or neither. Whoever is appointed to pay in HR has no place in the books; what follows is
+-- posted for them.
 create or replace function public.crewden_process_pay_run(p_id uuid, p_net_total numeric, p_bank_account_id uuid) returns void
-language plpgsql set search_path = '' as $$
+language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_pay_runs;
 begin
-  if (select status from public.ledgra_pay_runs where id = p_id) = 'draft' then
-    perform public.ledgra_move_pay_run(p_id, 'approved', jsonb_build_object('net_total', p_net_total));
+  if not exists (select from public.ledgra_pay_runs where id = p_id and company_id = any (app.my_paying_companies())) then
+    raise exception 'Your role doesn''t allow you to pay people.' using errcode = '42501';
   end if;
-  perform public.ledgra_move_pay_run(p_id, 'paid', jsonb_build_object('net_total', p_net_total, 'bank_account_id', p_bank_account_id));
+  v := app.take_pay_run(p_id, null);
+  if v.status = 'draft' then
+    perform app.move_pay_run(p_id, 'approved', jsonb_build_object('net_total', p_net_total));
+  end if;
+  perform app.move_pay_run(p_id, 'paid', jsonb_build_object('net_total', p_net_total, 'bank_account_id', p_bank_account_id));
 end $$;
 select app.offer('public.crewden_process_pay_run(uuid,numeric,uuid)', 'authenticated');
+
+-- What a company can pay from, by name alone.
+create or replace function public.crewden_paying_accounts(p_company_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select coalesce(jsonb_agg(jsonb_build_object('id', id, 'account_name', account_name, 'currency', currency) order by account_name, id), '[]')
+  from public.ledgra_bank_accounts where company_id = p_company_id and is_active and company_id = any (app.my_paying_companies())
+$$;
+select app.offer('public.crewden_paying_accounts(uuid)', 'authenticated');

@@ -68,6 +68,10 @@ begin
   elsif not exists (select from public.dealwright_pipelines where workspace_id = v_workspace_id and id <> p_pipeline_id) then
     raise exception 'This is the only pipeline.' using errcode = 'PT409';
   end if;
+  -- Whoever fills in a form on a website still reaches somebody.
+  update public.dealwright_api_keys set scopes = array_replace(scopes, p_pipeline_id::text, (
+    select id::text from public.dealwright_pipelines where workspace_id = v_workspace_id and id <> p_pipeline_id order by position, created_at, id limit 1))
+  where workspace_id = v_workspace_id and permissions ? 'form';
   delete from public.dealwright_deals where pipeline_id = p_pipeline_id;
   delete from public.dealwright_pipelines where id = p_pipeline_id;
 end $$;

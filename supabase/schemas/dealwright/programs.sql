@@ -50,7 +50,9 @@ begin
         coalesce(p_body ->> 'contact_name', v_contact.name), coalesce(p_body ->> 'contact_email', v_contact.email),
         coalesce(p_body ->> 'company_name', v_contact.company), coalesce(p_body ->> 'company_id', v_contact.company_id),
         (p_body ->> 'expected_close_date')::date, p_body ->> 'notes',
-        (select id from public.dealwright_sources where workspace_id = v_key.workspace_id and lower(name) = lower(trim(p_body ->> 'source')) limit 1),
+        -- By its id, which stays when it is renamed, or its name.
+        (select id from public.dealwright_sources
+          where workspace_id = v_key.workspace_id and lower(trim(p_body ->> 'source')) in (id::text, lower(name)) limit 1),
         (select coalesce(max(position), 0) + 1 from public.dealwright_deals where stage_id = s.id)
       from public.dealwright_stages s where s.id = v_stage_id
       returning * into v_deal;
@@ -58,6 +60,8 @@ begin
       update public.dealwright_deals set
         title = coalesce(p_body ->> 'title', title), value = coalesce((p_body ->> 'value')::numeric, value),
         priority = coalesce(p_body ->> 'priority', priority), outcome = coalesce(p_body ->> 'outcome', outcome),
+        -- As likely as a new deal: what it was before is forgotten, and 100 % would fill the forecast.
+        probability = case when outcome <> 'open' and p_body ->> 'outcome' = 'open' then 50 else probability end,
         notes = case when p_body ? 'notes' then p_body ->> 'notes' else notes end
       where id = v_deal.id returning * into v_deal;
     when 'move_deal_stage' then

@@ -77,12 +77,15 @@ begin
 end $$;
 select app.offer('public.ledgra_payroll_account(uuid,uuid)', 'authenticated');
 
--- The people of the workspace's HR. What they earn is for those who see pay in all of its companies.
-create or replace function public.ledgra_hr_people(p_company_id uuid) returns jsonb
+-- The people of the workspace's HR, a thousand after the other. What they earn is for those who see pay in all of its companies.
+create or replace function public.ledgra_hr_people(p_company_id uuid, p_after uuid default null) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v_sees_pay constant boolean := exists (
     select from public.ledgra_companies where id = p_company_id and workspace_id = any (app.my_pay_workspaces('payroll.view')));
+  v_people constant uuid[] := array(
+    select h.id from public.ledgra_companies c join public.crewden_employees h on h.workspace_id = c.workspace_id
+    where c.id = p_company_id and (p_after is null or h.id > p_after) order by h.id limit 1000);
 begin
   perform app.require_finance(p_company_id, 'payroll.view');
   return (
@@ -91,10 +94,10 @@ begin
       'department', d.name, 'employment_type', h.employment_type, 'employment_status', h.employment_status,
       'hire_date', h.hire_date, 'termination_date', h.termination_date, 'salary', case when v_sees_pay then h.salary end,
       'notes', case when v_sees_pay then h.notes end, 'created_at', h.created_at, 'updated_at', h.updated_at
-    ) || case when v_sees_pay then app.pay_facts(h.id) else '{}' end order by h.first_name, h.last_name, h.id), '[]')
-    from public.ledgra_companies c
-    join public.crewden_employees h on h.workspace_id = c.workspace_id
-    left join public.crewden_departments d on d.id = h.department_id and d.workspace_id = c.workspace_id
-    where c.id = p_company_id);
+    ) || coalesce(f.facts, '{}') order by h.id), '[]')
+    from public.crewden_employees h
+    left join public.crewden_departments d on d.id = h.department_id and d.workspace_id = h.workspace_id
+    left join app.pay_facts(v_people) f on f.employee_id = h.id and v_sees_pay
+    where h.id = any (v_people));
 end $$;
-select app.offer('public.ledgra_hr_people(uuid)', 'authenticated');
+select app.offer('public.ledgra_hr_people(uuid,uuid)', 'authenticated');

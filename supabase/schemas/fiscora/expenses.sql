@@ -37,6 +37,12 @@ create or replace function app.require_decider(p_company_id uuid, p_capability t
 language plpgsql security definer set search_path = '' as $$
 begin
   perform app.require_finance(p_company_id, p_capability);
+  perform app.refuse_own(p_company_id, p_capability, p_type, p_id, variadic p_by);
+end $$;
+
+create or replace function app.refuse_own(p_company_id uuid, p_capability text, p_type text, p_id uuid, variadic p_by uuid[]) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
   if not coalesce(auth.uid() = any (p_by), false) then return; end if;
   if app.others_may_approve(p_company_id, p_capability, variadic array_remove(p_by, null)) then
     raise exception 'Nobody approves their own %. Someone else who may approve has to decide.',

@@ -52,29 +52,40 @@ begin
   elsif v.times > 1 then
     raise exception '% is in this pay run twice.', v.name using errcode = 'PT409';
   end if;
+  -- Nor does what was agreed once come twice, as from a window that doesn't know of the other pay run yet.
+  select l.employee_name as name, case when other.company_id = r.company_id then other.run_number end as run_number into v
+  from public.ledgra_pay_run_lines l cross join unnest(l.adjustment_ids) agreed
+  join public.crewden_payroll_adjustments a on a.id = agreed and not a.is_recurring
+  join public.ledgra_pay_run_lines o on o.adjustment_ids <> '{}' and o.adjustment_ids @> array[agreed] and o.pay_run_id <> r.id
+  join public.ledgra_pay_runs other on other.id = o.pay_run_id
+  where l.pay_run_id = r.id and l.adjustment_ids <> '{}' order by l.position limit 1;
+  if found then
+    raise exception 'What was agreed on top for % is in % already.', v.name,
+      coalesce('pay run ' || v.run_number, 'a pay run of another company') using errcode = 'PT409';
+  end if;
 end $$;
 
 -- Sums up a draft that the caller has written, and notes that they did: they don't approve it.
 create or replace function app.sum_pay_run(p_id uuid) returns public.ledgra_pay_runs
 language sql security definer set search_path = '' as $$
   update public.ledgra_pay_runs r set employee_count = s.count, gross_total = s.gross, net_total = s.net,
-    withheld_total = s.gross - s.net, employer_total = s.employer,
+    withheld_total = s.gross + s.untaxed - s.net, employer_total = s.employer,
     written_by = case when auth.uid() = any (r.written_by) then r.written_by else r.written_by || auth.uid() end
   from (
-    select count(*) as count, coalesce(sum(gross_pay), 0) as gross, coalesce(sum(net_pay), 0) as net,
+    select count(*) as count, coalesce(sum(gross_pay), 0) as gross, coalesce(sum(untaxed_pay), 0) as untaxed, coalesce(sum(net_pay), 0) as net,
       coalesce(sum(pf_employer + esi_employer + gosi_employer), 0) as employer
     from public.ledgra_pay_run_lines where pay_run_id = p_id
   ) s where r.id = p_id returning r.*
 $$;
 
 -- The payslips of thousands of people come in several calls, so that none of them holds the others up. Until the last one
--- has come, nothing else is done with their pay run.
+-- has come, nothing else is done with their pay run. Without a capability, the caller's right was asked for before.
 create or replace function app.take_pay_run(p_id uuid, p_capability text, p_awaits boolean default false) returns public.ledgra_pay_runs
 language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_pay_runs;
 begin
   select * into v from public.ledgra_pay_runs where id = p_id;
-  perform app.require_finance(v.company_id, p_capability);
+  if p_capability is not null then perform app.require_finance(v.company_id, p_capability); end if;
   perform app.lock_pay(v.company_id);
   select * into v from public.ledgra_pay_runs where id = p_id for update;
   if v.id is null then raise exception 'This pay run no longer exists.' using errcode = 'PT404'; end if;
@@ -144,6 +155,50 @@ begin
 end $$;
 select app.offer('public.ledgra_save_pay_run_line(jsonb)', 'authenticated');
 
+-- Brings payslips of a draft up to date, each by its id; columns that aren't given stay as they are. Thousands of them come in
+-- several calls. Each leaves a whole draft behind, and whoever hasn't seen the last one changes nothing.
+create or replace function public.ledgra_change_pay_run_lines(p_id uuid, p_seen timestamptz, p_lines jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_pay_runs := app.take_pay_run(p_id, 'payroll.edit');
+  v_columns constant text := (
+    select string_agg(quote_ident(attname), ', ' order by attnum) from pg_attribute
+    where attrelid = 'public.ledgra_pay_run_lines'::regclass and attnum > 0 and not attisdropped
+      and attname <> all ('{id,company_id,pay_run_id,position,employee_id}'));
+begin
+  if v.status <> 'draft' then
+    raise exception 'Pay run % is % and stays as it is.', v.run_number, v.status using errcode = 'PT409';
+  elsif v.updated_at <> p_seen then
+    raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
+  elsif jsonb_array_length(p_lines) > 1000 then
+    raise exception 'At most 1,000 payslips at once.' using errcode = '22023';
+  end if;
+  execute format('update public.ledgra_pay_run_lines l set (%1$s) = (select %1$s from jsonb_populate_record(l, line))
+    from jsonb_array_elements($1) line where l.id = (line ->> ''id'')::uuid and l.pay_run_id = $2', v_columns) using p_lines, p_id;
+  return to_jsonb(app.sum_pay_run(p_id));
+exception when check_violation then
+  raise exception 'The figures of a payslip don''t add up.' using errcode = '23514';
+end $$;
+select app.offer('public.ledgra_change_pay_run_lines(uuid,timestamptz,jsonb)', 'authenticated');
+
+-- Leaves somebody out of a draft.
+create or replace function public.ledgra_drop_pay_run_line(p_line_id uuid) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  v_old public.ledgra_pay_run_lines;
+  v public.ledgra_pay_runs;
+begin
+  select * into v_old from public.ledgra_pay_run_lines where id = p_line_id;
+  v := app.take_pay_run(v_old.pay_run_id, 'payroll.edit');
+  if v.status <> 'draft' then
+    raise exception 'Pay run % is % and stays as it is.', v.run_number, v.status using errcode = 'PT409';
+  end if;
+  delete from public.ledgra_pay_run_lines where id = p_line_id;
+  perform app.log_finance(v.company_id, 'pay_run_line', p_line_id::text, 'deleted',
+    jsonb_build_object('pay_run', v.run_number, 'name', v_old.employee_name), 'payroll');
+  return to_jsonb(app.sum_pay_run(v.id));
+end $$;
+select app.offer('public.ledgra_drop_pay_run_line(uuid)', 'authenticated');
+
 -- What everyone got, paid and was contributed to in the pay runs paid between two days.
 create or replace function public.ledgra_pay_sums(p_company_id uuid, p_country text, p_from date, p_to date) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
@@ -156,7 +211,7 @@ begin
         sum(l.social_security) as social_security, sum(l.medicare) as medicare, sum(l.pf_employee) as pf_employee,
         sum(l.pf_employer) as pf_employer, sum(l.esi_employee) as esi_employee, sum(l.esi_employer) as esi_employer,
         sum(l.professional_tax) as professional_tax, sum(l.gosi_employee) as gosi_employee, sum(l.gosi_employer) as gosi_employer,
-        sum(l.other_deductions) as other_deductions, sum(l.benefits) as benefits, sum(l.net_pay) as net_pay
+        sum(l.other_deductions) as other_deductions, sum(l.untaxed_pay) as untaxed_pay, sum(l.benefits) as benefits, sum(l.net_pay) as net_pay
       from public.ledgra_pay_runs r join public.ledgra_pay_run_lines l on l.pay_run_id = r.id
       -- Whom HR took over during the year has one form for all of it.
       left join app.people_of_hr(p_company_id) h on h.employee_id = l.employee_id
@@ -196,8 +251,17 @@ end $$;
 -- and exchange_rate; to take back, reason. A payment settles the account in which the pay is owed.
 create or replace function public.ledgra_move_pay_run(p_id uuid, p_status text, p_details jsonb default '{}') returns jsonb
 language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.take_pay_run(p_id, case p_status when 'paid' then 'payroll.post' else 'payroll.approve' end);
+  return app.move_pay_run(p_id, p_status, p_details);
+end $$;
+select app.offer('public.ledgra_move_pay_run(uuid,text,jsonb)', 'authenticated');
+
+-- The same for whoever may, as their caller has made sure.
+create or replace function app.move_pay_run(p_id uuid, p_status text, p_details jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
 declare
-  v public.ledgra_pay_runs := app.take_pay_run(p_id, case p_status when 'paid' then 'payroll.post' else 'payroll.approve' end);
+  v public.ledgra_pay_runs := app.take_pay_run(p_id, null);
   v_is_back constant boolean := v.status = 'paid' or p_status = 'draft';
   v_base constant text := (select base_currency from public.ledgra_companies where id = v.company_id);
   v_negative text;
@@ -226,7 +290,7 @@ begin
     end if;
 
   elsif p_status = 'approved' then
-    perform app.require_decider(v.company_id, 'payroll.approve', 'pay_run', p_id, variadic v.written_by);
+    perform app.refuse_own(v.company_id, 'payroll.approve', 'pay_run', p_id, variadic v.written_by);
     if v.employee_count = 0 then raise exception 'Nobody is in this pay run.' using errcode = '23514'; end if;
     select employee_name into v_negative from public.ledgra_pay_run_lines where pay_run_id = p_id and net_pay < 0 order by position limit 1;
     if v_negative is not null then
@@ -241,6 +305,7 @@ begin
           'date', least(v.pay_period_end, v.payment_date), 'description', 'Pay run ' || v.run_number,
           'source_step', 'approved', 'exchange_rate', v.exchange_rate),
         app.part('pay_run_approved', 'wages', v.gross_total, '{"description": "Wages"}')
+        || app.part('pay_run_approved', 'untaxed', v.net_total + v.withheld_total - v.gross_total, '{"description": "Reimbursements and untaxed pay"}')
         || app.part('pay_run_approved', 'employer', v.employer_total, '{"description": "Employer''s contributions"}')
         || app.part('pay_run_approved', 'net', v.net_total, '{"description": "Net pay"}')
         || app.part('pay_run_approved', 'taxes', v.withheld_total + v.employer_total, '{"description": "Taxes and contributions"}'))
@@ -266,16 +331,14 @@ begin
   end if;
   return (select to_jsonb(r) from public.ledgra_pay_runs r where id = p_id);
 end $$;
-select app.offer('public.ledgra_move_pay_run(uuid,text,jsonb)', 'authenticated');
 
--- Saves a draft, as long as it is the one that its writer has seen. The lines that are given take the place of all it had.
--- A new one may say how many lines are still to come.
+-- Saves a draft. A new one comes with its first lines, and may say how many are still to come.
 create or replace function public.ledgra_save_pay_run(p_company_id uuid, p_run jsonb, p_lines jsonb default null) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_pay_runs;
 begin
   perform app.require_finance(p_company_id, 'payroll.edit');
-  perform app.require_keys(p_run, '{id,seen,country,currency,exchange_rate,pay_frequency,pay_period_start,pay_period_end,payment_date,lines_missing}');
+  perform app.require_keys(p_run, '{id,country,currency,exchange_rate,pay_frequency,pay_period_start,pay_period_end,payment_date,lines_missing}');
   if jsonb_array_length(p_lines) + coalesce((p_run ->> 'lines_missing')::int, 0) > 5000 then
     raise exception 'A pay run has at most 5,000 people.' using errcode = '22023';
   elsif p_run ->> 'country' <> all ('{US,IN,UK,AE,SA}') then
@@ -283,22 +346,17 @@ begin
   end if;
   if p_run ->> 'id' is not null then
     v := app.take_pay_run((p_run ->> 'id')::uuid, 'payroll.edit');
-    if v.updated_at <> (p_run ->> 'seen')::timestamptz then
-      raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
-    elsif v.company_id <> p_company_id or v.status <> 'draft' then
+    if v.company_id <> p_company_id or v.status <> 'draft' then
       raise exception 'Pay run % is % and stays as it is.', v.run_number, v.status using errcode = 'PT409';
     end if;
-    perform app.write_row('ledgra_pay_runs', p_run - '{seen,lines_missing}'::text[]);
+    perform app.write_row('ledgra_pay_runs', p_run - 'lines_missing');
   else
     perform app.lock_pay(p_company_id);
-    v.id := app.write_row('ledgra_pay_runs', jsonb_strip_nulls(p_run - 'seen')
+    v.id := app.write_row('ledgra_pay_runs', jsonb_strip_nulls(p_run)
       || jsonb_build_object('company_id', p_company_id, 'run_number', app.next_number(p_company_id, 'pay_run', 'PAY')));
   end if;
   select * into v from public.ledgra_pay_runs where id = v.id;
-  if p_lines is not null then
-    delete from public.ledgra_pay_run_lines where pay_run_id = v.id;
-    perform app.write_pay_lines(v, p_lines);
-  end if;
+  if p_run ->> 'id' is null then perform app.write_pay_lines(v, p_lines); end if;
   if v.lines_missing = 0 then perform app.refuse_double_pay(v); end if;
   return to_jsonb(app.sum_pay_run(v.id));
 end $$;

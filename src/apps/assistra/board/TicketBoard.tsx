@@ -56,6 +56,7 @@ export default function TicketBoard() {
         {() => (
           <Board
             label="Tickets by status"
+            emptyText="No tickets"
             columns={columns.map(
               (status): BoardColumn<Ticket> => ({
                 id: status,

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
+import type { Editor } from '@tiptap/core'
 import { ArrowLeft } from 'lucide-react'
-import { useRef } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
 import type { Json } from '#core/data/client.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { RichText } from '#core/richText/RichText.tsx'
@@ -92,7 +93,7 @@ function ArticleForm({ article, text, openedAt, onLeave }: ArticleFormProps) {
   const { categories, createArticle, updateArticle } = useKnowledgeBase()
   const opened = useRef(text)
   const seenAt = useRef(openedAt)
-  const editor = useRef<{ getHTML: () => string }>(undefined)
+  const editor = useRef<Editor>(undefined)
   const { values, changed, edit, discard } = useEdits<{
     title: string
     excerpt: string
@@ -109,6 +110,12 @@ function ArticleForm({ article, text, openedAt, onLeave }: ArticleFormProps) {
     document: opened.current,
   })
   const isDraft = article?.status !== 'published'
+  /** Whoever ends a line here goes on writing, and isn't done. */
+  const goOn = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    editor.current?.commands.focus()
+  }
 
   const save = async (publishes: boolean) => {
     if (!values.title.trim()) return { title: 'An article needs a title.' }
@@ -147,6 +154,7 @@ function ArticleForm({ article, text, openedAt, onLeave }: ArticleFormProps) {
           dir="auto"
           value={values.title}
           onValueChange={(title) => edit({ title })}
+          onKeyDown={goOn}
         />
       </Field>
       <div className="grid gap-4 sm:grid-cols-3">
@@ -168,7 +176,7 @@ function ArticleForm({ article, text, openedAt, onLeave }: ArticleFormProps) {
           />
         </Field>
         <Field label="Tags">
-          <TagField value={values.tags} onChange={(tags) => edit({ tags })} />
+          <TagField value={values.tags} onChange={(tags) => edit({ tags })} onKeyDown={goOn} />
         </Field>
       </div>
       <Field label="In short" help="Stands below the title in lists." optional>

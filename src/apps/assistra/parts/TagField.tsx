@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { Input } from '#core/ui/Input.tsx'
 import { splitTags } from '#lib/support/actions.ts'
 
@@ -7,6 +7,7 @@ interface TagFieldProps {
   onChange: (tags: string[]) => void
   placeholder?: string
   onBlur?: () => void
+  onKeyDown?: (event: KeyboardEvent) => void
   'aria-label'?: string
 }
 

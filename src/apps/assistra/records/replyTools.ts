@@ -120,7 +120,7 @@ const scheduledOf = (ticketId: string) =>
           .from('assistra_scheduled_messages')
           .select()
           .eq('ticket_id', ticketId)
-          .eq('status', 'pending')
+          .in('status', ['pending', 'failed'])
           .order('scheduled_for'),
       ) ?? [],
   })
@@ -136,7 +136,9 @@ export function useScheduledMessages(ticketId: string) {
     ticketId || undefined,
   )
   return {
-    scheduledMessages: data,
+    scheduledMessages: data.filter(({ status }) => status === 'pending'),
+    /** Those that could not be sent. Their text is still there for whoever sends it another way. */
+    failedMessages: data.filter(({ status }) => status === 'failed'),
     isLoading,
     scheduleMessage: (
       message: Pick<
@@ -161,7 +163,7 @@ export function useScheduledMessages(ticketId: string) {
               .from('assistra_scheduled_messages')
               .update({ status: 'cancelled', cancelled_at: new Date().toISOString() })
               .eq('id', id)
-              .eq('status', 'pending')
+              .in('status', ['pending', 'failed'])
               .select('id'),
           )
           if (!withdrawn?.length) throw new Error('It has been sent already.')

@@ -2,7 +2,7 @@ import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { inParts } from '#core/data/inParts.ts'
-import { tableQuery } from '#core/data/queries.ts'
+import { refreshTables, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { keptTable } from '#core/live/keptTable.ts'
@@ -55,8 +55,15 @@ export function useTickets() {
     tickets: list.rows,
     query: list.query,
     list,
-    updateTickets: (ids: readonly string[], change: TicketChange) =>
-      list.change({ changed: new Map(ids.map((id) => [id, change])) }),
+    updateTickets: (ids: readonly string[], change: TicketChange) => {
+      const step = list.change({ changed: new Map(ids.map((id) => [id, change])) })
+      // Closed tickets, and those that a search found, are read apart.
+      step.stored.then(
+        () => refreshTables(['assistra_tickets']),
+        () => {},
+      )
+      return step
+    },
   }
 }
 

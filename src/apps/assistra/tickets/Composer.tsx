@@ -7,6 +7,7 @@ import { toBackendError } from '#core/data/errors.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { MentionArea } from '#core/talk/MentionArea.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { useCommands } from '#core/ui/commands.ts'
@@ -15,6 +16,7 @@ import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
+import { useToastsAbove } from '#core/ui/useToastsAbove.ts'
 import { fillTemplate } from '#lib/support/fillTemplate.ts'
 import { MailStateNotice } from '../parts/MailStateNotice.tsx'
 import { useTicketMessages } from '../records/messages.ts'
@@ -47,6 +49,7 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
   const [failure, setFailure] = useState<string>()
   const [isSending, run] = useBusy()
   const field = useRef<HTMLDivElement>(null)
+  useToastsAbove(field)
   const isAiReady = useAiReady()
   const isEmpty = text.trim() === ''
 
@@ -169,23 +172,31 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
         ]}
         className="mb-2"
       />
-      <Textarea
-        dir="auto"
-        aria-label={isInternal ? 'Internal note' : 'Reply'}
-        placeholder={
-          isInternal
-            ? 'Write to your colleagues. The customer never sees this.'
-            : `Answer ${ticket.contact?.name ?? 'the customer'}…`
-        }
-        value={text}
-        onChange={({ target }) => write(target.value)}
-        onKeyDown={(event) => {
-          if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) {
-            event.preventDefault()
-            send()
-          }
-        }}
-      />
+      {isInternal ? (
+        <MentionArea
+          label="Internal note"
+          placeholder="Write to your colleagues, or ask one with @. The customer never sees this."
+          side="top"
+          value={text}
+          onChange={write}
+          onSubmit={() => send()}
+          className="max-h-64 min-h-19"
+        />
+      ) : (
+        <Textarea
+          dir="auto"
+          aria-label="Reply"
+          placeholder={`Answer ${ticket.contact?.name ?? 'the customer'}…`}
+          value={text}
+          onChange={({ target }) => write(target.value)}
+          onKeyDown={(event) => {
+            if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) {
+              event.preventDefault()
+              send()
+            }
+          }}
+        />
+      )}
       <div className="mt-2 flex flex-wrap items-center justify-end gap-1">
         <span className="-ml-2 mr-auto flex flex-wrap items-center">
           <CannedResponsePicker

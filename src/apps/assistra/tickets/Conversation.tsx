@@ -21,7 +21,7 @@ import {
   saveMessageFile,
   useTicketMessages,
 } from '../records/messages.ts'
-import { useScheduledMessages } from '../records/replyTools.ts'
+import { type ScheduledMessage, useScheduledMessages } from '../records/replyTools.ts'
 import type { Ticket } from '../records/tickets.ts'
 import { ActivitySentence } from './ActivitySentence.tsx'
 import { writeMoment, writeWholeMoment } from './writeMoment.ts'
@@ -37,7 +37,7 @@ interface ConversationProps {
 export function Conversation({ ticket, description, onWithdraw }: ConversationProps) {
   const { messages, query } = useTicketMessages(ticket.id)
   const { activities } = useTicketActivity(ticket.id)
-  const { scheduledMessages, cancelScheduled } = useScheduledMessages(ticket.id)
+  const { scheduledMessages, failedMessages, cancelScheduled } = useScheduledMessages(ticket.id)
   const { agentOf } = useHelpdeskAgents()
   const now = new Date(useNow())
   const end = useRef<HTMLDivElement>(null)
@@ -54,7 +54,8 @@ export function Conversation({ ticket, description, onWithdraw }: ConversationPr
     [messages, activities],
   )
   // The latest word is what people came for. What was done arrives apart, and must not push it away.
-  const counts = `${messages.length} ${entries.length + scheduledMessages.length}`
+  const later = scheduledMessages.length + failedMessages.length
+  const counts = `${messages.length} ${entries.length + later}`
   const seen = useRef({ messages: 0, isAtEnd: true })
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is new makes it longer.
   useLayoutEffect(() => {
@@ -63,9 +64,20 @@ export function Conversation({ ticket, description, onWithdraw }: ConversationPr
     }
     seen.current.messages = messages.length
   }, [counts])
+  // Nor may an answer that grows below cover it.
+  const log = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (!log.current || !globalThis.ResizeObserver) return
+    const observer = new ResizeObserver(() => {
+      if (seen.current.isAtEnd) end.current?.scrollIntoView({ block: 'end' })
+    })
+    observer.observe(log.current)
+    return () => observer.disconnect()
+  }, [])
 
   return (
     <div
+      ref={log}
       role="log"
       aria-label="Conversation"
       onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
@@ -112,36 +124,68 @@ export function Conversation({ ticket, description, onWithdraw }: ConversationPr
           )
         ),
       )}
-      {scheduledMessages.map(({ id, body, scheduled_for, sender_name, is_internal, error }) => (
-        <article key={id} className="rounded-lg border border-dashed px-3 py-2">
-          <div className="flex items-center gap-2 text-muted-foreground text-xs">
-            <Clock aria-hidden className="size-3.5" />
-            <span className="min-w-0 flex-1">
-              {is_internal ? 'Note' : 'Answer'} by {sender_name}, goes out{' '}
-              {writeMoment(scheduled_for)}
-              {error && `. It had to wait: ${error}`}
-            </span>
-            <Button
-              variant="ghost"
-              size="sm"
-              onClick={() =>
-                cancelScheduled(id).then(
-                  () => onWithdraw(body, is_internal),
-                  // It has said so already.
-                  () => {},
-                )
-              }
-            >
-              Cancel
-            </Button>
-          </div>
-          <p dir="auto" className="wrap-anywhere whitespace-pre-wrap">
-            {body}
-          </p>
-        </article>
+      {[...failedMessages, ...scheduledMessages].map((message) => (
+        <LaterMessage
+          key={message.id}
+          message={message}
+          onCancel={() =>
+            cancelScheduled(message.id).then(
+              () => onWithdraw(message.body, message.is_internal),
+              // It has said so already.
+              () => {},
+            )
+          }
+        />
       ))}
       <div ref={end} />
     </div>
+  )
+}
+
+interface LaterMessageProps {
+  message: ScheduledMessage
+  onCancel: () => void
+}
+
+/** What goes out by itself, or should have. Its text can always be taken back. */
+function LaterMessage({ message, onCancel }: LaterMessageProps) {
+  const { canEdit } = useHelpdesk()
+  const { body, scheduled_for, sender_name, is_internal, error, status } = message
+  const hasFailed = status === 'failed'
+  const what = `${is_internal ? 'Note' : 'Answer'} by ${sender_name}`
+  return (
+    <article
+      className={cn(
+        'rounded-lg border border-dashed px-3 py-2',
+        hasFailed && 'border-destructive/40',
+      )}
+    >
+      <div
+        className={cn(
+          'flex items-center gap-2 text-xs',
+          hasFailed ? 'text-destructive' : 'text-muted-foreground',
+        )}
+      >
+        {hasFailed ? (
+          <CircleAlert aria-hidden className="size-3.5 shrink-0" />
+        ) : (
+          <Clock aria-hidden className="size-3.5 shrink-0" />
+        )}
+        <span className="wrap-anywhere min-w-0 flex-1">
+          {hasFailed
+            ? `${what} for ${writeMoment(scheduled_for)} was not sent. ${error}`
+            : `${what}, goes out ${writeMoment(scheduled_for)}${error ? `. It had to wait: ${error}` : ''}`}
+        </span>
+        {canEdit && (
+          <Button variant="ghost" size="sm" onClick={onCancel}>
+            {hasFailed ? 'Take the text back' : 'Cancel'}
+          </Button>
+        )}
+      </div>
+      <p dir="auto" className="wrap-anywhere whitespace-pre-wrap">
+        {body}
+      </p>
+    </article>
   )
 }
 

@@ -10,6 +10,7 @@ import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { useWidth } from '#core/ui/useWidth.ts'
+import { useWorkspaceOf } from '#core/workspaces/useWorkspaceOf.ts'
 import { readBoolean } from '#lib/read.ts'
 import { useHelpdeskAgents } from '../records/agents.ts'
 import { useAgentPresence } from '../records/aroundTicket.ts'
@@ -38,8 +39,9 @@ export function TicketView({ id, onBack }: TicketViewProps) {
   const [areFactsOver, setFactsOver] = useState(false)
   const { canEdit } = useHelpdesk()
   const draft = useReplyDraft(id)
+  const isHere = useWorkspaceOf(query.data?.workspace_id)
 
-  if (!ticket) {
+  if (!ticket || !isHere) {
     return (
       <div className="min-w-0 flex-1 p-6">
         {query.error ? (

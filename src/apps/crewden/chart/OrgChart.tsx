@@ -40,19 +40,18 @@ export default function OrgChart() {
     } = scroller.current!
     setView({ left, top, width, height })
   }
-  const show = (id: string | undefined, behavior?: ScrollBehavior) => {
+  const show = (id?: string) => {
     const place = chart.places.find(({ person }) => person.id === id) ?? chart.places[0]
     const box = scroller.current
     if (!place || !box) return
     box.scrollTo({
       left: place.x + margin + card.width / 2 - box.clientWidth / 2,
       top: id ? place.y + margin - box.clientHeight / 3 : 0,
-      behavior,
     })
   }
   // The first one is in the middle of a wide chart.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new chart is looked at from its start.
-  useEffect(() => show(undefined), [chart])
+  useEffect(() => show(), [chart])
 
   const isInView = (x: number, y: number, width: number, height: number) =>
     x + width + margin > view.left - beyond &&
@@ -87,7 +86,7 @@ export default function OrgChart() {
               value={found ?? null}
               onValueChange={(id) => {
                 setFound(id)
-                show(id, 'smooth')
+                show(id)
               }}
             />
           </Toolbar>

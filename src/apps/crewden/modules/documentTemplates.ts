@@ -10,7 +10,11 @@ export default defineModule({
   hint: 'Texts for letters. A word in double braces, such as {{employee_name}}, is filled in.',
   right: 'hr',
   people: [],
-  messages: { added: 'Template created', refused: 'Failed to create template' },
+  messages: {
+    added: 'Template created',
+    refused: 'Failed to create template',
+    changed: 'Template updated',
+  },
   fields: [
     text('name', { required: true }),
     choice('category', 'general offer contract warning reference policy termination'),

@@ -13,7 +13,7 @@ export default defineModule({
   hint: 'What HR should remember of someone. They never read it.',
   right: 'hr',
   people: ['employee_id'],
-  messages: { added: 'Note added', refused: 'Failed to add note' },
+  messages: { added: 'Note added', refused: 'Failed to add note', changed: 'Note updated' },
   fields: [
     text('title', { required: true }),
     person('employee_id', { required: true }),

@@ -1,4 +1,5 @@
 import { Coins } from 'lucide-react'
+import type { FormValues } from '#core/registers/register.ts'
 import { localToday } from '#lib/day.ts'
 import {
   choice,
@@ -13,6 +14,11 @@ import {
   text,
 } from '../records/module.ts'
 
+const isFixed = ({ calculation_method }: FormValues) => calculation_method !== 'percentage'
+/** What people get back, or give back, was taxed before or never is. */
+const isPay = ({ adjustment_type }: FormValues) =>
+  adjustment_type !== 'reimbursement' && adjustment_type !== 'deduction'
+
 export default defineModule({
   table: 'crewden_payroll_adjustments',
   noun: 'payroll adjustment',
@@ -24,14 +30,23 @@ export default defineModule({
   fields: [
     person('employee_id', { required: true }),
     choice('adjustment_type', 'bonus commission allowance correction reimbursement deduction'),
-    money('amount', { required: true, allowNegative: true }),
+    choice('calculation_method', 'fixed percentage'),
+    money('amount', { required: true, allowNegative: true, blank: 0, when: isFixed }),
     currency('currency'),
+    decimal('percentage', {
+      label: 'Percent',
+      help: 'Of what is earned in the pay period.',
+      required: true,
+      when: (values) => !isFixed(values),
+    }),
     day('effective_date', { initial: localToday }),
     choice('category', 'compensation benefits correction'),
-    choice('calculation_method', 'fixed percentage'),
-    decimal('percentage', { label: 'Percent' }),
-    choice('tax_treatment', 'taxable non_taxable'),
-    flag('is_taxable', { label: 'Taxable', initial: true }),
+    choice('tax_treatment', 'taxable non_taxable', { blank: 'non_taxable', when: isPay }),
+    flag('is_taxable', {
+      label: 'Taxable',
+      initial: true,
+      when: (values) => isPay(values) && values.tax_treatment === 'taxable',
+    }),
     flag('is_recurring', { label: 'Every month' }),
     text('recurrence_frequency'),
     text('cost_center', { label: 'Cost centre' }),

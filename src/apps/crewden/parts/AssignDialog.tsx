@@ -3,8 +3,9 @@ import type { FieldChoice } from '#core/registers/register.ts'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { capitalize } from '#lib/text.ts'
 import { peopleOptions } from '../people/peopleOptions.ts'
-import { type ModuleEntry, moduleRecords } from '../records/asRegister.ts'
+import { type ModuleEntry, recordsSaying } from '../records/asRegister.ts'
 import type { Module } from '../records/module.ts'
 
 interface AssignDialogProps {
@@ -25,7 +26,8 @@ export function AssignDialog({ module, row, people, onClose }: AssignDialogProps
       size="sm"
       onClose={onClose}
       onSubmit={async () => {
-        await moduleRecords(module).update({ id: row.id, [column]: holder || null } as never)
+        const said = `${capitalize(module.noun)} ${holder ? 'assigned' : 'unassigned'}`
+        await recordsSaying(module, said).update({ id: row.id, [column]: holder || null } as never)
       }}
     >
       <Field label="Who has it">

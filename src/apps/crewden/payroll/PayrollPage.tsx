@@ -65,7 +65,7 @@ export default function PayrollPage() {
               <li key={run.id}>
                 <RunCard
                   run={run}
-                  mayPay={me.runs_payroll}
+                  mayPay={me.pays_in.includes(run.company_id ?? '')}
                   isOpen={run.id === openId}
                   onToggle={() => setOpenId(run.id === openId ? undefined : (run.id ?? undefined))}
                   onPay={() => setPaid(run)}
@@ -106,6 +106,7 @@ function RunCard({ run, mayPay, isOpen, onToggle, onPay }: RunCardProps) {
   const writeDay = use(DayWriterContext)
   const money = (amount: number | null) =>
     formatCurrencyValue(Number(amount), run.currency ?? 'USD')
+  const untaxed = Number(run.total_net) + Number(run.total_deductions) - Number(run.total_gross)
   const Chevron = isOpen ? ChevronDown : ChevronRight
   return (
     <Card className="flex flex-col p-0">
@@ -140,6 +141,11 @@ function RunCard({ run, mayPay, isOpen, onToggle, onPay }: RunCardProps) {
             <span>
               Deductions: <b className="tabular-nums">{money(run.total_deductions)}</b>
             </span>
+            {untaxed > 0 && (
+              <span>
+                Not taxed: <b className="tabular-nums">{money(untaxed)}</b>
+              </span>
+            )}
             <span>
               Net: <b className="tabular-nums">{money(run.total_net)}</b>
             </span>
@@ -231,7 +237,7 @@ function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
     >
       <Field
         label="From"
-        help={accounts.length === 0 && 'Finance has opened no bank account to you.'}
+        help={accounts.length === 0 && 'This company has no bank account in finance yet.'}
       >
         <Select
           value={chosen ?? null}

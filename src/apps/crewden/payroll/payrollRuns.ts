@@ -42,10 +42,10 @@ export const accountsOf = (companyId: string) =>
   tableQuery({
     key: ['crewden-bank-accounts', companyId],
     tables: ['ledgra_bank_accounts'],
-    read: async () => {
-      const accounts = supabase.from('ledgra_bank_accounts').select('id, account_name, currency')
-      return dataOf(await accounts.eq('company_id', companyId).order('account_name')) ?? []
-    },
+    read: async () =>
+      (await callDatabase('crewden_paying_accounts', {
+        p_company_id: companyId,
+      })) as unknown as { id: string; account_name: string; currency: string }[],
   })
 
 /** Approves a pay run and pays it, with all that finance posts for it. */

@@ -42,24 +42,38 @@ export const mayOpen = (right: Right, me: Me): boolean =>
   (right === 'pay' && me.sees_pay) ||
   (right !== 'hr' && me.person_ids.length > 0)
 
-const recordsOf = new Map<Module, ReturnType<typeof defineRecords<'crewden_goals'>>>()
-
-/** The records behind a kind, the same for everyone who shows it. */
-export function moduleRecords(module: Module) {
-  const known = recordsOf.get(module)
-  if (known) return known
-  const records = defineRecords({
+/** The records behind a kind, with what is said of a change. */
+export const recordsSaying = (module: Module, updated: string) =>
+  defineRecords({
     // Any of them: the columns named here are those that all have.
     table: module.table as 'crewden_goals',
     key: module.table.replaceAll('_', '-'),
     scope: 'workspace_id',
     order: [['created_at', module.newestLast ? 'asc' : 'desc']],
-    messages: { added: module.messages.added, updated: 'Saved', removed: 'Deleted' },
+    messages: {
+      added: module.messages.added,
+      updated,
+      removed: 'Deleted',
+      refused: 'Update failed',
+    },
     // Somebody moves on or leaves with them.
     alsoChanges: /transfers|separations/.test(module.table)
       ? ['crewden_employees', 'crewden_salaries', 'sharewick_crewden_sync_events']
       : [],
   })
+
+const recordsOf = new Map<Module, ReturnType<typeof recordsSaying>>()
+
+/** The same for everyone who shows them. */
+export function moduleRecords(module: Module) {
+  const known = recordsOf.get(module)
+  if (known) return known
+  const own = recordsSaying(module, module.messages.changed ?? 'Saved')
+  const moved = recordsSaying(module, 'Status updated')
+  const records: typeof own = {
+    ...own,
+    update: (row, expected) => ('status' in row ? moved : own).update(row, expected),
+  }
   recordsOf.set(module, records)
   return records
 }

@@ -34,7 +34,7 @@ export type Right =
 type Source = 'people' | 'departments' | 'courses'
 
 export interface ModuleField<Key extends string = string>
-  extends Omit<RegisterField<Record<Key, unknown>>, 'key' | 'cell' | 'when'> {
+  extends Omit<RegisterField<Record<Key, unknown>>, 'key' | 'cell'> {
   key: Key
   from?: Source
   /** Not for whoever asks, only for those who decide. */
@@ -51,7 +51,7 @@ export interface Module<T extends ModuleTable = ModuleTable> {
   right: Right
   /** The columns that say whose a record is, the first above all. */
   people: readonly (keyof Row<T> & string)[]
-  messages: { added: string; refused: string }
+  messages: { added: string; refused: string; changed?: string }
   fields: readonly ModuleField<keyof Row<T> & string>[]
   /** The first one is where every record begins. A label comes from the key. */
   statuses?: Record<string, Omit<RegisterStatus<Row<T>>, 'label' | 'tone'>>
@@ -148,7 +148,8 @@ const chosenFrom =
     ...field('choice')(key, more),
     from,
   })
-export const person = chosenFrom('people')
+export const person = <Key extends string>(key: Key, more: More<Key> = {}) =>
+  chosenFrom('people')(key, { width: 190, ...more })
 export const department = chosenFrom('departments')
 export const course = chosenFrom('courses')
 

@@ -79,6 +79,8 @@ export interface Me {
   /** What they may do there. */
   runs_payroll: boolean
   claims_expenses: boolean
+  /** The companies whose pay runs they approve and pay. */
+  pays_in: string[]
 }
 
 export const meIn = (workspaceId: string | undefined) =>

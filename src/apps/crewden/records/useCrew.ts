@@ -14,6 +14,7 @@ const noRights: Me = {
   has_finance: false,
   runs_payroll: false,
   claims_expenses: false,
+  pays_in: [],
 }
 
 /** Who is here, and what this person may do. The app's frame waits until the latter is known. */

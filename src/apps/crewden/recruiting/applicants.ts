@@ -6,7 +6,11 @@ export const applicants = defineRecords({
   key: 'crewden-applicants',
   scope: 'job_posting_id',
   order: [['created_at', 'desc']],
-  messages: { added: 'Applicant added', removed: 'Applicant deleted' },
+  messages: {
+    added: 'Applicant added',
+    removed: 'Applicant deleted',
+    refused: 'Update failed',
+  },
 })
 
 export const postings = defineRecords({

@@ -93,7 +93,7 @@ function LoadedAnalytics() {
           <div className="ml-auto flex shrink-0 items-center gap-2">
             <MissingRates />
             {hasPeriod && tab !== 'stages' && choice}
-            <ExportMenu deals={chosen} summary={summary} />
+            <ExportMenu deals={hasPeriod ? chosen : all} all={all} />
           </div>
         }
       >

@@ -4,20 +4,21 @@ import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import type { Deal } from '#lib/deals/deal.ts'
-import type { AnalyticsSummary } from '#lib/deals/figures.ts'
+import { computeAnalyticsSummary } from '#lib/deals/figures.ts'
 import { useMoney } from '../parts/money.ts'
 import { logAction } from '../records/auditLog.ts'
 import { useCrm } from '../records/crm.ts'
 import { useForecasts } from './figuresOf.ts'
 
 interface ExportMenuProps {
-  /** Of the chosen period. */
+  /** Those that the screen counts: of the chosen period, where it has one. */
   deals: readonly Deal[]
-  summary: AnalyticsSummary
+  /** For what is told month by month. */
+  all: readonly Deal[]
 }
 
 /** Takes the figures into a meeting. */
-export function ExportMenu({ deals, summary }: ExportMenuProps) {
+export function ExportMenu({ deals, all }: ExportMenuProps) {
   const { stages, activities, zone, workspaceId, pipeline } = useCrm()
   const money = useMoney()
   const forecasts = useForecasts()
@@ -38,7 +39,7 @@ export function ExportMenu({ deals, summary }: ExportMenuProps) {
   const tables = () => {
     const held = new Set(deals.map(({ id }) => id))
     const own = activities.filter(({ dealId }) => held.has(dealId))
-    return { summary, deals, stages, activities: own, money, zone }
+    return { summary: computeAnalyticsSummary(deals), deals, stages, activities: own, money, zone }
   }
   const formats = () => ({ money, clock: { now: new Date(), zone } })
   return (
@@ -83,7 +84,7 @@ export function ExportMenu({ deals, summary }: ExportMenuProps) {
         icon={FileText}
         onClick={save('Revenue Forecast', async () => {
           const { exportRevenueForecastReport } = await import('./exportReports.ts')
-          await exportRevenueForecastReport(deals, forecasts, formats())
+          await exportRevenueForecastReport(all, forecasts, formats())
         })}
       >
         Revenue Forecast
@@ -92,7 +93,7 @@ export function ExportMenu({ deals, summary }: ExportMenuProps) {
         icon={FileText}
         onClick={save('Win/Loss Analysis', async () => {
           const { exportWinLossReport } = await import('./exportReports.ts')
-          await exportWinLossReport(deals, formats())
+          await exportWinLossReport(deals, all, formats())
         })}
       >
         Win/Loss Analysis

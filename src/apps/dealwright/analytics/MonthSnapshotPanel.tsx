@@ -14,7 +14,16 @@ import { memo, type ReactNode, useMemo, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { type Activity, type Deal, percentOf } from '#lib/deals/deal.ts'
-import { type Clock, computeMonthSnapshot, monthText } from '#lib/deals/figures.ts'
+import {
+  type Clock,
+  closedIn,
+  computeMonthSnapshot,
+  isAtRiskDeal,
+  isIn,
+  isWon,
+  monthText,
+  timesOf,
+} from '#lib/deals/figures.ts'
 import { capitalize } from '#lib/text.ts'
 import { monthsAround } from '#lib/zone.ts'
 import { useShortMoney } from '../parts/money.ts'
@@ -40,9 +49,17 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
     const own = activities.filter(({ dealId }) => held.has(dealId))
     // A past month is looked at as of its last moment.
     const at = (to: number) => new Date(Math.min(clock.now.getTime(), to - 1))
+    // On the second of a month, all of the month before would make every team look lazy.
+    const elapsed = Math.min(clock.now.getTime(), chosen!.to) - chosen!.from
+    const to = back > 0 ? former!.to : Math.min(former!.to, former!.from + elapsed)
+    const stretch = { from: former!.from, to }
     return {
       month: computeMonthSnapshot(deals, own, at(chosen!.to), clock.zone),
-      before: computeMonthSnapshot(deals, own, at(former!.to), clock.zone),
+      before: {
+        won: closedIn(deals, stretch).filter(isWon).length,
+        created: deals.filter((deal) => isIn(stretch, timesOf(deal).created)).length,
+        atRisk: deals.filter((deal) => isAtRiskDeal(deal, at(former!.to))).length,
+      },
       name: monthText(chosen!.key),
     }
   }, [deals, activities, clock, back])
@@ -77,7 +94,7 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
           subtext={
             <>
               {month.monthWonCount} deals{' '}
-              <DeltaIndicator value={month.monthWonCount - before.monthWonCount} />
+              <DeltaIndicator value={month.monthWonCount - before.won} />
             </>
           }
         />
@@ -86,7 +103,7 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
           label="New deals"
           value={month.monthCreatedCount.toLocaleString()}
           colors="bg-primary-tint text-primary"
-          subtext={<DeltaIndicator value={month.monthCreatedCount - before.monthCreatedCount} />}
+          subtext={<DeltaIndicator value={month.monthCreatedCount - before.created} />}
         />
         <SnapshotStatTile
           icon={CircleAlert}
@@ -96,7 +113,7 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
           subtext={
             <>
               {money(month.atRiskValue)}{' '}
-              <DeltaIndicator value={month.atRiskCount - before.atRiskCount} invert />
+              <DeltaIndicator value={month.atRiskCount - before.atRisk} invert />
             </>
           }
         />
@@ -157,14 +174,14 @@ interface DeltaIndicatorProps {
   invert?: boolean
 }
 
-/** A change against the month before, good or bad. */
+/** A change against the month before, good or bad. This month is compared as far as it has come. */
 export function DeltaIndicator({ value, suffix = '', invert }: DeltaIndicatorProps) {
   const isGood = invert ? value < 0 : value > 0
   const Icon = value === 0 ? Minus : isGood ? TrendingUp : TrendingDown
   const ink = value === 0 ? 'text-muted-foreground' : isGood ? 'text-success' : 'text-destructive'
   return (
     <span
-      title="Against the month before"
+      title="Against the month before, up to the same day"
       className={cn('inline-flex items-center gap-0.5 tabular-nums', ink)}
     >
       <Icon aria-hidden className="size-3" />

@@ -44,15 +44,7 @@ export const Overview = memo(function Overview({
   const figures = useMemo(() => {
     const now = clock.now.getTime()
     const reached = computeConversionFunnel(deals, stages)
-    const series = computeStageSeries(deals, stages)
     return {
-      series,
-      funnel: series.map(({ name, color }, at) => ({
-        name,
-        value: series.slice(at).reduce((sum, { count }) => sum + count, 0),
-        color,
-      })),
-      aging: computeAging(deals, now),
       waterfall: reached.map(({ name, count, fill }) => ({
         name,
         reached: count,
@@ -62,26 +54,37 @@ export const Overview = memo(function Overview({
       days: averageDaysInStages(deals, stages, now),
     }
   }, [deals, stages, clock])
-  const months = useMemo(
-    () => ({ trend: computeSixMonthTrend(all, clock), series: computeMonthlySeries(all, clock) }),
-    [all, clock],
-  )
+  // Every period holds all open deals, so that these stay the same, and their charts needn't be drawn again.
+  const lasting = useMemo(() => {
+    const series = computeStageSeries(all, stages)
+    return {
+      series,
+      funnel: series.map(({ name, color }, at) => ({
+        name,
+        value: series.slice(at).reduce((sum, { count }) => sum + count, 0),
+        color,
+      })),
+      aging: computeAging(all, clock.now.getTime()),
+      trend: computeSixMonthTrend(all, clock),
+      months: computeMonthlySeries(all, clock),
+    }
+  }, [all, stages, clock])
   return (
     <div className="flex flex-col gap-4">
       <OverviewKpiCards summary={summary} />
       <MonthSnapshotPanel deals={all} activities={activities} clock={clock} />
-      <StageBarCharts series={figures.series} />
+      <StageBarCharts series={lasting.series} />
       <div className="grid gap-4 lg:grid-cols-2">
-        <MonthlyTrendsCard series={months.trend} />
-        <DealAgingCard series={figures.aging} />
-        <AnalyticsFunnelCard series={figures.funnel} />
+        <MonthlyTrendsCard series={lasting.trend} />
+        <DealAgingCard series={lasting.aging} />
+        <AnalyticsFunnelCard series={lasting.funnel} />
         <ConversionWaterfallCard series={figures.waterfall} />
         <AvgDaysInStageCard series={figures.days} />
         <TopDealsCard deals={deals} stages={stages} />
       </div>
       <SalesVelocityCard summary={summary} />
       <WonLostDealLists deals={deals} summary={summary} />
-      <MonthlySeriesTable series={months.series} />
+      <MonthlySeriesTable series={lasting.months} />
     </div>
   )
 })

@@ -2,7 +2,7 @@ import { Gauge, Percent, Scale, TrendingUp, Trophy } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
-import { type AnalyticsSummary, isLost, isWon } from '#lib/deals/figures.ts'
+import { type AnalyticsSummary, isLost, isWon, writeValue } from '#lib/deals/figures.ts'
 import { useDesk } from '../parts/desk.ts'
 import { useMoney, useShortMoney } from '../parts/money.ts'
 import { Nothing, Panel } from './Panel.tsx'
@@ -142,7 +142,7 @@ export function TopDealsCard({ deals, stages }: DealsProps) {
                 <span className="max-w-28 truncate text-muted-foreground text-xs">
                   {stage?.name}
                 </span>
-                <span className="tabular-nums">{money(deal.value)}</span>
+                <span className="tabular-nums">{writeValue(money, deal)}</span>
               </button>
             </li>
           )
@@ -202,7 +202,7 @@ function ClosedDeals({ title, deals, empty, ink }: ClosedDealsProps) {
                   {deal.outcomeReason || '—'}
                 </span>
               </span>
-              <span className={`tabular-nums ${ink}`}>{money(deal.value)}</span>
+              <span className={`tabular-nums ${ink}`}>{writeValue(money, deal)}</span>
             </button>
           </li>
         ))}

@@ -69,3 +69,11 @@ export const Dot = ({ color }: { color: string | undefined }) =>
       style={{ background: color }}
     />
   ) : null
+
+/** Three panels have a velocity, each after rules of its own. */
+export const VelocityNote = ({ average }: { average: 'won' | 'all' }) => (
+  <p className="text-muted-foreground text-xs">
+    Velocity is what comes in a day: open deals × average value of {average} deals × win rate ÷ days
+    to a win.
+  </p>
+)

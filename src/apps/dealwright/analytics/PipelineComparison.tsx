@@ -25,7 +25,7 @@ import {
 } from '#lib/deals/stageFigures.ts'
 import { useShortMoney } from '../parts/money.ts'
 import type { Counted } from './figuresOf.ts'
-import { Dot, toneOf } from './Panel.tsx'
+import { Dot, toneOf, VelocityNote } from './Panel.tsx'
 
 // Each is worked out anew only when what it counts has changed.
 const useConversionFunnel = (deals: readonly Deal[], stages: readonly Stage[]) =>
@@ -86,6 +86,7 @@ export function PipelineComparison(props: PipelineComparisonProps) {
           </Card>
         ))}
       </dl>
+      <VelocityNote average="won" />
       <CollapsibleSection
         {...section('funnel')}
         icon={Filter}

@@ -7,7 +7,7 @@ import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
-import { dayDifference, isOpen, timesOf } from '#lib/deals/figures.ts'
+import { dayDifference, isOpen, timesOf, writeValue } from '#lib/deals/figures.ts'
 import {
   buildRepRadar,
   computeRepMetrics,
@@ -20,7 +20,7 @@ import { useDesk } from '../parts/desk.ts'
 import { useMoney, useShortMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 import { useClock, useCountedDeals } from './figuresOf.ts'
-import { Panel } from './Panel.tsx'
+import { Panel, VelocityNote } from './Panel.tsx'
 
 const medals = ['#f59e0b', '#94a3b8', '#cd7f32']
 
@@ -111,14 +111,17 @@ function RepRankingChips({ ranking, active, pictureOf, onChoose }: RepRankingChi
 function RepKpiTiles({ metrics }: { metrics: RepMetrics }) {
   const money = useShortMoney()
   return (
-    <FigureRow>
-      <Figure label="Open Pipeline" value={money(metrics.openPipeline)} />
-      <Figure label="Won Revenue" value={money(metrics.wonRevenue)} />
-      <Figure label="Win Rate" value={`${metrics.winRate}%`} />
-      <Figure label="Avg Cycle" value={`${metrics.avgCycleDays}d`} />
-      <Figure label="Velocity" value={money(metrics.velocity)} />
-      <Figure label="Activity Rate" value={`${metrics.actCompletionRate}%`} />
-    </FigureRow>
+    <>
+      <FigureRow>
+        <Figure label="Open Pipeline" value={money(metrics.openPipeline)} />
+        <Figure label="Won Revenue" value={money(metrics.wonRevenue)} />
+        <Figure label="Win Rate" value={`${metrics.winRate}%`} />
+        <Figure label="Avg Cycle" value={`${metrics.avgCycleDays}d`} />
+        <Figure label="Velocity" value={money(metrics.velocity)} />
+        <Figure label="Activity Rate" value={`${metrics.actCompletionRate}%`} />
+      </FigureRow>
+      <VelocityNote average="all" />
+    </>
   )
 }
 
@@ -199,7 +202,7 @@ function RepActiveDeals({ deals, stages }: { deals: readonly Deal[]; stages: rea
                 </span>
               </span>
               <span className="text-right tabular-nums">
-                <span className="block">{money(deal.value)}</span>
+                <span className="block">{writeValue(money, deal)}</span>
                 <span className="block text-muted-foreground text-xs">
                   {dayDifference(now, timesOf(deal).created)}d old · {deal.probability}%
                 </span>

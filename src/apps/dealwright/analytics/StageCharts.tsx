@@ -15,7 +15,11 @@ const filled = <T extends { color: string }>(series: readonly T[]): Record<strin
   series.map((point) => ({ ...point, fill: point.color }))
 const whole = (value: number) => (Number.isInteger(value) ? value.toLocaleString() : '')
 
-export function StageBarCharts({ series }: { series: readonly StagePoint[] }) {
+export const StageBarCharts = memo(function StageBarCharts({
+  series,
+}: {
+  series: readonly StagePoint[]
+}) {
   const money = useShortMoney()
   return (
     <div className="grid gap-4 lg:grid-cols-2">
@@ -39,7 +43,7 @@ export function StageBarCharts({ series }: { series: readonly StagePoint[] }) {
       />
     </div>
   )
-}
+})
 
 interface FunnelPoint {
   name: string
@@ -47,7 +51,11 @@ interface FunnelPoint {
   color: string
 }
 
-export function AnalyticsFunnelCard({ series }: { series: readonly FunnelPoint[] }) {
+export const AnalyticsFunnelCard = memo(function AnalyticsFunnelCard({
+  series,
+}: {
+  series: readonly FunnelPoint[]
+}) {
   const largest = Math.max(1, ...series.map(({ value }) => value))
   return (
     <Panel title="Pipeline Funnel" note="Open deals that came this far">
@@ -69,7 +77,7 @@ export function AnalyticsFunnelCard({ series }: { series: readonly FunnelPoint[]
       </ul>
     </Panel>
   )
-}
+})
 
 export const AvgDaysInStageCard = ({
   series,
@@ -93,7 +101,7 @@ interface AgingPoint {
   color: string
 }
 
-export const DealAgingCard = ({ series }: { series: readonly AgingPoint[] }) => (
+export const DealAgingCard = memo(({ series }: { series: readonly AgingPoint[] }) => (
   <ChartCard
     title="Deal Aging Distribution"
     description={
@@ -109,7 +117,7 @@ export const DealAgingCard = ({ series }: { series: readonly AgingPoint[] }) => 
     numberFormat={whole}
     hideLegend
   />
-)
+))
 
 const Mark = ({ color }: { color: string }) => (
   <span

@@ -1,6 +1,7 @@
 import { memo, useMemo } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
+import { writeValue } from '#lib/deals/figures.ts'
 import { type AtRiskDeal, computeStageHealths, findAtRiskDeals } from '#lib/deals/stageFigures.ts'
 import { useDesk } from '../parts/desk.ts'
 import { useShortMoney } from '../parts/money.ts'
@@ -108,7 +109,7 @@ function AtRiskDealRow({ deal, stage }: { deal: AtRiskDeal; stage: Stage | undef
           </span>
         </span>
         <span className="text-right">
-          <span className="block tabular-nums">{money(deal.value)}</span>
+          <span className="block tabular-nums">{writeValue(money, deal)}</span>
           <span className="block max-w-36 truncate text-muted-foreground text-xs">
             {deal.companyName}
           </span>

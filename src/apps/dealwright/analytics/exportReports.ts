@@ -5,15 +5,17 @@ import { paperTypes } from '#core/papers/savePaper.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { type Deal, percentOf, type Stage, sumOf } from '#lib/deals/deal.ts'
 import {
+  averageValue,
   type Clock,
   closedIn,
   computePipelineFigures,
   isLost,
   isOpen,
   isWon,
-  meanOf,
   monthText,
   timesOf,
+  type WriteMoney,
+  writeValue,
 } from '#lib/deals/figures.ts'
 import { compareForecasts, projectMonths, scenariosOf, winRateOf } from '#lib/deals/forecast.ts'
 import { dayIn, monthsAround } from '#lib/zone.ts'
@@ -30,7 +32,7 @@ const palette = {
 }
 
 export interface ReportFormats {
-  money: (value: number) => string
+  money: WriteMoney
   clock: Clock
 }
 
@@ -203,7 +205,7 @@ export function exportPipelineSnapshotReport(
               open.map((deal) => [
                 deal.title,
                 deal.companyName,
-                money(deal.value),
+                writeValue(money, deal),
                 `${deal.probability}%`,
                 dayText(deal.expectedCloseDate, 'MMM d'),
                 deal.priority,
@@ -272,7 +274,7 @@ export function exportRevenueForecastReport(
           upcoming.map((deal) => [
             deal.title,
             deal.companyName,
-            money(deal.value),
+            writeValue(money, deal),
             `${deal.probability}%`,
             dayText(deal.expectedCloseDate, 'MMM d, yyyy'),
           ]),
@@ -291,14 +293,16 @@ function reasonRows(deals: readonly Deal[]) {
     .map(([reason, held]) => [reason, held.length, `${percentOf(held.length, deals.length)}%`])
 }
 
+/** The months are told of all deals, whatever period the others are from. */
 export function exportWinLossReport(
   deals: readonly Deal[],
+  all: readonly Deal[],
   { money, clock }: ReportFormats,
 ): Promise<void> {
   const [won, lost] = [deals.filter(isWon), deals.filter(isLost)]
   const closed = won.length + lost.length
   const side = (held: readonly Deal[]) => `${held.length} (${money(sumOf(held))})`
-  const average = (held: readonly Deal[]) => money(meanOf(held, ({ value }) => value))
+  const average = (held: readonly Deal[]) => money(averageValue(held))
   const recent = won
     .toSorted((a, b) => (timesOf(b).closed ?? 0) - (timesOf(a).closed ?? 0))
     .slice(0, 10)
@@ -344,7 +348,8 @@ export function exportWinLossReport(
           docx,
           ['Month', 'Won', 'Lost', 'Win Rate', 'Won Value', 'Lost Value'],
           monthsAround(clock.zone, clock.now, 5).map((month) => {
-            const [wins, losses] = [closedIn(won, month), closedIn(lost, month)]
+            const closed = closedIn(all, month)
+            const [wins, losses] = [closed.filter(isWon), closed.filter(isLost)]
             const both = wins.length + losses.length
             return [
               monthText(month.key),
@@ -365,7 +370,7 @@ export function exportWinLossReport(
                 recent.map((deal) => [
                   deal.title,
                   deal.companyName,
-                  money(deal.value),
+                  writeValue(money, deal),
                   deal.outcomeReason || '—',
                   dayText(deal.closedAt ? dayIn(clock.zone, deal.closedAt) : '', 'MMM d, yyyy'),
                 ]),

@@ -5,7 +5,14 @@ import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
 import type { Day } from '#lib/day.ts'
 import { type Activity, type Deal, halfUp, type Stage, sumOf } from '#lib/deals/deal.ts'
-import { type AnalyticsSummary, isOpen, meanOf } from '#lib/deals/figures.ts'
+import {
+  type AnalyticsSummary,
+  averageValue,
+  isOpen,
+  meanOf,
+  type WriteMoney,
+  writeValue,
+} from '#lib/deals/figures.ts'
 import { type WorkbookSheet, writeWorkbook } from '#lib/tables/writeWorkbook.ts'
 import { dayIn } from '#lib/zone.ts'
 
@@ -14,7 +21,7 @@ export interface AnalyticsExport {
   deals: readonly Deal[]
   stages: readonly Stage[]
   activities: readonly Activity[]
-  money: (value: number) => string
+  money: WriteMoney
   /** Whose days count. Hours are the reader's. */
   zone: string
 }
@@ -58,7 +65,7 @@ export function buildDealRows({ deals, stages, money, zone }: AnalyticsExport): 
     ...deals.map((deal) => [
       deal.title,
       deal.companyName,
-      money(deal.value),
+      writeValue(money, deal),
       names.get(deal.stageId) ?? deal.stageId,
       deal.priority,
       `${deal.probability}%`,
@@ -81,7 +88,7 @@ export function buildStageBreakdownRows({ deals, stages, money }: AnalyticsExpor
           name,
           String(open.length),
           money(sumOf(open)),
-          money(meanOf(open, ({ value }) => value)),
+          money(averageValue(open)),
           `${halfUp(meanOf(open, ({ probability }) => probability))}%`,
         ]
       }),

@@ -16,8 +16,14 @@ import { safeLink } from '#lib/richText/safeLink.ts'
 import { useCrm } from '../records/crm.ts'
 import { customFields, customValuesOf, saveCustomValue } from './customFields.ts'
 
+interface CustomFieldsProps {
+  dealId: string
+  /** Of the deal: in that of the sums, a press in the settings would turn its dollars into yen. */
+  currency: string
+}
+
 /** The workspace's own fields of a deal, each saved by itself. */
-export function CustomFields({ dealId }: { dealId: string }) {
+export function CustomFields({ dealId, currency }: CustomFieldsProps) {
   const { workspaceId = '' } = useCrm()
   const { rows: fields } = customFields.useList(workspaceId)
   const values = useQuery(customValuesOf(dealId, fields.length > 0)).data
@@ -30,6 +36,7 @@ export function CustomFields({ dealId }: { dealId: string }) {
           <CustomFieldInput
             key={field.id}
             field={field}
+            currency={currency}
             value={values[field.id] ?? null}
             onChange={(value) => void saveCustomValue(workspaceId, dealId, field.id, value)}
           />
@@ -41,6 +48,7 @@ export function CustomFields({ dealId }: { dealId: string }) {
 
 interface CustomFieldInputProps {
   field: Row<'dealwright_custom_fields'>
+  currency: string
   value: Json
   onChange: (value: Json) => void
 }
@@ -51,8 +59,8 @@ const textTypes: Record<string, { type: string; placeholder: string } | undefine
   phone: { type: 'tel', placeholder: '+1...' },
 }
 
-function CustomFieldInput({ field, value, onChange }: CustomFieldInputProps) {
-  const { canEdit, settings } = useCrm()
+function CustomFieldInput({ field, currency, value, onChange }: CustomFieldInputProps) {
+  const { canEdit } = useCrm()
   const { name, field_type: type } = field
   const options = readList(field.options).map(String)
   const isNumber = type === 'number' || type === 'currency'
@@ -71,7 +79,7 @@ function CustomFieldInput({ field, value, onChange }: CustomFieldInputProps) {
         <NumericInput
           step="0.01"
           allowNegative
-          prefix={type === 'currency' ? currencySymbolFor(settings.currency) : undefined}
+          prefix={type === 'currency' ? currencySymbolFor(currency) : undefined}
           value={draft.value}
           onChange={(text) => draft.onChange({ target: { value: text } })}
           onLeave={draft.onBlur}

@@ -170,7 +170,7 @@ export function DealFacts({ deal }: { deal: Deal }) {
       <Field label="Notes" disabled={!canEdit}>
         <Textarea {...notes} />
       </Field>
-      {!isSample && <CustomFields dealId={deal.id} />}
+      {!isSample && <CustomFields dealId={deal.id} currency={deal.currency} />}
       {!isSample && <Attachments dealId={deal.id} />}
       <section>
         <h2 className="mb-1 font-medium">Related Deals ({related.length})</h2>

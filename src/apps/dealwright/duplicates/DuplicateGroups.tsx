@@ -1,5 +1,5 @@
 import { Check, Merge } from 'lucide-react'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -10,6 +10,8 @@ import { Progress } from '#core/ui/Progress.tsx'
 import type { Deal } from '#lib/deals/deal.ts'
 import type { DuplicateGroup } from '#lib/deals/duplicates.ts'
 import { capitalize, counted } from '#lib/text.ts'
+import { dayIn } from '#lib/zone.ts'
+import { writeDayAs } from '../parts/dayFormat.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 import { columnsOf } from '../records/rows.ts'
@@ -29,6 +31,8 @@ type Shown = Pick<
   'id' | 'primaryId' | 'matchReason' | 'confidence' | 'score'
 > & {
   members: Member[]
+  /** Holds a deal that was won or lost. Merged unseen, last year's renewal would vanish from last year's revenue. */
+  isDecided?: boolean
 }
 
 /** What the user decided about a group. */
@@ -49,11 +53,16 @@ interface DuplicateGroupsProps {
 
 /** Groups of records that may be the same. Those that are only similar are merged one by one. */
 export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsProps) {
-  const { workspaceId } = useCrm()
+  const { workspaceId, deals, zone, settings } = useCrm()
   const money = useMoney()
+  const known = useMemo(() => new Map(deals.map((deal) => [deal.id, deal])), [deals])
   const [dismissed, setDismissed] = useState<ReadonlySet<string>>(new Set())
   const [choices, setChoices] = useState<ReadonlyMap<string, Choice>>(new Map())
   const [progress, setProgress] = useState<{ done: number; of: number }>()
+
+  const writeDay = writeDayAs(settings.dateFormat)
+  const decisionOf = (deal: Deal | undefined) =>
+    deal?.closedAt && `${capitalize(deal.outcome)} ${writeDay(dayIn(zone, deal.closedAt))}`
 
   const groups = (): Shown[] => {
     if (kind === 'contacts') {
@@ -69,10 +78,13 @@ export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsP
     if (kind === 'deals') {
       return found.deals.map(({ items, ...group }) => ({
         ...group,
+        isDecided: items.some(({ id }) => known.get(id)?.outcome !== 'open'),
         members: items.map(({ id, title, companyName, value }) => ({
           key: id,
           title,
-          detail: [companyName, money(value)].filter(Boolean).join(' · '),
+          detail: [companyName, money(value, known.get(id)?.currency), decisionOf(known.get(id))]
+            .filter(Boolean)
+            .join(' · '),
         })),
       }))
     }
@@ -88,7 +100,7 @@ export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsP
   const shown = groups().filter(
     ({ id, confidence }) => !dismissed.has(id) && (level === 'all' || confidence === level),
   )
-  const sure = shown.filter(({ confidence }) => confidence === 'high')
+  const sure = shown.filter(({ confidence, isDecided }) => confidence === 'high' && !isDecided)
   const choiceOf = ({ id, primaryId }: Shown) =>
     choices.get(id) ?? { primary: primaryId, fields: {} }
   const mergingOf = (group: Shown): MergedGroup => {
@@ -99,7 +111,7 @@ export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsP
   const mergeSure = async () => {
     const isAgreed = await confirm({
       title: `Merge ${counted(sure.length, 'group')}?`,
-      description: 'In each, the record marked “Stays” takes over what hangs on the others.',
+      description: `In each, the record marked “Stays” takes over what hangs on the others.${kind === 'deals' ? ' Deals that were won or lost are left for you to look at.' : ''}`,
       confirmLabel: 'Merge',
     })
     if (!isAgreed) return

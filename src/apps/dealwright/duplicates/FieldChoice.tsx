@@ -49,7 +49,10 @@ export function FieldChoice({ ids, primary, fields, onChange }: FieldChoiceProps
     <Collapsible title="Choose values">
       <div className="grid grid-cols-2 gap-2 sm:grid-cols-3">
         {differing.map((key) => {
-          const current = held.find((deal) => deal[key] === (fields[key] ?? own[key])) ?? own
+          const parts = [key, ...(along[key] ?? [])]
+          const isTaken = (deal: Deal) =>
+            parts.every((part) => deal[part] === (part in fields ? fields : own)[part])
+          const current = held.find(isTaken) ?? own
           return (
             <Field key={key} label={labels[key]}>
               <Select
@@ -57,7 +60,7 @@ export function FieldChoice({ ids, primary, fields, onChange }: FieldChoiceProps
                 value={current.id}
                 onValueChange={(id) => {
                   const from = held.find((deal) => deal.id === id)!
-                  const taken = [key, ...(along[key] ?? [])].map((each) => [each, from[each]])
+                  const taken = parts.map((each) => [each, from[each]])
                   onChange({ ...fields, ...Object.fromEntries(taken) })
                 }}
                 options={held.map((deal) => ({ value: deal.id, label: write(deal, key) }))}

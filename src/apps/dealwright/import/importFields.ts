@@ -10,30 +10,44 @@ const notNegative = (value: number) => (value < 0 ? 'A value can’t be below ze
 // Taken for the workspace's own, 100,000 kr would become $100,000.
 const isCurrency = (code: string) =>
   findCurrency(code.trim()) ? undefined : 'No currency code, like USD'
+/** One text that is too long to be stored would keep the whole file out. */
+const upTo = (most: number) => (text: string) =>
+  text.length > most ? `Longer than ${most.toLocaleString()} letters` : undefined
 const isAddress = (email: string) =>
-  isEmail(email.trim()) ? undefined : 'This is no e-mail address'
+  isEmail(email.trim()) ? upTo(500)(email) : 'This is no e-mail address'
 // What some programs write for "no day" would keep the whole file out.
 const isDay = (day: string) => (isOfOurTime(day) ? undefined : 'No day of our time')
 const company = ['Account', 'Organisation', 'Organization', 'Organization name', 'Company name']
 
 export const contactFields = [
-  { key: 'name', label: 'Name', headers: ['Full name', 'Contact', 'Contact name', 'Person'] },
-  { key: 'firstName', label: 'First name', headers: ['Given name'] },
-  { key: 'lastName', label: 'Last name', headers: ['Surname', 'Family name'] },
+  {
+    key: 'name',
+    label: 'Name',
+    headers: ['Full name', 'Contact', 'Contact name', 'Person'],
+    check: upTo(500),
+  },
+  { key: 'firstName', label: 'First name', headers: ['Given name'], check: upTo(200) },
+  { key: 'lastName', label: 'Last name', headers: ['Surname', 'Family name'], check: upTo(200) },
   {
     key: 'email',
     label: 'Email',
     headers: ['E-mail', 'Email address', 'Mail', 'E-mail address'],
     check: isAddress,
   },
-  { key: 'phone', label: 'Phone', headers: ['Mobile', 'Telephone', 'Tel', 'Phone number'] },
-  { key: 'company', label: 'Company', headers: company },
+  {
+    key: 'phone',
+    label: 'Phone',
+    headers: ['Mobile', 'Telephone', 'Tel', 'Phone number'],
+    check: upTo(200),
+  },
+  { key: 'company', label: 'Company', headers: company, check: upTo(500) },
   { key: 'tags', label: 'Tags', help: 'Parted by commas.' },
 ] as const satisfies TableField[]
 
 export const dealFields = [
   {
     key: 'title',
+    check: upTo(500),
     label: 'Title',
     required: true,
     headers: ['Deal', 'Deal name', 'Deal title', 'Name', 'Opportunity', 'Opportunity name'],
@@ -53,14 +67,25 @@ export const dealFields = [
     headers: ['Deal owner', 'Responsible', 'Sales rep', 'Assigned to', 'Opportunity owner'],
     help: 'The e-mail address or name of a colleague. Without it, nobody’s figures hold the deal.',
   },
-  { key: 'companyName', label: 'Company', headers: company },
-  { key: 'contactName', label: 'Contact name', headers: ['Contact', 'Contact person', 'Person'] },
-  { key: 'contactEmail', label: 'Contact email', headers: ['Email', 'E-mail', 'Mail'] },
+  { key: 'companyName', label: 'Company', headers: company, check: upTo(500) },
+  {
+    key: 'contactName',
+    label: 'Contact name',
+    headers: ['Contact', 'Contact person', 'Person'],
+    check: upTo(500),
+  },
+  {
+    key: 'contactEmail',
+    label: 'Contact email',
+    headers: ['Email', 'E-mail', 'Mail'],
+    check: upTo(500),
+  },
   { key: 'priority', label: 'Priority', help: 'Low, medium, high or urgent.' },
   { key: 'probability', label: 'Probability', kind: 'number', headers: ['Probability (%)'] },
   { key: 'outcome', label: 'Outcome', headers: ['Status'], help: 'Open, won or lost.' },
   {
     key: 'outcomeReason',
+    check: upTo(500),
     label: 'Reason',
     headers: ['Lost reason', 'Closed lost reason', 'Outcome reason'],
   },
@@ -80,11 +105,17 @@ export const dealFields = [
     check: isDay,
     headers: ['Won time', 'Lost time', 'Closed at', 'Deal closed on'],
   },
-  { key: 'notes', label: 'Notes', headers: ['Description'] },
+  { key: 'notes', label: 'Notes', headers: ['Description'], check: upTo(200000) },
 ] as const satisfies TableField[]
 
 export const activityFields = [
-  { key: 'title', label: 'Title', required: true, headers: ['Subject', 'Activity'] },
+  {
+    key: 'title',
+    label: 'Title',
+    required: true,
+    headers: ['Subject', 'Activity'],
+    check: upTo(1000),
+  },
   {
     key: 'type',
     label: 'Type',
@@ -92,7 +123,12 @@ export const activityFields = [
     help: 'Call, email, meeting, task or note.',
   },
   { key: 'deal', label: 'Deal', headers: ['Deal title', 'Deal name', 'Opportunity'] },
-  { key: 'description', label: 'Description', headers: ['Notes', 'Body', 'Note'] },
+  {
+    key: 'description',
+    label: 'Description',
+    headers: ['Notes', 'Body', 'Note'],
+    check: upTo(100000),
+  },
   {
     key: 'scheduledAt',
     label: 'Scheduled',

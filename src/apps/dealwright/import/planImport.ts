@@ -63,6 +63,10 @@ function noonIn(zone: string, day: Day): string {
   return noon
 }
 
+/** Of something that is over: at today's noon, it may still lie ahead. */
+const pastNoonIn = (zone: string, day: Day): string =>
+  [noonIn(zone, day), new Date().toISOString()].sort()[0]!
+
 const note = (count: number, noun: string, text: string) =>
   count > 0 ? [`${counted(count, noun)} ${text}`] : []
 
@@ -110,6 +114,9 @@ export function planContacts(
 const outcomeOf = (text = ''): Outcome =>
   /won/i.test(text) ? 'won' : /lost/i.test(text) ? 'lost' : 'open'
 
+const looksOf = ({ title, companyName = '', value, currency }: NewDeal) =>
+  [title, cleanCompanyName(companyName), value, currency].join('\n')
+
 const byName = <T extends { name: string }>(items: readonly T[]) =>
   new Map(items.map((item) => [nameKey(item.name), item]))
 
@@ -125,7 +132,8 @@ export function planDeals(
   ]
   for (const person of known.people) people.set(nameKey(person.email), person)
   const unknownStages = new Map<string, string>()
-  const counts = { skipped: 0, owner: 0, source: 0, outcome: 0 }
+  const counts = { skipped: 0, owner: 0, source: 0, outcome: 0, undated: 0, alike: 0 }
+  const here = new Set(known.deals.map(looksOf))
   const today = localToday()
 
   const rows = records.flatMap(({ values }) => {
@@ -150,6 +158,7 @@ export function planDeals(
     const closes = values.expectedCloseDate ?? ''
     // What was won last year isn't this month's: a closed deal was closed on its closing day.
     const closed = values.closed ?? (closes && closes < today ? closes : undefined)
+    if (outcome !== 'open' && !(closed && closed <= today)) counts.undated += 1
     const priority = priorities.find((each) => each === nameKey(values.priority ?? ''))
     const deal: NewDeal = {
       title: values.title,
@@ -166,17 +175,18 @@ export function planDeals(
       ...(source && { sourceId: source.id }),
       // Without such a column, they are those of whoever brings them.
       ...(values.owner && { ownerId: owner?.userId ?? '' }),
-      ...(values.created && { createdAt: noonIn(zone, values.created) }),
+      ...(values.created && { createdAt: pastNoonIn(zone, values.created) }),
       ...(typeof values.probability === 'number' && {
         probability: Math.round(Math.min(100, Math.max(0, values.probability))),
       }),
       ...(outcome !== 'open' && {
         probability: outcome === 'won' ? 100 : 0,
         outcomeReason: values.outcomeReason || undefined,
-        closedAt: closed && closed <= today ? noonIn(zone, closed) : undefined,
+        closedAt: closed && closed <= today ? pastNoonIn(zone, closed) : undefined,
         closedStageId: stage?.id,
       }),
     }
+    if (here.has(looksOf(deal))) counts.alike += 1
     return { key: keyOf('deals', values), values: deal }
   })
   return {
@@ -186,6 +196,16 @@ export function planDeals(
       ...note(counts.skipped, 'deal', 'will be left out by their stage.'),
       ...note(counts.owner, 'deal', 'with an owner who isn’t a member here will belong to nobody.'),
       ...note(counts.source, 'deal', 'with a source that isn’t in the settings will have none.'),
+      ...note(
+        counts.alike,
+        'deal',
+        'may be here already, with the same title, company and value. Brought in with other columns than before, they would count twice.',
+      ),
+      ...note(
+        counts.undated,
+        'deal',
+        'won or lost without a closing day will count as closed today.',
+      ),
       ...note(counts.outcome, 'deal', 'with an outcome other than open, won or lost will be open.'),
     ],
   }
@@ -216,7 +236,7 @@ export function planActivities(
     const scheduledAt = values.scheduledAt ? noonIn(zone, values.scheduledAt) : now
     const isOver = type !== 'task' && scheduledAt < now
     const completedAt = values.completed
-      ? noonIn(zone, values.completed)
+      ? pastNoonIn(zone, values.completed)
       : isOver
         ? scheduledAt
         : null

@@ -38,8 +38,9 @@ export function ApiLogPanel() {
     {
       id: 'error',
       header: 'Reason',
+      width: 320,
       sort: ({ error }) => error,
-      cell: ({ error }) => error ?? '',
+      cell: ({ error }) => <span title={error ?? undefined}>{error}</span>,
     },
     {
       id: 'duration',

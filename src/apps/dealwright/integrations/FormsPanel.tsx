@@ -68,7 +68,7 @@ export function FormsPanel() {
                 onValueChange={setSource}
                 options={[
                   { value: '', label: 'None' },
-                  ...rows.map((each) => ({ value: each.name, label: each.name })),
+                  ...rows.map((each) => ({ value: each.id, label: each.name })),
                 ]}
               />
             </Field>

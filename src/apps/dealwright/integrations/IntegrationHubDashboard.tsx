@@ -152,9 +152,9 @@ function FrontScreen() {
           </div>
         )}
       </QueryView>
-      <section className="flex flex-col gap-3">
-        <h2 className="font-semibold text-base">Connections</h2>
-        {canEdit && (
+      {canEdit && (
+        <section className="flex flex-col gap-3">
+          <h2 className="font-semibold text-base">Connections</h2>
           <IntegrationCard
             {...others.outlook!}
             color="#0ea5e9"
@@ -163,26 +163,26 @@ function FrontScreen() {
             meta={outlook?.address}
             onClick={() => open('integrations/outlook')}
           />
-        )}
-        {canManage && (
-          <IntegrationCard
-            {...others.pipedrive!}
-            color="#10b981"
-            loading={isLoading}
-            status={(pipedrive?.status as ConnectionStatus | undefined) ?? 'disconnected'}
-            meta={
-              pipedrive &&
-              [
-                readText(readObject(pipedrive.config).company, ''),
-                pipedrive.last_sync_at && `imported ${timeAgo(pipedrive.last_sync_at, now)}`,
-              ]
-                .filter(Boolean)
-                .join(' · ')
-            }
-            onClick={() => open('integrations/pipedrive')}
-          />
-        )}
-      </section>
+          {canManage && (
+            <IntegrationCard
+              {...others.pipedrive!}
+              color="#10b981"
+              loading={isLoading}
+              status={(pipedrive?.status as ConnectionStatus | undefined) ?? 'disconnected'}
+              meta={
+                pipedrive &&
+                [
+                  readText(readObject(pipedrive.config).company, ''),
+                  pipedrive.last_sync_at && `imported ${timeAgo(pipedrive.last_sync_at, now)}`,
+                ]
+                  .filter(Boolean)
+                  .join(' · ')
+              }
+              onClick={() => open('integrations/pipedrive')}
+            />
+          )}
+        </section>
+      )}
       <section className="flex flex-col gap-3">
         <h2 className="font-semibold text-base">For programs</h2>
         <div className="grid gap-3 sm:grid-cols-2">

@@ -19,11 +19,11 @@ export function useShortMoney() {
   const { settings } = useCrm()
   const locale = useContext(NumberLocaleContext)
   return useCallback(
-    (value: number) =>
+    (value: number, currency: string = settings.currency) =>
       withoutEmptyDecimals(
         value < 100_000
-          ? formatCurrencyValue(Math.round(value), settings.currency, { locale })
-          : shortCurrencyValue(value, settings.currency, { locale }),
+          ? formatCurrencyValue(Math.round(value), currency, { locale })
+          : shortCurrencyValue(value, currency, { locale }),
       ),
     [settings.currency, locale],
   )

@@ -212,6 +212,32 @@ it('does what follows from a change, whoever made it, and nothing after an impor
   await ann.client.from('dealwright_webhooks').delete().eq('id', hook!.id)
 })
 
+it('ends a series of mails at once, and says why, where no mail server is set up', async () => {
+  const { id } = await addDeal('Greeted', { contact_email: 'zoe@example.com' })
+  const steps = [{ subject: 'Hello', body: 'Hi', delayDays: 0 }]
+  const started = await ben.client.rpc('dealwright_start_sequence', {
+    p_deal_id: id,
+    p_sequence: { name: 'Greeting', steps },
+  })
+  expect(started.error).toBeNull()
+  expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
+  const { data: run } = await ben.client
+    .from('dealwright_runs')
+    .select('status')
+    .eq('deal_id', id)
+    .eq('kind', 'sequence')
+    .single()
+  expect(run).toEqual({ status: 'failed' })
+  const { data: notice } = await ben.client
+    .from('dealwright_notifications')
+    .select('title, message')
+    .eq('deal_id', id)
+  expect(notice).toContainEqual({
+    title: '“Greeting” stopped',
+    message: expect.stringContaining('No mail server is set up'),
+  })
+})
+
 it('merges deals whole or not at all, and hands on what still reaches a duplicate', async () => {
   const { data: field } = await ben.client
     .from('dealwright_custom_fields')

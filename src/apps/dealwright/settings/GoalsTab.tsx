@@ -95,6 +95,7 @@ function GoalDialog({ goal, onClose }: { goal: Goal | undefined; onClose: () => 
       </Field>
       <Field label="Target" name="target">
         <NumericInput
+          step={isMoney ? '0.01' : '1'}
           value={target}
           onChange={setTarget}
           suffix={

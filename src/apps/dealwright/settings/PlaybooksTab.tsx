@@ -89,6 +89,8 @@ function TemplateDialog({ template, onClose }: TemplateDialogProps) {
         labels: [],
       },
   )
+  // As it is typed: "0" may become "0.5".
+  const [value, setValue] = useState(template?.value ? String(template.value) : '')
   const set = (change: Partial<DealTemplate>) => setDraft((before) => ({ ...before, ...change }))
   return (
     <FormDialog
@@ -98,7 +100,7 @@ function TemplateDialog({ template, onClose }: TemplateDialogProps) {
       onClose={onClose}
       onSubmit={async () => {
         if (!draft.name.trim()) return { name: 'What kind of deal is it for?' }
-        await save(template, { ...draft, name: draft.name.trim() })
+        await save(template, { ...draft, name: draft.name.trim(), value: Number(value) || 0 })
       }}
     >
       <Field label="Name" name="name" help="Shown when a deal is added.">
@@ -110,8 +112,8 @@ function TemplateDialog({ template, onClose }: TemplateDialogProps) {
       <Field label="Value">
         <NumericInput
           step="0.01"
-          value={String(draft.value || '')}
-          onChange={(value) => set({ value: Number(value) || 0 })}
+          value={value}
+          onChange={setValue}
           suffix={
             <CurrencyPicker
               variant="adornment"

@@ -70,8 +70,9 @@ function Reasons({ list }: { list: keyof typeof lists }) {
         onSubmit={(event) => {
           event.preventDefault()
           if (!reason) return
-          void save(undefined, reason)
           setTyped('')
+          // What could not be stored needn't be typed again.
+          save(undefined, reason).catch(() => setTyped((since) => since || reason))
         }}
       >
         <Input

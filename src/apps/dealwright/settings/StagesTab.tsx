@@ -55,14 +55,16 @@ export default function StagesTab() {
   }
   const add = () => {
     if (!name.trim() || !pipeline) return
-    void stageRecords.add({
+    const stage = {
       workspace_id: workspaceId,
       pipeline_id: pipeline.id,
       name: name.trim(),
       color: stageColors[(stages.length * 3) % stageColors.length]!,
       position: stages.length,
-    })
+    }
     setName('')
+    // What could not be stored needn't be typed again.
+    stageRecords.add(stage).catch(() => setName((since) => since || stage.name))
   }
 
   return (

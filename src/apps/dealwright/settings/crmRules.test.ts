@@ -104,8 +104,58 @@ it('lets admins alone make keys, which reach only their own workspace', async ()
   expect(await move(own.id, stage!.id)).toMatchObject({ stage_id: stage!.id })
   expect(await move(foreign.id, theirs!.id)).toBe(404)
   expect(await move(own.id, theirs!.id)).toBeGreaterThanOrEqual(400)
+  // Reopened, a won deal is no longer certain.
+  await ask({ action: 'update_deal', deal_id: own.id, outcome: 'won' })
+  await ask({ action: 'update_deal', deal_id: own.id, outcome: 'open' })
+  expect(await change(ann, own.id, { notes: 'Again' })).toMatchObject({ probability: 50 })
   expect(await ask({ action: 'create_contact', name: 'X' })).toBe(403)
   expect(await ask({ action: 'update_deal', deal_id: own.id }, 'dwt_guess')).toBe(401)
+})
+
+it('takes what a form sends as people write it, also once its pipeline went into another', async () => {
+  const [lead] = await stagesOf(ann)
+  const { data: fair } = await ann.client.rpc('dealwright_create_pipeline', {
+    p_workspace_id: workspaceId,
+    p_name: 'Fair',
+  })
+  await ann.client.from('dealwright_api_keys').insert({
+    workspace_id: workspaceId,
+    name: 'Contact page',
+    key_hash: createHash('sha256').update('dwt_form').digest('hex'),
+    key_prefix: 'dwt_form',
+    permissions: ['form'],
+    scopes: [fair!],
+    created_by: ann.id,
+  })
+  const merged = await ann.client.rpc('dealwright_merge_pipelines', {
+    p_target_id: lead!.pipeline_id,
+    p_source_id: fair!,
+    p_stages: {},
+  })
+  expect(merged.error).toBeNull()
+  const { data: source } = await ann.client
+    .from('dealwright_sources')
+    .insert({ workspace_id: workspaceId, name: 'Website' })
+    .select('id')
+    .single()
+  for (const value of ['1.250,50 €', 'about 5k', 700]) {
+    const { error } = await backend
+      .client()
+      .functions.invoke(`dealwright-webhook-inbound?key=dwt_form&source=${source!.id}`, {
+        body: { email: 'lea@example.com', title: 'Lead', message: 'Call me', value },
+      })
+    expect(error).toBeNull()
+  }
+  const { data } = await ann.client
+    .from('dealwright_deals')
+    .select('value, notes, source_id')
+    .eq('title', 'Lead')
+    .order('created_at')
+  expect(data).toEqual([
+    { value: 1250.5, notes: 'Call me', source_id: source!.id },
+    { value: 0, notes: 'Call me\n\nValue: about 5k', source_id: source!.id },
+    { value: 700, notes: 'Call me', source_id: source!.id },
+  ])
 })
 
 it('writes the audit log itself', async () => {

@@ -8,7 +8,7 @@ import type { TestUser } from '../../../../tests/ground/backend.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
 import { type EarlierPays, taxFactsOf } from './runs/earlierPay.ts'
 import type { WholePayRun } from './runs/payRuns.ts'
-import { takeOut, workOutAgain } from './runs/workOutAgain.ts'
+import { workOutAgain } from './runs/workOutAgain.ts'
 
 let c: TestCompany
 let bank: string
@@ -38,6 +38,7 @@ const facts = (base_salary: number, more: Partial<PayFacts> = {}): PayFacts => (
   unpaid_days: 0,
   bonus: 0,
   overtime_pay: 0,
+  untaxed_pay: 0,
   other_deductions: 0,
   state_code: null,
   ...more,
@@ -137,17 +138,27 @@ it('takes leave off again for whoever works a draft out without seeing salaries'
     .eq('pay_run_id', draft.id)
   const leave = { start_date: '2024-02-01', end_date: '2024-02-07', days: 7, unpaid: true }
   connect(c.owner.client)
-  const again = await workOutAgain({ ...draft, lines } as unknown as WholePayRun, {
-    employees: [{ id: 'hr-x', name: 'X', salary: null, hourly_rate: null } as PayrollEmployee],
-    leave: [{ ...leave, employee_id: 'hr-x' }],
-    tables: [],
-    earlier: {},
-  })
-  expect([draft.gross_total, again.gross_total]).toEqual([2100, 2100])
-
+  const again = async (days: number) => {
+    await workOutAgain({ ...draft, lines } as unknown as WholePayRun, {
+      employees: [{ id: 'hr-x', name: 'X', salary: null, hourly_rate: null } as PayrollEmployee],
+      leave: [{ ...leave, employee_id: 'hr-x', end_date: `2024-02-${days}`, days }],
+      tables: [],
+      earlier: {},
+    })
+    const { data } = await c.owner.client.from('ledgra_pay_runs').select().eq('id', draft.id)
+    return data![0]!.gross_total
+  }
+  expect([draft.gross_total, await again(14)]).toEqual([2100, 1400])
   // A window that still shows the lines from before replaces none.
-  const late = takeOut({ ...draft, lines } as unknown as WholePayRun, lines![0]!)
-  await expect(late).rejects.toThrow('changed this pay run')
+  await expect(again(21)).rejects.toThrow('changed this pay run')
+})
+
+it('posts what is paid back to people beside their pay, and withholds nothing of it', async () => {
+  const people = { a: facts(1000, { untaxed_pay: 80 }), b: facts(500) }
+  const { id, ...draft } = await run('SA', '2025-03', people, { exchange_rate: 1 })
+  expect(draft).toMatchObject({ gross_total: 1500, withheld_total: 135, net_total: 1445 })
+  await move(id, 'approved')
+  expect(await posted()).toEqual({ '6100': 1580, '6110': 135, '2310': -1715 })
 })
 
 it('settles pay where it is owed, though the company has chosen another account since', async () => {
@@ -185,6 +196,18 @@ it('pays nobody twice for the same days, also once HR knows them', async () => {
   await expect(run('US', '2026-03', { [`hr-${id}`]: facts(900) })).rejects.toThrow(taken)
   const both = { [`hr-${id}`]: facts(900), [ada]: facts(1000) }
   await expect(run('US', '2026-06', both)).rejects.toThrow('twice')
+  // What was agreed once is paid once, whatever a window still proposes.
+  const [bonus] = await c.sql<{ id: string }>(
+    `insert into crewden_payroll_adjustments (workspace_id, employee_id, amount, status)
+     select workspace_id, id, 50, 'approved' from crewden_employees where id = $1 returning id`,
+    [id],
+  )
+  const withBonus = { ...facts(900, { bonus: 50 }), adjustment_ids: [bonus!.id] }
+  const { run_number } = await run('US', '2026-09', { [`hr-${id}`]: withBonus })
+  const again = run('US', '2026-10', { [`hr-${id}`]: withBonus })
+  await expect(again).rejects.toThrow(
+    `agreed on top for Person hr-${id} is in pay run ${run_number}`,
+  )
   // Nor by another company of the workspace, which has the same people from HR.
   const [sister] = await c.sql<{ id: string }>(
     `insert into ledgra_companies (workspace_id, name, created_by)

@@ -8,7 +8,7 @@ import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { type Flow, runSteps, type Standing } from '../steps/runSteps.ts'
-import { authorOf, writeMail } from './writeMail.ts'
+import { authorOf, noMailServer, writeMail } from './writeMail.ts'
 
 type Run = NonNullable<Awaited<ReturnType<typeof readRun>>> & Standing
 
@@ -36,7 +36,10 @@ export async function runDealRule(payload: unknown, host: FunctionHost): Promise
     },
     async settle([move], step) {
       if (!move) return
-      const { subject, state, next, dueAt, outcome } = move
+      const { subject, next, dueAt, outcome } = move
+      // Its author is told at once. A greeting that waits for a server would arrive in another month.
+      const isStuck = step !== undefined && 'subject' in step.do && !host.env('SMTP_HOST')
+      const state = isStuck ? 'failed' : move.state
       dataOf(
         await asService(host).rpc('dealwright_settle_run', {
           p_run_id: id,
@@ -46,7 +49,7 @@ export async function runDealRule(payload: unknown, host: FunctionHost): Promise
             state,
             next: next?.id ?? null,
             due_at: dueAt?.toISOString() ?? null,
-            error: outcome.failure ?? null,
+            error: isStuck ? noMailServer : (outcome.failure ?? null),
           },
         }),
       )

@@ -5,6 +5,9 @@ import type { FunctionHost } from '../host.ts'
 import { linkPlace } from '../mail/letterLinks.ts'
 import { mailboxOf } from '../mail/mailbox.ts'
 
+export const noMailServer =
+  'No mail server is set up. Whoever runs this server names one in its settings.'
+
 /** Who a mail comes from. */
 export interface Author {
   name: string

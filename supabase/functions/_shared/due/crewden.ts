@@ -10,6 +10,7 @@ export const crewdenHandlers: DueHandlers = {
     const since = readText(day, '')
     const p_workspace_id = readText(workspace_id, '')
     const planned = since ? { p_since: since } : {}
-    dataOf(await asService(host).rpc('crewden_daily', { p_workspace_id, ...planned }))
+    for (let isMore = true; isMore; )
+      isMore = dataOf(await asService(host).rpc('crewden_daily', { p_workspace_id, ...planned }))!
   },
 }

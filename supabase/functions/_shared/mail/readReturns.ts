@@ -4,7 +4,8 @@ import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { sameSecret } from '../rights/sameSecret.ts'
 import { isProof, readLinkKey } from './letterLinks.ts'
-import { mailboxOf, readMailbox } from './mailbox.ts'
+import { mailboxOf, type ReceivedMail, readMailbox } from './mailbox.ts'
+import { readMail } from './readMail.ts'
 import { readReturnedMail } from './returnedMail.ts'
 
 /**
@@ -26,9 +27,9 @@ export async function readReturns(_: unknown, host: FunctionHost): Promise<void>
 
   const hasMore = await readMailbox(mailbox, {
     after: after ?? undefined,
-    longest: 2_000_000,
-    receive: async ({ place, source }) => {
-      const event = await provenEvent(host, db, source)
+    receive: async (mail) => {
+      const { place } = mail
+      const event = await eventOf(host, db, mail)
       dataOf(
         await db.rpc('note_returned_mail', {
           p_mailbox: mailbox.address,
@@ -42,6 +43,18 @@ export async function readReturns(_: unknown, host: FunctionHost): Promise<void>
   dataOf(await db.rpc('wake_mailbox', { p_after: hasMore ? 0 : 60 }))
 }
 
+/** What a message says, for the app that wrote the letter: an answer with its words, and its files where they are kept. */
+async function eventOf(host: FunctionHost, db: Client, mail: ReceivedMail) {
+  const proven = await provenEvent(host, db, mail.source)
+  if (proven?.event.event !== 'replied') return proven?.event
+  const { email, mail_id, files, ...answer } = await readMail(mail)
+  const event = { ...proven.event, ...answer, from: email, message_id: mail_id }
+  const { app, workspace_id } = proven.letter
+  if (app !== 'assistra') return event
+  const { keepFiles } = await import('../support/keepFiles.ts')
+  return { ...event, files: await keepFiles(host, readText(workspace_id, ''), { mail_id, files }) }
+}
+
 /** What a message says, if it can prove which letter it is about. Anyone can write to this mailbox. */
 export async function provenEvent(host: FunctionHost, db: Client, source: Uint8Array) {
   // One that can't be read says nothing, and must not keep the others waiting.
@@ -50,23 +63,23 @@ export async function provenEvent(host: FunctionHost, db: Client, source: Uint8A
   const leaving = 'leave' in said ? readLinkKey(said.leave) : undefined
   const id = 'leave' in said ? leaving?.id : said.id
   if (!id) return undefined
-  const data = dataOf(await db.rpc('find_letter', { p_id: id }))
-  const mark = readText(readObject(data).mark, '')
+  const letter = readObject(dataOf(await db.rpc('find_letter', { p_id: id })))
+  const mark = readText(letter.mark, '')
   if (!mark) return undefined
   if (leaving) {
     return isProof(leaving.proof, { mark }, 'leave')
-      ? { id, event: 'left', at: new Date().toISOString() }
+      ? { letter, event: { id, event: 'left', at: new Date().toISOString() } }
       : undefined
   }
   if (!('mark' in said) || !sameSecret(said.mark, mark)) return undefined
   const { mark: _, ...event } = said
-  if (event.event !== 'arrived') return event
-  if (readObject(data).app !== 'heraldo-check') return undefined
+  if (event.event !== 'arrived') return { letter, event }
+  if (letter.app !== 'heraldo-check') return undefined
   const [{ readTrust }, { openResolver }] = await Promise.all([
     import('../marketing/readTrust.ts'),
     import('../marketing/checkDomain.ts'),
   ])
   const names = openResolver(host)
   const trust = await readTrust(source, (name, type) => names.resolve(name, type) as never)
-  return { ...event, ...trust }
+  return { letter, event: { ...event, ...trust } }
 }

@@ -1,7 +1,6 @@
 import PostalMime, { type Email } from 'postal-mime'
 import { storable } from './storable.ts'
 import { bounceOf } from './whatBecame.ts'
-import { writtenText } from './writtenText.ts'
 
 /** What a returned message says about a letter. It counts only with the letter's own mark. */
 export interface ReturnedMail {
@@ -12,12 +11,6 @@ export interface ReturnedMail {
   at: string
   bounce?: 'hard' | 'soft'
   error?: string
-  from?: string
-  subject?: string
-  text?: string
-  message_id?: string
-  /** A machine wrote it, such as an out-of-office notice: nothing may answer it. */
-  is_automatic?: boolean
 }
 
 const marked = /([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})\.([0-9a-f]{32})/
@@ -66,34 +59,9 @@ export async function readReturnedMail(
   const answered = marked.exec(`${mail.inReplyTo} ${mail.references}`)
   const own = marked.exec(header('x-letter'))
   if (!answered) return own ? { ...letterOf(own), event: 'arrived', at } : undefined
-  return {
-    ...letterOf(answered),
-    event: 'replied',
-    at,
-    from: addressOf(mail),
-    subject: storable(mail.subject),
-    text: storable(writtenText(mail), 100_000),
-    message_id: mail.messageId && storable(mail.messageId),
-    is_automatic: isAutomatic(mail),
-  }
+  return { ...letterOf(answered), event: 'replied', at }
 }
 
 const letterOf = ([, id = '', mark = '']: RegExpExecArray) => ({ id, mark })
 
 const addressOf = ({ from }: Email) => storable(from?.address)
-
-/** As RFC 3834 has it, and what older programs write instead. */
-export function isAutomatic({ headers }: Pick<Email, 'headers'>): boolean {
-  const value = (name: string) =>
-    headers
-      .find(({ key }) => key === name)
-      ?.value.trim()
-      .toLowerCase()
-  const submitted = value('auto-submitted')
-  return (
-    (submitted !== undefined && submitted !== 'no') ||
-    ['bulk', 'junk', 'list', 'auto_reply'].includes(value('precedence') ?? '') ||
-    value('x-autoreply') !== undefined ||
-    value('x-autorespond') !== undefined
-  )
-}

@@ -194,13 +194,26 @@ it('keeps everything while the server is away', async () => {
   expect(server.lettersTo('ann@a.example')).toHaveLength(1)
 })
 
-it('never repeats what was on its way when the sender disappeared', async () => {
-  await mailing(['ann@a.example'])
+it('never repeats what was on its way when the sender disappeared, and soon says so of a personal letter', async () => {
+  const many = await mailing(['ann@a.example'])
+  const one = await mailing([], { can_leave: false, has_more: false })
+  await sql(`insert into public.mail_letters (mailing_id, email) values ($1, 'bo@a.example')`, [
+    one,
+  ])
   await backend.service.rpc('claim_letters', { p_most: 20 })
-  await sql(`update public.mail_letters set due_at = now() where status = 'sending'`)
+  await sql(`update public.mail_letters set due_at = due_at - interval '1 minute'`)
   await run()
-  expect(await news()).toEqual(['uncertain ann@a.example'])
+  expect(await news()).toEqual(['uncertain bo@a.example'])
+  await sql(`update public.mail_letters set due_at = now() where mailing_id = $1`, [many])
+  await run()
+  expect(await news()).toEqual(['uncertain ann@a.example', 'uncertain bo@a.example'])
   expect(server.letters).toEqual([])
+  // It was only slow.
+  const [letter] = await sql<{ id: string }>(
+    `select id from public.mail_letters where email = 'bo@a.example'`,
+  )
+  await backend.service.rpc('note_letters', { p_events: [{ id: letter!.id, event: 'sent' }] })
+  expect(await news()).toContain('sent bo@a.example')
 })
 
 it('keeps to the hour of the server and the day of a domain, and lets people go first', async () => {

@@ -10,6 +10,7 @@ import { openMailServer } from '../../../../tests/ground/mailServer.ts'
 import { openModelServer } from '../../../../tests/ground/modelServer.ts'
 
 let backend: TestBackend
+let settings: Record<string, string>
 let server: Awaited<ReturnType<typeof openMailServer>>
 let mailbox: Awaited<ReturnType<typeof openMailboxServer>>
 let model: Awaited<ReturnType<typeof openModelServer>>
@@ -26,7 +27,7 @@ beforeAll(async () => {
   const suggested = { suggestions: ['Try a bulb.'], category: 'Lamps', sentiment: 'negative' }
   store = await openJsonServer(({ path, text }) => void files.set(path, text.trim()))
   model = await openModelServer({ dark: { text: JSON.stringify(suggested) } })
-  backend = await openTestBackend({
+  settings = {
     ...server.settings,
     STORAGE_URL: store.url,
     STORAGE_KEY_ID: 'key',
@@ -36,7 +37,8 @@ beforeAll(async () => {
     MAIL_FROM: 'Northwind <post@here.example>',
     ALLOW_LOCAL_CALLS: 'true',
     PAGE_URL: 'http://page.test',
-  })
+  }
+  backend = await openTestBackend(settings)
   ann = await backend.user('ann')
   ben = await backend.user('ben')
   workspace_id = await backend.workspace(ann, [[ben, 'editor']])
@@ -122,7 +124,9 @@ it('answers a customer by name, and finds the ticket again by the letter alone',
   })
 
   // What she writes about him stays here, and nobody answers in a colleague’s name.
-  await write(ann, ticket!.id, 'Secretword: she complains a lot.', { is_internal: true })
+  await write(ann, ticket!.id, 'Secretword: she complains a lot, @Ben?', { is_internal: true })
+  const { data: heard } = await ben.client.from('assistra_notifications').select('title')
+  expect(heard).toContainEqual({ title: 'Ann asks you in #1' })
   await write(ann, ticket!.id, 'Try {{another}} bulb.\n\nBye', {
     sender_id: ben.id,
     sender_name: 'Ben',
@@ -190,7 +194,8 @@ it('is stopped by no mail, and keeps each file as it came', async () => {
   const file = (id: string, content: string) =>
     `From: Eve <eve@x.example>\nMessage-ID: ${id}\nSubject: Files\nContent-Type: multipart/mixed; boundary=b\n\n--b\n\nSee there.\n--b\nContent-Disposition: attachment; filename=contract.pdf\n\n${content}\n--b--\n`
   mailbox.receive(file('<one@x.example>', 'As agreed'))
-  // Whoever got a copy knows its id.
+  // It comes on a second way, and then another mail of a program that gives all of them one id.
+  mailbox.receive(`Received: by a list\n${file('<one@x.example>', 'As agreed')}`)
   mailbox.receive(file('<one@x.example>', 'As Eve likes it'))
   // An id longer than the index takes, and a made-up notice that no pattern may get lost in.
   const id = Array.from({ length: 900 }, (_, n) =>
@@ -204,6 +209,7 @@ it('is stopped by no mail, and keeps each file as it came', async () => {
   mailbox.receive('From: mia@x.example\nSubject: Last\n\nDid you get this?\n')
   await run()
   expect((await tickets()).map(({ subject }) => subject)).toEqual([
+    'Files',
     'Files',
     'Long',
     'Notice',
@@ -291,6 +297,10 @@ it('falls silent when two machines answer each other', async () => {
 })
 
 it('does what time brings with no window open: a missed deadline, its rule, an answer at nine, a survey', async () => {
+  // With nothing to wait for, nothing looks after the desk again and again.
+  await sql(`delete from due_work where kind = 'assistra-pass'`)
+  await backend.service.rpc('assistra_pass')
+  expect(await sql(`select from due_work where kind = 'assistra-pass'`)).toEqual([])
   await ann.client
     .from('assistra_sla_policies')
     .insert({ workspace_id, name: 'Quick', priority: 'medium', first_response_hours: 1 })
@@ -350,9 +360,37 @@ it('does what time brings with no window open: a missed deadline, its rule, an a
   expect((await tickets())[0]!.satisfaction_rating).toBe(1)
 })
 
+it('hears answers in the server’s own mailbox with their files, where none is named for customers', async () => {
+  await sql('delete from assistra_mailboxes')
+  const { data: id } = await ann.client.rpc('assistra_create_ticket', {
+    p_workspace_id: workspace_id,
+    p_ticket: { subject: 'Call', contact: { name: 'Joe', email: 'joe@x.example' } },
+  })
+  Object.assign(settings, mailbox.settings)
+  await write(ann, id!, 'Please send us a picture.')
+  await run()
+  mailbox.receive(
+    `From: Joe <joe@x.example>\nMessage-ID: <j1@x.example>\nIn-Reply-To: ${letterId('joe@x.example')}\nContent-Type: multipart/mixed; boundary=b\n\n--b\n\nHere it is.\n\nOn Monday, Ann wrote:\n> Please send us a picture.\n--b\nContent-Disposition: attachment; filename=lamp.jpg\n\nThe lamp\n--b--\n`,
+  )
+  await run()
+  for (const name of Object.keys(mailbox.settings)) delete settings[name]
+  const { data } = await ann.client
+    .from('assistra_messages')
+    .select('body, earlier, files:assistra_attachments (file_name, file_key)')
+    .eq('mail_id', '<j1@x.example>')
+    .single()
+  expect(data).toMatchObject({
+    body: 'Here it is.',
+    earlier: 'On Monday, Ann wrote:\n> Please send us a picture.',
+    files: [{ file_name: 'lamp.jpg' }],
+  })
+  expect([...files]).toContainEqual([
+    expect.stringContaining(`${workspace_id}/assistra/${data!.files[0]!.file_key}`),
+    'The lamp',
+  ])
+})
+
 it('lets a customer read their ticket for as long as it is theirs', async () => {
-  const place = await sql<{ id: string }>('delete from assistra_mailboxes returning id')
-  expect(place).toHaveLength(1)
   const { data: id } = await ann.client.rpc('assistra_create_ticket', {
     p_workspace_id: workspace_id,
     p_ticket: { subject: 'Call', contact: { name: 'Lea', email: 'lae@x.example' } },

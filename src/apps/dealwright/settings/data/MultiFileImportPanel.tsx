@@ -1,5 +1,5 @@
 import { Contact, Handshake, ListChecks, type LucideIcon, X } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { ColumnMatching } from '#core/tables/ColumnMatching.tsx'
 import { ConventionChoice } from '#core/tables/ConventionChoice.tsx'
 import { tableFileKinds } from '#core/tables/openTableFile.ts'
@@ -14,6 +14,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { capitalize, counted } from '#lib/text.ts'
 import { tellImported } from '../../import/ImportDialog.tsx'
+import { UnknownStages } from '../../import/ImportNotes.tsx'
 import { fieldsOf, type ImportEntity, importEntities } from '../../import/importFields.ts'
 import { useImport } from '../../import/useImport.ts'
 import { dayOrderOf } from '../../parts/dayFormat.ts'
@@ -43,10 +44,17 @@ export function MultiFileImportPanel() {
   const isReady = loaded.every((entity) => files[entity].read && files[entity].missing.length === 0)
   const { progress } = importing
 
+  // Each file is planned with what the one before it brought: deals find their contacts, calls their deals.
+  const latest = useRef(importing)
+  useLayoutEffect(() => {
+    latest.current = importing
+  })
+
   const importAll = async () => {
     for (const entity of loaded) {
       const { read, table, close } = files[entity]
-      const { added, known } = await importing.run(entity, read?.records ?? [], table?.name ?? '')
+      const { run: bringIn } = latest.current
+      const { added, known } = await bringIn(entity, read?.records ?? [], table?.name ?? '')
       toast.success(tellImported(entity, added, known))
       close()
     }
@@ -173,11 +181,13 @@ interface ColumnsDialogProps {
 
 /** Which column was taken for what, and what came of it. */
 function ColumnsDialog({ entity, file, importing, onClose }: ColumnsDialogProps) {
-  const notes = file.read ? importing.planOf(entity, file.read.records).notes : []
+  const plan = file.read && importing.planOf(entity, file.read.records)
+  const { notes = [], unknownStages = [] } = plan ?? {}
   return (
     <Dialog open size="lg" title={`Columns of ${file.table?.name}`} onOpenChange={onClose}>
       <DialogBody>
         {notes.length > 0 && <Notice tone="warning">{notes.join(' ')}</Notice>}
+        <UnknownStages names={unknownStages} importing={importing} />
         <ColumnMatching {...file} onMatch={file.setMatch} />
         {file.table && (
           <ConventionChoice

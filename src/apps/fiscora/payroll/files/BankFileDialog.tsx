@@ -9,6 +9,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { localToday } from '#lib/day.ts'
+import { exactSum } from '#lib/number.ts'
 import {
   type BankFileCompany,
   type BankFileEmployee,
@@ -82,7 +83,7 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
         iban: employee?.bank_iban,
         labour_card: employee?.labour_card_no,
         net_pay: line.net_pay,
-        variable_pay: line.bonus,
+        variable_pay: exactSum([line.bonus, line.untaxed_pay]),
         leave_days: line.unpaid_days,
       }
     })

@@ -50,6 +50,7 @@ export interface PaySums extends PayrollFigures {
   currency: string
   gross_pay: number
   other_deductions: number
+  untaxed_pay: number
   benefits: number
   net_pay: number
 }

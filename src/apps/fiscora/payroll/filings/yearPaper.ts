@@ -1,5 +1,10 @@
 import type { Paper } from '#lib/papers/paper.ts'
-import { deductionLabels, employerLabels, type PayrollFormats } from '#lib/payroll/payslip.ts'
+import {
+  deductionLabels,
+  employerLabels,
+  type PayrollFormats,
+  untaxedLabel,
+} from '#lib/payroll/payslip.ts'
 import type { PaySums } from './filings.ts'
 
 interface PaperWords extends Pick<PayrollFormats, 'money'> {
@@ -38,6 +43,7 @@ export function yearPaper(
         rows: [
           ['Gross pay', money(sums.gross_pay)],
           ...figures.map((key) => [labels[key], money(sums[key])]),
+          ...(sums.untaxed_pay > 0 ? [[untaxedLabel, money(sums.untaxed_pay)]] : []),
           ...(sums.benefits > 0 ? [['Benefits in kind', money(sums.benefits)]] : []),
         ],
         totals: [['Net pay', money(sums.net_pay)]],

@@ -4,6 +4,7 @@ import type { NewRow } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
+import { sortRows } from '#core/ui/sortRows.ts'
 import { companyPayrollCountry, type PayrollCountryCode } from '#lib/payroll/countries.ts'
 import {
   type HrEmployee,
@@ -28,12 +29,28 @@ export const employees = defineRecords({
 const hrPeople = (companyId: string | null) =>
   tableQuery({
     key: ['fiscora-crewden-employees', companyId],
-    tables: ['crewden_employees', 'crewden_departments'],
+    tables: [
+      'crewden_employees',
+      'crewden_departments',
+      'crewden_sabbaticals',
+      'crewden_payroll_adjustments',
+      'ledgra_pay_run_lines',
+    ],
     enabled: companyId !== null,
-    read: async () =>
-      (await callDatabase('ledgra_hr_people', {
-        p_company_id: companyId!,
-      })) as unknown as HrEmployee[],
+    read: async () => {
+      const people: HrEmployee[] = []
+      // Thousands of them come part by part, so that nobody waits for them.
+      for (let isLast = false; !isLast; ) {
+        const after = people.at(-1)?.id
+        const part = (await callDatabase('ledgra_hr_people', {
+          p_company_id: companyId!,
+          ...(after && { p_after: after }),
+        })) as unknown as HrEmployee[]
+        people.push(...part)
+        isLast = part.length < 1000
+      }
+      return sortRows(people, ({ first_name, last_name }) => `${first_name} ${last_name}`, 'asc')
+    },
   })
 
 const none: PayrollEmployee[] = []

@@ -29,6 +29,7 @@ import { useHomeCountry, usePayrollEmployees } from '../people/employees.ts'
 import { endOfPeriod, planPayRun } from './candidates.ts'
 import { earlierPays } from './earlierPay.ts'
 import { type LineToSave, payRuns, peopleInPayRuns, savePayRun, taxTables } from './payRuns.ts'
+import { deductedFrom } from './payslipColumns.tsx'
 import { RateField } from './RateField.tsx'
 
 const countries = payrollCountryCodes.map((value) => ({
@@ -163,6 +164,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
   }
   useCommands([create])
 
+  const hasExtras = plan?.lines.some((line) => extrasOf(line) > 0) ?? false
   const columns = useMemo<Column<LineToSave>[]>(() => {
     const amount = (id: string, header: string, of: (line: LineToSave) => number) => ({
       id,
@@ -195,10 +197,11 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
         sort: ({ unpaid_days }) => unpaid_days,
         cell: ({ unpaid_days }) => (unpaid_days ? plural(unpaid_days, 'day') : '—'),
       },
-      amount('deductions', 'Deductions', (line) => line.gross_pay - line.net_pay),
+      ...(hasExtras ? [amount('extras', 'On top', extrasOf)] : []),
+      amount('deductions', 'Deductions', deductedFrom),
       amount('net', 'Net pay', ({ net_pay }) => net_pay),
     ]
-  }, [money, currency])
+  }, [money, currency, hasExtras])
 
   const notes = payDay ? taxTableNotes(country, payDay, tables.rows) : []
   const stateless = country === 'US' ? included.filter(({ state_code }) => !state_code) : []
@@ -211,6 +214,11 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
       [name, from && `from ${day(from)}`, until && `until ${day(until)}`].filter(Boolean).join(' '),
     )
     notes.push(`Paid for the days they work here: ${firstOf(people)}.`)
+  }
+  if (plan && plan.promisedElsewhere.length > 0) {
+    notes.push(
+      `Not paid here, since it was agreed in another currency than ${currency}: what comes on top for ${firstOf(plan.promisedElsewhere)}.`,
+    )
   }
   const failed = sources.find(({ error }) => error)
   return (
@@ -296,6 +304,9 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
     </div>
   )
 }
+
+/** What was agreed on top of the salary. */
+const extrasOf = ({ bonus, untaxed_pay }: LineToSave) => exactSum([bonus, untaxed_pay])
 
 /** The first few of a long list, and how many follow. */
 const firstOf = (texts: readonly string[], most = 5): string =>

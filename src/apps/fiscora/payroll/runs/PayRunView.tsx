@@ -21,6 +21,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { sortRows } from '#core/ui/sortRows.ts'
+import { exactSum } from '#lib/number.ts'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
 import { peopleById } from '#lib/payroll/people.ts'
 import { counted, matchesSearch } from '#lib/text.ts'
@@ -49,11 +50,12 @@ import {
   movePayRun,
   type PayRunLine,
   payRuns,
+  takeOut,
   taxTables,
   type WholePayRun,
 } from './payRuns.ts'
 import { payslipColumns } from './payslipColumns.tsx'
-import { isOutdated, takeOut, workOutAgain } from './workOutAgain.ts'
+import { isOutdated, workOutAgain } from './workOutAgain.ts'
 
 interface PayRunViewProps {
   run: WholePayRun
@@ -226,7 +228,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           id: `pay-run.without.${line.id}`,
           label: 'Take out of this pay run',
           icon: UserMinus,
-          run: () => takeOut(run, line),
+          run: () => takeOut(line),
         },
       ]
     }
@@ -273,10 +275,12 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
     ),
   ].filter(Boolean)
 
+  const untaxed = exactSum([run.net_total, run.withheld_total, -run.gross_total])
   const figures: [label: string, value: string][] = [
     ['People', run.employee_count.toLocaleString('en')],
     ['Gross pay', money(run.gross_total)],
     ['Deductions', money(run.withheld_total)],
+    ...(untaxed > 0 ? [['Not taxed', money(untaxed)] as [string, string]] : []),
     ['Net pay', money(run.net_total)],
   ]
   if (run.employer_total > 0) figures.push(['Company’s share on top', money(run.employer_total)])

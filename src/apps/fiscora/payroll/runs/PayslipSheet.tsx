@@ -13,7 +13,7 @@ import {
 } from '#lib/payroll/computePayrollDeductions.ts'
 import type { PayFrequency } from '#lib/payroll/countries.ts'
 import { workOutLine } from '#lib/payroll/payLine.ts'
-import { deductionLabels, employerLabels } from '#lib/payroll/payslip.ts'
+import { deductionLabels, employerLabels, untaxedLabel } from '#lib/payroll/payslip.ts'
 import type { PayrollEmployee } from '#lib/payroll/people.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { readObject, readText } from '#lib/read.ts'
@@ -21,6 +21,7 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
 import { PayslipGroup, PayslipRow } from './PayslipRows.tsx'
 import { type PayRunLine, savePayRunLine, type WholePayRun } from './payRuns.ts'
+import { deductedFrom } from './payslipColumns.tsx'
 
 interface PayslipSheetProps {
   run: WholePayRun
@@ -40,6 +41,7 @@ type AmountField =
   | 'unpaid_days'
   | 'bonus'
   | 'overtime_pay'
+  | 'untaxed_pay'
   | 'other_deductions'
   | 'benefits'
   | 'hours_worked'
@@ -93,6 +95,7 @@ export function PayslipSheet({
           unpaid_days: toNumber(textOf('unpaid_days')),
           bonus: roundTo(toNumber(textOf('bonus')), 2),
           overtime_pay: roundTo(toNumber(textOf('overtime_pay')), 2),
+          untaxed_pay: roundTo(toNumber(textOf('untaxed_pay')), 2),
           other_deductions: roundTo(toNumber(textOf('other_deductions')), 2),
           state_code: line.state_code,
         },
@@ -212,7 +215,7 @@ export function PayslipSheet({
           </PayslipGroup>
           <PayslipGroup
             title="Deductions"
-            total={['Total deductions', money(roundTo(figures.gross_pay - figures.net_pay, 2))]}
+            total={['Total deductions', money(deductedFrom(figures))]}
           >
             {shownDeductions.map((key) => {
               const isFixed = key in fixed
@@ -259,6 +262,13 @@ export function PayslipSheet({
               </PayslipRow>
             )}
           </PayslipGroup>
+          {(canEdit || line.untaxed_pay > 0) && (
+            <PayslipGroup title="Not taxed">
+              <PayslipRow label={untaxedLabel}>
+                {canEdit ? input('untaxed_pay', untaxedLabel) : money(line.untaxed_pay)}
+              </PayslipRow>
+            </PayslipGroup>
+          )}
           <div className="flex items-center justify-between rounded-lg bg-accent px-3 py-2.5 font-semibold text-base">
             <span>Net pay</span>
             <span

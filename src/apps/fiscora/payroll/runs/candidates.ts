@@ -7,7 +7,7 @@ import {
 import { type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
 import { type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { frequencyOf, isOfHr, type PayrollEmployee } from '#lib/payroll/people.ts'
-import { employedIn, periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
+import { earnedIn, employedIn, periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { countryOf } from '../people/payDetails.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
@@ -45,12 +45,21 @@ export function planPayRun(circumstances: Circumstances) {
   const { pay_period_start: start, pay_period_end: end } = period
   const lines: LineToSave[] = []
   const leftOut: LeftOut[] = []
+  /** Who was promised something on top in a currency that this pay run doesn't pay. */
+  const promisedElsewhere: string[] = []
   const partly: { name: string; from?: Day; until?: Day }[] = []
+  const { currency } = payrollCountries[period.country]
   for (const employee of employees) {
     const person = employedIn(employee, start)
     const last = lastDayOf(person)
+    const isGone = last !== null && last < start
+    const due = (person.adjustments ?? []).filter(
+      (one) => one.day <= end && !(isGone && one.is_recurring),
+    )
+    // Expenses are paid back, and the last bonus comes, also to whoever has left or has no salary.
+    const isOwed = due.some((one) => one.currency === currency && one.percentage == null)
     // Whoever left during the period has their last pay in it.
-    if (!person.is_active && (!last || last < start)) continue
+    if (!person.is_active && (!last || (isGone && !isOwed))) continue
     const country = countryOf(person, home)
     const number = paid[person.id]
     const reason =
@@ -64,9 +73,9 @@ export function planPayRun(circumstances: Circumstances) {
             ? `In ${number ? `pay run ${number}` : 'a pay run of another company'} already`
             : person.hire_date && person.hire_date > end
               ? 'Starts later'
-              : last && last < start
+              : isGone && !isOwed
                 ? 'Left before'
-                : !person.salary && !person.hourly_rate
+                : !person.salary && !person.hourly_rate && !isOwed
                   ? `No salary${isOfHr(person) ? ' in Crewden' : ''}`
                   : undefined
     if (reason) {
@@ -75,14 +84,16 @@ export function planPayRun(circumstances: Circumstances) {
     }
     const from = person.hire_date && person.hire_date > start ? person.hire_date : undefined
     const until = last && last < end ? last : undefined
-    if (from || until) partly.push({ name: person.name, from, until })
-    const { currency } = payrollCountries[period.country]
-    const { adjustment_ids, ...agreed } = periodAdjustments(person, currency, end)
+    if ((from || until) && !isGone) partly.push({ name: person.name, from, until })
+    // Whoever is paid by the hour isn't paid for others in the first place.
+    const pay = person.salary
+      ? periodPay(person, leave, start, end)
+      : { base_salary: 0, unpaid_days: 0 }
+    const earned = earnedIn(pay, start, end)
+    const { adjustment_ids, ...agreed } = periodAdjustments(due, currency, earned)
+    if (adjustment_ids.length < due.length) promisedElsewhere.push(person.name)
     const facts = {
-      // Whoever is paid by the hour isn't paid for others in the first place.
-      ...(person.salary
-        ? periodPay(person, leave, start, end)
-        : { base_salary: 0, unpaid_days: 0 }),
+      ...pay,
       ...agreed,
       overtime_pay: 0,
       state_code: person.state_code,
@@ -95,5 +106,5 @@ export function planPayRun(circumstances: Circumstances) {
       ...workOutLine(facts, period, tables, taxFactsOf(person.id, person, period.country, earlier)),
     })
   }
-  return { lines, leftOut, partly }
+  return { lines, leftOut, partly, promisedElsewhere }
 }

@@ -121,12 +121,9 @@ export interface LineToSave extends PayLineFigures {
   adjustment_ids: string[]
 }
 
-export interface RunToSave extends PayPeriod {
-  id?: string
+interface RunToSave extends PayPeriod {
   currency: string
   exchange_rate?: number | null
-  /** When it had last changed, for whoever replaces the lines that they see. */
-  seen?: string
 }
 
 /** What the database fills in by itself, since nobody in the pay run has anything there. */
@@ -141,27 +138,25 @@ function withoutEmptyColumns(lines: readonly object[]): object[] {
 }
 
 /** More would hold up whoever works at the same time. */
-const linesAtOnce = 1500
+const linesAtOnce = 500
 
-/** What isn't given stays, the lines too. For thousands of people, every column that isn't sent is time saved. */
+/** A new pay run with its payslips, or what changed of one without them. For thousands of people, every column that isn't sent is time saved. */
 export const savePayRun = (
   companyId: string,
-  run: RunToSave | Pick<RunToSave, 'id' | 'exchange_rate'>,
-  lines: readonly object[] | undefined,
+  run: RunToSave | Pick<PayRun, 'id' | 'exchange_rate'>,
+  lines: readonly object[] = [],
   success?: string,
 ) =>
   write({
     run: async () => {
-      const given = lines && withoutEmptyColumns(lines)
-      // One that exists is replaced in one step, or not at all.
-      const first = run.id ? given : given?.slice(0, linesAtOnce)
-      const lines_missing = (given?.length ?? 0) - (first?.length ?? 0)
+      const given = withoutEmptyColumns(lines)
+      const first = given.slice(0, linesAtOnce)
+      const lines_missing = given.length - first.length
       let saved = (await callDatabase('ledgra_save_pay_run', {
         p_company_id: companyId,
         p_run: { ...run, ...(lines_missing > 0 && { lines_missing }) } as unknown as Json,
         p_lines: first as unknown as Json,
       })) as unknown as PayRun
-      if (!given || lines_missing === 0) return saved
       try {
         for (let at = linesAtOnce; at < given.length; at += linesAtOnce)
           saved = (await callDatabase('ledgra_add_pay_run_lines', {
@@ -176,6 +171,39 @@ export const savePayRun = (
     },
     changes: changed,
     success,
+  })
+
+/**
+ * Writes what changed of many payslips, unless somebody else has changed the draft since it was read. Should it end on the
+ * way, each payslip is right by itself, and the others are still as they were.
+ */
+export const changePayRunLines = (
+  { id, updated_at }: Pick<PayRun, 'id' | 'updated_at'>,
+  lines: readonly { id: string }[],
+  success: string,
+) =>
+  write({
+    run: async () => {
+      let seen = updated_at
+      for (let at = 0; at < lines.length; at += linesAtOnce) {
+        const saved = await callDatabase('ledgra_change_pay_run_lines', {
+          p_id: id,
+          p_seen: seen,
+          p_lines: lines.slice(at, at + linesAtOnce) as unknown as Json,
+        })
+        seen = (saved as unknown as PayRun).updated_at
+      }
+    },
+    changes: changed,
+    success,
+  })
+
+/** Leaves someone out of a draft. A later pay run for the same days offers them again. */
+export const takeOut = ({ id, employee_name }: PayRunLine) =>
+  write({
+    run: () => callDatabase('ledgra_drop_pay_run_line', { p_line_id: id }),
+    changes: changed,
+    success: `${employee_name} was taken out`,
   })
 
 /** Saves the figures of one payslip. */
@@ -224,7 +252,7 @@ export async function movePayRun(
 export async function approvePayRun(run: PayRun, exchangeRate?: number | null): Promise<void> {
   const { id, net_total } = run
   if (exchangeRate) {
-    await savePayRun(run.company_id, { id, exchange_rate: exchangeRate }, undefined)
+    await savePayRun(run.company_id, { id, exchange_rate: exchangeRate })
   }
   await movePayRun(id, 'approved', { net_total }, 'Pay run approved')
 }

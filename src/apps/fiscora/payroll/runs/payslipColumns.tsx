@@ -2,6 +2,10 @@ import type { Column } from '#core/ui/DataTable.tsx'
 import { exactSum } from '#lib/number.ts'
 import type { PayRunLine } from './payRuns.ts'
 
+/** Everything that is taken off somebody's pay. */
+export const deductedFrom = (line: Record<'gross_pay' | 'untaxed_pay' | 'net_pay', number>) =>
+  exactSum([line.gross_pay, line.untaxed_pay, -line.net_pay])
+
 /** The columns of a pay run's list, with the state of the written payslips once there can be any. */
 export function payslipColumns(
   money: (amount: number) => string,
@@ -27,6 +31,7 @@ export function payslipColumns(
   // Where everyone gets their plain salary, the gross pay says it all.
   const hasUnpaid = lines.some(({ unpaid_pay }) => unpaid_pay > 0)
   const hasExtras = lines.some(({ bonus, overtime_pay }) => bonus + overtime_pay > 0)
+  const hasUntaxed = lines.some(({ untaxed_pay }) => untaxed_pay > 0)
   const columns: Column<PayRunLine>[] = [
     {
       id: 'name',
@@ -50,7 +55,8 @@ export function payslipColumns(
       !hasExtras,
     ),
     amount('gross', 'Gross pay', ({ gross_pay }) => gross_pay),
-    amount('deductions', 'Deducted', ({ gross_pay, net_pay }) => exactSum([gross_pay, -net_pay])),
+    amount('deductions', 'Deducted', deductedFrom, !lines.some(deductedFrom)),
+    amount('untaxed', 'Untaxed', ({ untaxed_pay }) => untaxed_pay, !hasUntaxed),
     amount(
       'employer',
       'Company’s share',

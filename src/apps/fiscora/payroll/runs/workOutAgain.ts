@@ -1,3 +1,4 @@
+import { changesOf } from '#lib/changes.ts'
 import {
   type EmployeeDeduction,
   employeeDeductions,
@@ -10,7 +11,7 @@ import { type PayrollEmployee, peopleById } from '#lib/payroll/people.ts'
 import { periodPay } from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
-import { type PayRunLine, savePayRun, type WholePayRun } from './payRuns.ts'
+import { changePayRunLines, type WholePayRun } from './payRuns.ts'
 
 interface Known {
   employees: readonly PayrollEmployee[]
@@ -21,7 +22,15 @@ interface Known {
 
 /** Brings a draft up to today's salaries, leave, earlier payslips and tax tables. What was set by hand stays. */
 export const workOutAgain = (run: WholePayRun, known: Known) =>
-  saveLines(run, linesAgain(run, known), 'Worked out again')
+  changePayRunLines(
+    run,
+    linesAgain(run, known).flatMap((line, at) => {
+      const old = run.lines[at]!
+      const changed = changesOf<object>(old, line)
+      return changed ? [{ id: old.id, ...changed }] : []
+    }),
+    'Worked out again',
+  )
 
 /** Whether that would change what someone gets or what the company pays on top. */
 export const isOutdated = (run: WholePayRun, known: Known): boolean =>
@@ -52,17 +61,13 @@ function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Kno
             : pay.unpaid_days,
       bonus: line.bonus,
       overtime_pay: line.overtime_pay,
+      untaxed_pay: line.untaxed_pay,
       other_deductions: line.other_deductions,
       state_code: employee ? employee.state_code : line.state_code,
     }
     return {
-      employee_id: line.employee_id,
       employee_name: employee?.name || line.employee_name,
       department: employee ? employee.department : line.department,
-      benefits: line.benefits,
-      hours_worked: line.hours_worked,
-      set_by_hand: line.set_by_hand,
-      adjustment_ids: line.adjustment_ids,
       ...workOutLine(
         facts,
         period,
@@ -72,31 +77,4 @@ function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Kno
       ),
     }
   })
-}
-
-/** Leaves someone out of a draft. A later pay run for the same days offers them again. */
-export const takeOut = (run: WholePayRun, line: PayRunLine) =>
-  saveLines(
-    run,
-    run.lines.filter(({ id }) => id !== line.id),
-    `${line.employee_name} was taken out`,
-  )
-
-function saveLines(run: WholePayRun, lines: readonly object[], success: string) {
-  const { id, country, currency, pay_period_start, pay_period_end, payment_date } = run
-  return savePayRun(
-    run.company_id,
-    {
-      id,
-      country,
-      currency,
-      pay_frequency: run.pay_frequency as PayFrequency,
-      pay_period_start,
-      pay_period_end,
-      payment_date,
-      seen: run.updated_at,
-    },
-    lines,
-    success,
-  )
 }

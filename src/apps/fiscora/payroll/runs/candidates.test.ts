@@ -1,0 +1,46 @@
+import { expect, it } from 'vitest'
+import type { PayrollEmployee } from '#lib/payroll/people.ts'
+import type { PayAdjustment } from '#lib/payroll/periodPay.ts'
+import { planPayRun } from './candidates.ts'
+
+it('pays what was agreed on top once its day has come, also to whoever has left or has no salary', () => {
+  const agreed = (amount: number, more: Partial<PayAdjustment> = {}): PayAdjustment => ({
+    id: `${amount}`,
+    amount,
+    currency: 'AED',
+    kind: 'bonus',
+    day: '2027-06-01',
+    is_recurring: false,
+    ...more,
+  })
+  const person = (name: string, adjustments: PayAdjustment[], more = {}) =>
+    ({
+      ...{ id: `hr-${name}`, name, adjustments, country: 'AE', pay_frequency: 'monthly' },
+      ...{ salary: 3000, hire_date: null, termination_date: null, is_active: true, ...more },
+    }) as PayrollEmployee
+  const left = { is_active: false, termination_date: '2027-05-20' }
+  const refund = agreed(80, { kind: 'reimbursement', is_untaxed: true })
+  const plan = planPayRun({
+    employees: [
+      person('Ada', [agreed(500), agreed(900, { day: '2027-07-01' })]),
+      person('Bo', [agreed(200, { currency: 'USD' })]),
+      person('Cy', [refund, agreed(40, { is_recurring: true })], left),
+      person('Di', [agreed(40, { is_recurring: true })], left),
+      person('Eli', [agreed(70)], { salary: null }),
+      person('Flo', [refund], { is_active: false }),
+    ],
+    period: {
+      ...{ country: 'AE', pay_frequency: 'monthly', payment_date: '2027-06-28' },
+      ...{ pay_period_start: '2027-06-01', pay_period_end: '2027-06-30' },
+    },
+    ...{ home: 'AE', leave: [], tables: [], paid: {}, earlier: {} },
+  })
+  expect(plan.lines.map(({ employee_name, net_pay }) => [employee_name, net_pay])).toEqual([
+    ['Ada', 3500],
+    ['Bo', 3000],
+    ['Cy', 80],
+    ['Eli', 70],
+  ])
+  expect(plan.promisedElsewhere).toEqual(['Bo'])
+  expect(plan.partly).toEqual([])
+})

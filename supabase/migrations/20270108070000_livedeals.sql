@@ -1,0 +1,126 @@
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+create or replace function public.dealwright_merge_pipelines(p_target_id uuid, p_source_id uuid, p_stages jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_workspace_id uuid;
+  v record;
+begin
+  select workspace_id into v_workspace_id from public.dealwright_pipelines where id = p_source_id for update;
+  perform app.dealwright_require(v_workspace_id, 'admin');
+  if p_target_id = p_source_id or not exists (select from public.dealwright_pipelines where id = p_target_id and workspace_id = v_workspace_id) then
+    raise exception 'Choose another pipeline of this workspace.' using errcode = 'PT422';
+  end if;
+  perform set_config('app.is_quiet', 'on', true);
+  for v in
+    select s.id as source, t.id as target from public.dealwright_stages s
+    join public.dealwright_stages t on t.id::text = p_stages ->> s.id::text and t.pipeline_id = p_target_id
+    where s.pipeline_id = p_source_id
+  loop
+    perform app.dealwright_replace_stage(v_workspace_id, v.source, v.target);
+  end loop;
+  if exists (select from public.dealwright_deals where pipeline_id = p_source_id and deleted_at is null) then
+    raise exception 'A stage that holds deals has no place in the other pipeline yet. Choose one for each.' using errcode = 'PT422';
+  end if;
+  -- What came into it from forms, programs and another CRM goes on into the other one, or requests would be lost unseen.
+  update public.dealwright_api_keys set scopes = array_replace(scopes, p_source_id::text, p_target_id::text) where workspace_id = v_workspace_id;
+  update public.dealwright_outside_records set record_id = p_target_id where workspace_id = v_workspace_id and record_id = p_source_id;
+  delete from public.dealwright_deals where pipeline_id = p_source_id;
+  delete from public.dealwright_pipelines where id = p_source_id;
+  perform set_config('app.is_quiet', '', true);
+end $$;
+
+select app.offer('public.dealwright_merge_pipelines(uuid,uuid,jsonb)', 'authenticated');
+
+create or replace function public.dealwright_delete_pipeline(p_pipeline_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_workspace_id uuid;
+begin
+  select workspace_id into v_workspace_id from public.dealwright_pipelines where id = p_pipeline_id for update;
+  perform app.dealwright_require(v_workspace_id, 'admin');
+  if exists (select from public.dealwright_deals where pipeline_id = p_pipeline_id and deleted_at is null) then
+    raise exception 'This pipeline still holds deals. Move or merge them into another one first.' using errcode = 'PT409';
+  elsif not exists (select from public.dealwright_pipelines where workspace_id = v_workspace_id and id <> p_pipeline_id) then
+    raise exception 'This is the only pipeline.' using errcode = 'PT409';
+  end if;
+  -- Whoever fills in a form on a website still reaches somebody.
+  update public.dealwright_api_keys set scopes = array_replace(scopes, p_pipeline_id::text, (
+    select id::text from public.dealwright_pipelines where workspace_id = v_workspace_id and id <> p_pipeline_id order by position, created_at, id limit 1))
+  where workspace_id = v_workspace_id and permissions ? 'form';
+  delete from public.dealwright_deals where pipeline_id = p_pipeline_id;
+  delete from public.dealwright_pipelines where id = p_pipeline_id;
+end $$;
+
+select app.offer('public.dealwright_delete_pipeline(uuid)', 'authenticated');
+
+create or replace function public.dealwright_act(p_key_id uuid, p_action text, p_body jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_key public.dealwright_api_keys;
+  v_deal public.dealwright_deals;
+  v_contact public.dealwright_contacts;
+  v_stage_id uuid;
+  v_owner_id uuid;
+  v_at timestamptz;
+  v_id uuid;
+begin
+  select * into v_key from public.dealwright_api_keys where id = p_key_id;
+  -- Whoever made the key answers for what comes through it, as long as they are here.
+  select user_id into v_owner_id from public.workspace_members where workspace_id = v_key.workspace_id and user_id = v_key.created_by;
+
+  if p_body ? 'deal_id' then
+    select * into v_deal from public.dealwright_deals
+    where id = app.dealwright_current('public.dealwright_deals', (p_body ->> 'deal_id')::uuid, v_key.workspace_id)
+      and workspace_id = v_key.workspace_id and deleted_at is null and (v_key.scopes = '{}' or pipeline_id::text = any (v_key.scopes)) for update;
+    if v_deal.id is null then raise exception 'This key opens no such deal.' using errcode = 'PT404'; end if;
+  end if;
+
+  case p_action
+    when 'create_deal' then
+      v_stage_id := app.dealwright_wanted_stage(v_key, p_body);
+      select * into v_contact from public.dealwright_contacts
+      where workspace_id = v_key.workspace_id and deleted_at is null and email <> '' and lower(email) = lower(trim(p_body ->> 'contact_email'))
+      order by created_at limit 1;
+      insert into public.dealwright_deals (workspace_id, pipeline_id, stage_id, title, value, currency, priority, owner_id, contact_id, contact_name,
+        contact_email, company_name, company_id, expected_close_date, notes, source_id, position)
+      select v_key.workspace_id, s.pipeline_id, s.id, p_body ->> 'title', coalesce((p_body ->> 'value')::numeric, 0),
+        app.dealwright_currency(v_key.workspace_id), coalesce(p_body ->> 'priority', 'medium'), v_owner_id, v_contact.id,
+        coalesce(p_body ->> 'contact_name', v_contact.name), coalesce(p_body ->> 'contact_email', v_contact.email),
+        coalesce(p_body ->> 'company_name', v_contact.company), coalesce(p_body ->> 'company_id', v_contact.company_id),
+        (p_body ->> 'expected_close_date')::date, p_body ->> 'notes',
+        -- By its id, which stays when it is renamed, or its name.
+        (select id from public.dealwright_sources
+          where workspace_id = v_key.workspace_id and lower(trim(p_body ->> 'source')) in (id::text, lower(name)) limit 1),
+        (select coalesce(max(position), 0) + 1 from public.dealwright_deals where stage_id = s.id)
+      from public.dealwright_stages s where s.id = v_stage_id
+      returning * into v_deal;
+    when 'update_deal' then
+      update public.dealwright_deals set
+        title = coalesce(p_body ->> 'title', title), value = coalesce((p_body ->> 'value')::numeric, value),
+        priority = coalesce(p_body ->> 'priority', priority), outcome = coalesce(p_body ->> 'outcome', outcome),
+        -- As likely as a new deal: what it was before is forgotten, and 100 % would fill the forecast.
+        probability = case when outcome <> 'open' and p_body ->> 'outcome' = 'open' then 50 else probability end,
+        notes = case when p_body ? 'notes' then p_body ->> 'notes' else notes end
+      where id = v_deal.id returning * into v_deal;
+    when 'move_deal_stage' then
+      v_stage_id := app.dealwright_wanted_stage(v_key, p_body);
+      update public.dealwright_deals set stage_id = v_stage_id where id = v_deal.id and stage_id <> v_stage_id;
+      select * into v_deal from public.dealwright_deals where id = v_deal.id;
+    when 'create_contact' then
+      insert into public.dealwright_contacts (workspace_id, name, email, phone, company, company_id)
+      values (v_key.workspace_id, p_body ->> 'name', coalesce(trim(p_body ->> 'email'), ''), coalesce(p_body ->> 'phone', ''),
+        coalesce(p_body ->> 'company', ''), p_body ->> 'company_id') returning id into v_id;
+      return jsonb_build_object('contact_id', v_id);
+    when 'log_activity' then
+      v_at := coalesce((p_body ->> 'scheduled_at')::timestamptz, now());
+      insert into public.dealwright_activities (workspace_id, deal_id, type, title, description, scheduled_at, completed_at, created_by)
+      values (v_key.workspace_id, v_deal.id, coalesce(p_body ->> 'type', 'note'), p_body ->> 'title', coalesce(p_body ->> 'description', ''),
+        v_at, case when v_at <= now() then v_at end, v_owner_id) returning id into v_id;
+      return jsonb_build_object('activity_id', v_id, 'deal_id', v_deal.id);
+  end case;
+  return jsonb_build_object('deal_id', v_deal.id, 'pipeline_id', v_deal.pipeline_id, 'stage_id', v_deal.stage_id, 'outcome', v_deal.outcome);
+end $$;
+
+select app.offer('public.dealwright_act(uuid,text,jsonb)', 'service_role');
+set check_function_bodies = on;
+-- End of the functions.
