@@ -53,7 +53,12 @@ const keyOf = (user: TestUser, key: string, scopes: string[], values: object = {
     ...values,
   })
 
-const call = async (key: string, method: string, path: string, body?: object) => {
+const call = async (
+  key: string,
+  method: string,
+  path: string,
+  body?: object,
+): Promise<{ status: number; id?: string }> => {
   const response = await backend.app.request(`/functions/v1/heraldo-api/v1/${path}`, {
     method,
     headers: { authorization: `Bearer ${key}`, 'content-type': 'application/json' },
@@ -137,14 +142,14 @@ it('sends a receipt once, with what it was filled with as text', async () => {
   const first = await call('hrd_receipts', 'POST', 'transactional', receipt)
   const stopped = await call('hrd_receipts', 'POST', 'transactional', { ...receipt, id: 'no' })
   const p_events = [
-    { id: first.id as string, event: 'held', error: 'The mail server is away.' },
-    { id: stopped.id as string, event: 'dropped', error: 'Nobody writes there.' },
+    { id: first.id!, event: 'held', error: 'The mail server is away.' },
+    { id: stopped.id!, event: 'dropped', error: 'Nobody writes there.' },
   ]
   expect((await backend.service.rpc('note_letters', { p_events })).error).toBeNull()
   await backend.service
     .from('mail_letters')
     .update({ due_at: new Date(0).toISOString() })
-    .eq('id', first.id as string)
+    .eq('id', first.id!)
   expect(await call('hrd_receipts', 'POST', 'transactional', receipt)).toEqual(first)
   await run()
   expect(server.lettersTo('ada@x.example')).toHaveLength(1)
@@ -305,7 +310,7 @@ it('writes to nobody who never confirmed, whatever becomes of the list that aske
   const places = () => ben.client.from('heraldo_audience_subscribers')
   expect((await places().delete().eq('audience_id', audience!.id)).error).toBeNull()
   expect(await reached()).toBe(0)
-  const again = { p_audience_id: audience!.id, p_subscriber_ids: [reader.id as string] }
+  const again = { p_audience_id: audience!.id, p_subscriber_ids: [reader.id!] }
   expect((await ben.client.rpc('heraldo_add_to_audience', again)).data).toBe(1)
   expect(await reached()).toBe(0)
   const said = { confirmed_at: new Date().toISOString() }
