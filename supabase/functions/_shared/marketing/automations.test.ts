@@ -265,6 +265,8 @@ it('lets in whoever enters a segment or is enrolled, until a tag is taken away',
   const exit = { exit_condition: 'tag_removed', exit_tag: 'gold' }
   const config = { category: 'drip', trigger: 'segment', segment_id: segment!.id, ...exit }
   const series = await start(config, steps)
+  const removed = await ann.client.from('heraldo_segments').delete().eq('id', segment!.id)
+  expect(removed.error?.message).toContain('The automation “Series” needs this.')
   const gus = await join('gus@x.example', { tags: ['gold'] })
   await pass()
   expect([gotBy('before@x.example'), gotBy('gus@x.example')]).toEqual([[], ['Gold']])
