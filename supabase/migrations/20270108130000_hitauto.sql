@@ -132,6 +132,17 @@ end $$;
 
 select app.offer('public.heraldo_take_contacts(uuid)', 'service_role');
 
+create or replace function app.heraldo_add_to_stats(p_automation_id uuid, p_entries bigint, p_inside bigint, p_completed bigint) returns void
+language sql security definer set search_path = '' as $$
+  -- From the row itself, which another transaction may have changed meanwhile.
+  update public.heraldo_automations a set stats = (
+    select jsonb_build_object('total_entries', entries, 'active_contacts', greatest(inside, 0),
+      'completed', done, 'conversion_rate', case when entries > 0 then round(done * 100.0 / entries, 1) else 0 end)
+    from (values ((a.stats ->> 'total_entries')::int + p_entries, (a.stats ->> 'active_contacts')::int + p_inside,
+      (a.stats ->> 'completed')::int + p_completed)) total (entries, inside, done)
+  ) where id = p_automation_id
+$$;
+
 create or replace function app.heraldo_guard_campaign() returns trigger language plpgsql set search_path = '' as $$
 begin
   if tg_op = 'DELETE' then
@@ -443,27 +454,22 @@ select app.offer('public.heraldo_change_tag(uuid,text,text)', 'authenticated');
 
 create or replace function app.heraldo_follow_tag(p_workspace_id uuid, p_from text, p_to text) returns void
 language sql security definer set search_path = '' as $$
-  update public.heraldo_segments s set conditions = next.conditions
-  from (select id, app.heraldo_renamed(conditions, p_from, p_to) as conditions from public.heraldo_segments where workspace_id = p_workspace_id) next
-  where s.id = next.id and s.conditions <> next.conditions;
+  update public.heraldo_segments set conditions = app.heraldo_renamed(conditions, p_from, p_to)
+  where workspace_id = p_workspace_id and conditions <> app.heraldo_renamed(conditions, p_from, p_to);
   update public.heraldo_dynamic_content_rules set condition_value = p_to
   where workspace_id = p_workspace_id and condition_field = 'tags' and lower(trim(condition_value)) = lower(p_from);
-  update public.heraldo_engagement_rules set threshold = case when trigger_field = 'tags' and lower(trim(threshold)) = lower(p_from) then p_to else threshold end,
-    action_value = case when action_type in ('add_tag', 'remove_tag') and action_value = p_from then p_to else action_value end
-  where workspace_id = p_workspace_id and (trigger_field = 'tags' and lower(trim(threshold)) = lower(p_from) or action_type in ('add_tag', 'remove_tag') and action_value = p_from);
-
-  update public.heraldo_automations a set trigger_config = next.config, nodes = next.nodes
-  from (
-    select id, trigger_config || (
-        select coalesce(jsonb_object_agg(key, p_to), '{}') from jsonb_each_text(trigger_config) where key in ('tag', 'exit_tag') and trim(value) = p_from
-      ) as config, (
-        select coalesce(jsonb_agg(case when coalesce(asked ->> 'test', n ->> 'kind') in ('tag', 'add_tag', 'remove_tag') and trim(asked ->> 'value') = p_from
-          then n || jsonb_build_object(case when n ? 'config' then 'config' else 'data' end, asked || jsonb_build_object('value', p_to)) else n end order by place), '[]')
-        from jsonb_array_elements(nodes) with ordinality s (n, place), app.heraldo_asked(n) asked
-      ) as nodes
-    from public.heraldo_automations where workspace_id = p_workspace_id
-  ) next
-  where a.id = next.id and (a.trigger_config, a.nodes) is distinct from (next.config, next.nodes)
+  update public.heraldo_engagement_rules set threshold = p_to
+  where workspace_id = p_workspace_id and trigger_field = 'tags' and lower(trim(threshold)) = lower(p_from);
+  update public.heraldo_engagement_rules set action_value = p_to
+  where workspace_id = p_workspace_id and action_type in ('add_tag', 'remove_tag') and action_value = p_from;
+  update public.heraldo_automations set
+    trigger_config = trigger_config || (
+      select coalesce(jsonb_object_agg(key, p_to), '{}') from jsonb_each_text(trigger_config) where key in ('tag', 'exit_tag') and trim(value) = p_from),
+    nodes = (
+      select coalesce(jsonb_agg(case when coalesce(asked ->> 'test', n ->> 'kind') in ('tag', 'add_tag', 'remove_tag') and trim(asked ->> 'value') = p_from
+        then n || jsonb_build_object(case when n ? 'config' then 'config' else 'data' end, asked || jsonb_build_object('value', p_to)) else n end order by place), '[]')
+      from jsonb_array_elements(nodes) with ordinality s (n, place), app.heraldo_asked(n) asked)
+  where workspace_id = p_workspace_id and strpos(trigger_config::text || nodes::text, trim('"' from to_jsonb(p_from)::text)) > 0
 $$;
 
 create or replace function app.heraldo_renamed(p_filter jsonb, p_from text, p_to text) returns jsonb language plpgsql immutable set search_path = '' as $$

@@ -470,13 +470,13 @@ end $$;
 
 create or replace function app.heraldo_add_to_stats(p_automation_id uuid, p_entries bigint, p_inside bigint, p_completed bigint) returns void
 language sql security definer set search_path = '' as $$
-  update public.heraldo_automations a set stats = jsonb_build_object('total_entries', entries, 'active_contacts', greatest(inside, 0),
-    'completed', done, 'conversion_rate', case when entries > 0 then round(done * 100.0 / entries, 1) else 0 end)
-  from (
-    select (stats ->> 'total_entries')::int + p_entries as entries, (stats ->> 'active_contacts')::int + p_inside as inside,
-      (stats ->> 'completed')::int + p_completed as done
-    from public.heraldo_automations where id = p_automation_id
-  ) total where a.id = p_automation_id
+  -- From the row itself, which another transaction may have changed meanwhile.
+  update public.heraldo_automations a set stats = (
+    select jsonb_build_object('total_entries', entries, 'active_contacts', greatest(inside, 0),
+      'completed', done, 'conversion_rate', case when entries > 0 then round(done * 100.0 / entries, 1) else 0 end)
+    from (values ((a.stats ->> 'total_entries')::int + p_entries, (a.stats ->> 'active_contacts')::int + p_inside,
+      (a.stats ->> 'completed')::int + p_completed)) total (entries, inside, done)
+  ) where id = p_automation_id
 $$;
 
 -- How many stand at each step of an automation, and what keeps them there against its will.
