@@ -6,6 +6,15 @@ create table app.heraldo_unconfirmed (
   subscriber_id uuid primary key references public.heraldo_subscribers (id) on delete cascade
 );
 
+-- What is still to be added to the totals of automations.
+create table app.heraldo_contact_changes (
+  automation_id uuid not null references public.heraldo_automations (id) on delete cascade,
+  entries int not null,
+  inside int not null,
+  completed int not null
+);
+create index on app.heraldo_contact_changes (automation_id);
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function app.heraldo_credit();
@@ -97,6 +106,14 @@ begin
   return old;
 end $$;
 
+create or replace function app.heraldo_wake(p_automation_id uuid, p_at timestamptz) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if not exists (select from public.due_work where kind = 'heraldo-automation' and lane = p_automation_id::text and status = 'waiting' and due_at <= p_at) then
+    perform public.schedule_work('heraldo-automation', jsonb_build_object('automation_id', p_automation_id, 'lane', p_automation_id), p_at);
+  end if;
+end $$;
+
 create or replace function public.heraldo_take_contacts(p_automation_id uuid) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -132,16 +149,47 @@ end $$;
 
 select app.offer('public.heraldo_take_contacts(uuid)', 'service_role');
 
+create or replace function public.heraldo_plan_automation(p_automation_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_automation public.heraldo_automations;
+  v_next timestamptz;
+begin
+  perform app.heraldo_add_up(p_automation_id);
+  select * into v_automation from public.heraldo_automations where id = p_automation_id and status = 'active';
+  if not found then return; end if;
+  select min(due_at) into v_next from public.heraldo_automation_contacts where automation_id = p_automation_id and status in ('active', 'waiting');
+  if app.heraldo_trigger_of(v_automation) = 'segment' then v_next := least(v_next, now() + interval '5 minutes'); end if;
+  if v_next is not null then perform app.heraldo_wake(p_automation_id, greatest(v_next, now())); end if;
+end $$;
+
+select app.offer('public.heraldo_plan_automation(uuid)', 'service_role');
+
 create or replace function app.heraldo_add_to_stats(p_automation_id uuid, p_entries bigint, p_inside bigint, p_completed bigint) returns void
-language sql security definer set search_path = '' as $$
-  -- From the row itself, which another transaction may have changed meanwhile.
-  update public.heraldo_automations a set stats = (
-    select jsonb_build_object('total_entries', entries, 'active_contacts', greatest(inside, 0),
-      'completed', done, 'conversion_rate', case when entries > 0 then round(done * 100.0 / entries, 1) else 0 end)
-    from (values ((a.stats ->> 'total_entries')::int + p_entries, (a.stats ->> 'active_contacts')::int + p_inside,
-      (a.stats ->> 'completed')::int + p_completed)) total (entries, inside, done)
-  ) where id = p_automation_id
-$$;
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into app.heraldo_contact_changes (automation_id, entries, inside, completed)
+  select id, p_entries, p_inside, p_completed from public.heraldo_automations where id = p_automation_id;
+  if found and not app.heraldo_add_up(p_automation_id) then perform app.heraldo_wake(p_automation_id, now() + interval '10 seconds'); end if;
+end $$;
+
+create or replace function app.heraldo_add_up(p_automation_id uuid) returns boolean
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform from public.heraldo_automations where id = p_automation_id for no key update skip locked;
+  if not found then return false; end if;
+  with change as (
+    delete from app.heraldo_contact_changes where automation_id = p_automation_id returning entries, inside, completed
+  ), total as (
+    select (stats ->> 'total_entries')::int + sum(c.entries) as entries, (stats ->> 'active_contacts')::int + sum(c.inside) as inside,
+      (stats ->> 'completed')::int + sum(c.completed) as done
+    from public.heraldo_automations, change c where id = p_automation_id group by stats
+  )
+  update public.heraldo_automations set stats = jsonb_build_object('total_entries', entries, 'active_contacts', greatest(inside, 0),
+    'completed', done, 'conversion_rate', case when entries > 0 then round(done * 100.0 / entries, 1) else 0 end)
+  from total where id = p_automation_id;
+  return true;
+end $$;
 
 create or replace function app.heraldo_guard_campaign() returns trigger language plpgsql set search_path = '' as $$
 begin
@@ -296,6 +344,29 @@ begin
 end $$;
 
 select app.offer('public.heraldo_write_campaign(uuid,jsonb,uuid)', 'service_role');
+
+create or replace function public.heraldo_send_message(p_workspace_id uuid, p_template text, p_to text, p_fields jsonb, p_external_id text default null)
+returns public.heraldo_transactional_messages language plpgsql security definer set search_path = '' as $$
+declare
+  v_template public.heraldo_transactional_templates;
+  v_message public.heraldo_transactional_messages;
+begin
+  select * into v_message from public.heraldo_transactional_messages where workspace_id = p_workspace_id and external_id = p_external_id;
+  if found then return v_message; end if;
+  select * into v_template from public.heraldo_transactional_templates where workspace_id = p_workspace_id and slug = p_template;
+  if not found then raise exception 'There is no template “%”.', p_template using errcode = 'PT422'; end if;
+  insert into public.heraldo_transactional_messages (id, workspace_id, template_id, template_slug, recipient_email, subject, external_id)
+  values (gen_random_uuid(), p_workspace_id, v_template.id, v_template.slug, lower(trim(p_to)), v_template.subject, p_external_id)
+  on conflict (workspace_id, external_id) do nothing returning * into v_message;
+  if v_message.id is null then return public.heraldo_send_message(p_workspace_id, p_template, p_to, p_fields, p_external_id); end if;
+  -- These go to customers who wait for them; only how often one address gets any is bounded. Each order has its own.
+  perform public.count_letter(p_to, null, p_workspace_id, concat_ws(' ', 'message', p_workspace_id, p_external_id), 10000);
+  insert into app.heraldo_message_fields (message_id, fields) values (v_message.id, p_fields);
+  perform app.heraldo_write_message(v_message, v_template);
+  return v_message;
+end $$;
+
+select app.offer('public.heraldo_send_message(uuid,text,text,jsonb,text)', 'service_role');
 
 create or replace function app.heraldo_write_message(p_message public.heraldo_transactional_messages, p_template public.heraldo_transactional_templates) returns void
 language plpgsql security definer set search_path = '' as $$

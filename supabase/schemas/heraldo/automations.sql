@@ -149,10 +149,8 @@ end $$;
 create or replace function app.heraldo_wake(p_automation_id uuid, p_at timestamptz) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  if exists (select from public.due_work where kind = 'heraldo-automation' and lane = p_automation_id::text and status = 'waiting' and due_at <= p_at) then return; end if;
-  update public.due_work set due_at = p_at where kind = 'heraldo-automation' and lane = p_automation_id::text and status = 'waiting';
-  if found then notify due_work;
-  else perform public.schedule_work('heraldo-automation', jsonb_build_object('automation_id', p_automation_id, 'lane', p_automation_id), p_at);
+  if not exists (select from public.due_work where kind = 'heraldo-automation' and lane = p_automation_id::text and status = 'waiting' and due_at <= p_at) then
+    perform public.schedule_work('heraldo-automation', jsonb_build_object('automation_id', p_automation_id, 'lane', p_automation_id), p_at);
   end if;
 end $$;
 
@@ -435,6 +433,7 @@ declare
   v_automation public.heraldo_automations;
   v_next timestamptz;
 begin
+  perform app.heraldo_add_up(p_automation_id);
   select * into v_automation from public.heraldo_automations where id = p_automation_id and status = 'active';
   if not found then return; end if;
   select min(due_at) into v_next from public.heraldo_automation_contacts where automation_id = p_automation_id and status in ('active', 'waiting');
@@ -468,16 +467,34 @@ begin
   return null;
 end $$;
 
+-- A reader who joins comes into several automations at once, and another one too: nobody waits here for anybody else. What
+-- can't be added now is added by whoever comes next, or by the work that is planned for it.
 create or replace function app.heraldo_add_to_stats(p_automation_id uuid, p_entries bigint, p_inside bigint, p_completed bigint) returns void
-language sql security definer set search_path = '' as $$
-  -- From the row itself, which another transaction may have changed meanwhile.
-  update public.heraldo_automations a set stats = (
-    select jsonb_build_object('total_entries', entries, 'active_contacts', greatest(inside, 0),
-      'completed', done, 'conversion_rate', case when entries > 0 then round(done * 100.0 / entries, 1) else 0 end)
-    from (values ((a.stats ->> 'total_entries')::int + p_entries, (a.stats ->> 'active_contacts')::int + p_inside,
-      (a.stats ->> 'completed')::int + p_completed)) total (entries, inside, done)
-  ) where id = p_automation_id
-$$;
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into app.heraldo_contact_changes (automation_id, entries, inside, completed)
+  select id, p_entries, p_inside, p_completed from public.heraldo_automations where id = p_automation_id;
+  if found and not app.heraldo_add_up(p_automation_id) then perform app.heraldo_wake(p_automation_id, now() + interval '10 seconds'); end if;
+end $$;
+
+-- Adds what changed to the totals of an automation, unless somebody else is at it.
+create or replace function app.heraldo_add_up(p_automation_id uuid) returns boolean
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform from public.heraldo_automations where id = p_automation_id for no key update skip locked;
+  if not found then return false; end if;
+  with change as (
+    delete from app.heraldo_contact_changes where automation_id = p_automation_id returning entries, inside, completed
+  ), total as (
+    select (stats ->> 'total_entries')::int + sum(c.entries) as entries, (stats ->> 'active_contacts')::int + sum(c.inside) as inside,
+      (stats ->> 'completed')::int + sum(c.completed) as done
+    from public.heraldo_automations, change c where id = p_automation_id group by stats
+  )
+  update public.heraldo_automations set stats = jsonb_build_object('total_entries', entries, 'active_contacts', greatest(inside, 0),
+    'completed', done, 'conversion_rate', case when entries > 0 then round(done * 100.0 / entries, 1) else 0 end)
+  from total where id = p_automation_id;
+  return true;
+end $$;
 
 -- How many stand at each step of an automation, and what keeps them there against its will.
 create or replace function public.heraldo_step_counts(p_automation_id uuid) returns table (step text, active int, waiting int, trouble text)

@@ -9,12 +9,12 @@ begin
   if found then return v_message; end if;
   select * into v_template from public.heraldo_transactional_templates where workspace_id = p_workspace_id and slug = p_template;
   if not found then raise exception 'There is no template “%”.', p_template using errcode = 'PT422'; end if;
-  -- These go to customers who wait for them; only how often one address gets any is bounded. Each order has its own.
-  perform public.count_letter(p_to, null, p_workspace_id, concat_ws(' ', 'message', p_workspace_id, p_external_id), 10000);
   insert into public.heraldo_transactional_messages (id, workspace_id, template_id, template_slug, recipient_email, subject, external_id)
   values (gen_random_uuid(), p_workspace_id, v_template.id, v_template.slug, lower(trim(p_to)), v_template.subject, p_external_id)
   on conflict (workspace_id, external_id) do nothing returning * into v_message;
   if v_message.id is null then return public.heraldo_send_message(p_workspace_id, p_template, p_to, p_fields, p_external_id); end if;
+  -- These go to customers who wait for them; only how often one address gets any is bounded. Each order has its own.
+  perform public.count_letter(p_to, null, p_workspace_id, concat_ws(' ', 'message', p_workspace_id, p_external_id), 10000);
   insert into app.heraldo_message_fields (message_id, fields) values (v_message.id, p_fields);
   perform app.heraldo_write_message(v_message, v_template);
   return v_message;
