@@ -63,8 +63,8 @@ export function writeLetter(
   }
   // The reader's own page, where they choose what they get. In a text of colleagues its address could be sent on to
   // them, and they could bring back whoever left.
-  const page_url = links && asks ? `${links}?leave=${linkKey(letter, 'leave')}` : ''
-  const fields = { ...readObject(letter.fields), ...(asks && { page_url }), suite_url: suite }
+  const page = asks && { page_url: `${links}?leave=${linkKey(letter, 'leave')}` }
+  const fields = { ...readObject(letter.fields), ...page, suite_url: suite }
   const fill = (text: string) => fillIn(text, fields, (value) => value)
 
   const footer = footerOf(mailing.footer, leave[0])
