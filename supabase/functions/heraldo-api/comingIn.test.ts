@@ -393,7 +393,7 @@ it('sees a milestone on the morning after, wherever the workspace is', async () 
         update public.workspaces set timezone = '${zone}' where id = '${far}';
         insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
         values ('${far}', v_today - 2, 90, 0, 0), ('${far}', v_today - 1, 110, 20, 0);
-        perform app.heraldo_report('${far}');
+        perform app.heraldo_report('${far}', null);
       end $$`),
     )
     const { data } = await owner.client.from('heraldo_notifications').select('title')

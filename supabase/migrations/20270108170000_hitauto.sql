@@ -267,33 +267,6 @@ end $$;
 
 select app.offer('public.heraldo_report_event(uuid,jsonb)', 'service_role');
 
-create or replace function app.heraldo_report(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
-declare
-  v_zone constant text := app.workspace_zone(p_workspace_id);
-  v_today constant date := (now() at time zone v_zone)::date;
-  v_now int;
-  v_before int;
-  v_mark int;
-  v_period record;
-begin
-  select max(total_subscribers) filter (where date = v_today - 1), max(total_subscribers) filter (where date = v_today - 2) into v_now, v_before
-  from public.heraldo_subscriber_daily_stats where workspace_id = p_workspace_id;
-  select max(mark) into v_mark from unnest('{100,500,1000,5000,10000,50000,100000,500000,1000000}'::int[]) mark where mark <= v_now and mark > v_before;
-  if v_mark is not null then
-    perform app.heraldo_notify(p_workspace_id, 'subscriber_milestone', format('You have %s readers', to_char(v_mark, 'FM9,999,999')));
-  end if;
-
-  for v_period in
-    select * from (values ('weekly_digest', 'Last week', v_today - 7, extract(isodow from v_today) = 1),
-      ('monthly_report', 'Last month', (v_today - interval '1 month')::date, extract(day from v_today) = 1)) t (event, title, since, is_due) where is_due
-  loop
-    perform app.heraldo_notify(p_workspace_id, v_period.event, format('%s: %s mails sent', v_period.title, to_char(sum(sent), 'FM999,999,999')),
-      format('%s campaigns. %s%% were opened, %s%% clicked, %s%% bounced; %s readers left.', count(distinct campaign_id),
-        round(100.0 * sum(opened) / sum(sent), 1), round(100.0 * sum(clicked) / sum(sent), 1), round(100.0 * sum(bounced) / sum(sent), 1), sum(unsubscribed)))
-    from public.heraldo_counts where workspace_id = p_workspace_id and at >= v_period.since::timestamp at time zone v_zone and at < v_today::timestamp at time zone v_zone having sum(sent) > 0;
-  end loop;
-end $$;
-
 create or replace function app.heraldo_tell_readers(p_workspace_id uuid, p_events text[], p_ids uuid[], p_more jsonb default '{}') returns void
 language plpgsql security definer set search_path = '' as $$
 declare v_told jsonb[];
