@@ -117,7 +117,7 @@ export function NewTicketDialog({ onCreated, onClose }: NewTicketDialogProps) {
             <Input value={email} onValueChange={setEmail} autoComplete="off" inputMode="email" />
           </Field>
           <KnownCustomers
-            search={email.trim() || name.trim()}
+            search={email.trim() || name.trim() || phone.trim()}
             onChoose={(chosen) => {
               setContact(chosen)
               setName('')
