@@ -3,7 +3,7 @@ import { readMail } from './readMail.ts'
 
 const read = async (mail: string) => {
   const source = new TextEncoder().encode(mail.replaceAll('\n', '\r\n'))
-  const { files, ...said } = await readMail({ source, isCut: false })
+  const { files, ...said } = await readMail({ source, isCut: false }, 'help@here.example')
   return { ...said, files: files.map(({ name }) => name) }
 }
 
@@ -18,6 +18,12 @@ it.each([
     `From: "'Zoe' via Help" <help@here.example>\nReply-To: Zoe <zoe@x.example>\nPrecedence: list\n\nDark.`,
     { email: 'zoe@x.example', name: 'Zoe', is_automatic: false },
   ],
+  [
+    'through a group that wants the answers itself',
+    `From: "'Zoe' via Help" <help@here.example>\nReply-To: help@here.example\nX-Original-From: Zoe <zoe@x.example>\n\nDark.`,
+    { email: 'zoe@x.example', name: 'Zoe' },
+  ],
+  ['of our own', 'From: Help <help@here.example>\n\nTest', { email: undefined, name: 'Help' }],
   ['of a machine', 'Return-Path: <>\nFrom: z@x.example\n\nI am away.', { is_automatic: true }],
   [
     'that somebody passes on',

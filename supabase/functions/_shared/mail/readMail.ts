@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import PostalMime, { type Attachment, type Email } from 'postal-mime'
+import PostalMime, { type Attachment, addressParser, type Email } from 'postal-mime'
 import { splitMail } from '#lib/support/splitMail.ts'
 import type { ReceivedMail } from './mailbox.ts'
 import { storable } from './storable.ts'
@@ -14,20 +14,21 @@ export interface MailedFile {
 
 export type ReadMail = Awaited<ReturnType<typeof readMail>>
 
-/** What somebody wrote as plain text: nothing of its markup reaches those who read it. */
-export async function readMail({ source, isCut }: Pick<ReceivedMail, 'source' | 'isCut'>) {
+/**
+ * What somebody wrote as plain text: nothing of its markup reaches those who read it. "own" is the address of the
+ * mailbox, which is nobody's to be answered.
+ */
+export async function readMail(
+  { source, isCut }: Pick<ReceivedMail, 'source' | 'isCut'>,
+  own = '',
+) {
   const mail = await PostalMime.parse(source, { forceRfc822Attachments: true })
-  const clean = (text: string | undefined) => storable(text).trim()
   const whole = storable(writtenText(mail).trim(), 200_000)
   const subject = clean(mail.subject)
   // What somebody passes on is what they want to be read.
   const { text, earlier } = forwarded.test(subject)
     ? { text: whole, earlier: '' }
     : splitMail(whole)
-  const from = clean(mail.from?.address)
-  // Forms and groups write in their own name for somebody who is to be answered.
-  const writer = mail.replyTo?.find(({ address }) => isAddress(clean(address))) ?? mail.from
-  const address = clean(writer?.address)
   const id = clean(mail.messageId)
   const files = mail.attachments
     .filter(isFile)
@@ -39,19 +40,13 @@ export async function readMail({ source, isCut }: Pick<ReceivedMail, 'source' | 
     // Some programs give all their mails one id. What comes again on another way says the same.
     digest: digestOf(
       JSON.stringify([
-        from.toLowerCase(),
+        clean(mail.from?.address).toLowerCase(),
         mail.date,
         ...[subject, whole].map((said) => said.replace(/\s+/g, ' ').trim()),
         ...files.map(({ content }) => digestOf(content)),
       ]),
     ),
-    // Without an address nobody can be answered, but nothing is lost.
-    email: isAddress(address) ? address : undefined,
-    name:
-      clean(writer?.name) ||
-      (address.toLowerCase() === from.toLowerCase() && clean(mail.from?.name)) ||
-      address ||
-      'Unknown sender',
+    ...writerOf(mail, own),
     subject,
     text:
       isCut || text.length > longest
@@ -67,6 +62,24 @@ export async function readMail({ source, isCut }: Pick<ReceivedMail, 'source' | 
 const longest = 99_000
 
 const forwarded = /^\s*(?:fwd?|wg|tr|rv|enc|doorst|vb)\s*:/i
+
+const clean = (text: string | undefined) => storable(text).trim()
+
+/**
+ * Who is to be answered: forms and groups write in their own name for somebody else. Without an address nobody can be,
+ * but nothing is lost.
+ */
+function writerOf({ from, replyTo = [], headers }: Email, own: string) {
+  const original = headers.find(({ key }) => key === 'x-original-from')?.value ?? ''
+  const people = [...replyTo, from, ...addressParser(original)].map((each) => ({
+    name: clean(each?.name),
+    email: clean(each?.address),
+  }))
+  const isSame = (email: string, other: string) => email.toLowerCase() === other.toLowerCase()
+  const email = people.find((each) => isAddress(each.email) && !isSame(each.email, own))?.email
+  const named = people.find(({ name, email: its }) => name && (!email || isSame(its, email)))
+  return { email, name: named?.name || email || clean(from?.address) || 'Unknown sender' }
+}
 
 const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text)
 
