@@ -127,16 +127,25 @@ it('answers a customer by name, and finds the ticket again by the letter alone',
   await write(ann, ticket!.id, 'Secretword: she complains a lot, @Ben?', { is_internal: true })
   const { data: heard } = await ben.client.from('assistra_notifications').select('title')
   expect(heard).toContainEqual({ title: 'Ann asks you in #1' })
-  await write(ann, ticket!.id, 'Try {{another}} bulb.\n\nBye', {
-    sender_id: ben.id,
-    sender_name: 'Ben',
-  })
+  await write(
+    ann,
+    ticket!.id,
+    'Try {{another}} bulb.\n\nBye https://a.example/?a=1&b https://b.example.',
+    {
+      sender_id: ben.id,
+      sender_name: 'Ben',
+    },
+  )
   await run()
   const [letter = ''] = server.lettersTo('zoe@x.example')
   expect(letter).toMatch(/^From: Ann <post@here.example>/m)
   expect(letter).toMatch(/^Reply-To: help@northwind.example/m)
   expect(letter).toMatch(/^In-Reply-To: <z1@x.example>/m)
   expect(letter).toContain('Try {{another}} bulb.')
+  const page = letter.replace(/=\r\n/g, '').replaceAll('=3D', '=')
+  expect(page).toContain(
+    'Bye <a href="https://a.example/?a=1&amp;b">https://a.example/?a=1&amp;b</a> <a href="https://b.example">https://b.example</a>.',
+  )
   const note = { sender_type: 'agent', sender_name: 'Ann', body: 'Secretword', is_internal: true }
   const suggested = await ben.client.functions.invoke('assistra-ai-reply', {
     body: { ticket: { ...ticket, description: 'Secretword' }, messages: [note] },
