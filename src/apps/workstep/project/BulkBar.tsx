@@ -1,10 +1,10 @@
 import { CheckCheck, Flag, FolderInput, Trash2, UserRound } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { SelectionBar } from '#core/ui/SelectionBar.tsx'
 import { counted } from '#lib/text.ts'
+import { useTeam } from '../parts/useTeam.ts'
 import { priorityOptions } from '../records/configs.ts'
 import { useProject } from './projectTasks.ts'
 
@@ -16,7 +16,7 @@ interface BulkBarProps {
 /** What can be done with the selected tasks at once. */
 export function BulkBar({ ids, onClear }: BulkBarProps) {
   const { canEdit, sections, updateTasks, moveTasks, deleteTasks } = useProject()
-  const people = useColleagues()
+  const people = useTeam()
   if (ids.length === 0 || !canEdit) return null
   const many = counted(ids.length, 'task')
   const menu = (icon: ReactNode, label: string, items: ReactNode) => (

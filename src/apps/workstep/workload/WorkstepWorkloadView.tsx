@@ -3,7 +3,6 @@ import { UsersRound } from 'lucide-react'
 import { useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { useColleagues } from '#core/talk/useColleagues.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -15,6 +14,8 @@ import { daysFrom, formatDay, weekOf } from '#core/views/spans.ts'
 import { type Day, localToday } from '#lib/day.ts'
 import { roundTo, sum } from '#lib/number.ts'
 import { counted } from '#lib/text.ts'
+import { projectOptions } from '../parts/projectOptions.tsx'
+import { useTeam } from '../parts/useTeam.ts'
 import { WeekChoice } from '../parts/WeekChoice.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 
@@ -48,7 +49,7 @@ export default function WorkstepWorkloadView() {
   const query = useQuery(
     workloadOf(workspaceId, projectId === everything ? undefined : projectId, start),
   )
-  const people = useColleagues()
+  const people = useTeam()
   const nameOf = usePeople(query.data?.map(({ user_id }) => user_id) ?? [])
   const days = daysFrom(start, 7)
   return (
@@ -60,10 +61,7 @@ export default function WorkstepWorkloadView() {
           className="ml-auto w-56"
           value={projectId}
           onValueChange={setProjectId}
-          options={[
-            { value: everything, label: 'All projects' },
-            ...projects.map(({ id, name, icon }) => ({ value: id, label: `${icon} ${name}` })),
-          ]}
+          options={[{ value: everything, label: 'All projects' }, ...projectOptions(projects)]}
         />
       </div>
       <QueryView
