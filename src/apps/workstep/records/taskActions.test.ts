@@ -109,3 +109,9 @@ it('asks before it writes over what a colleague wrote in the description meanwhi
   list().settleDisputes(true)
   await expect.poll(async () => (await stored(id)).description).toBe('Blue ones')
 })
+
+it('keeps a pasted task whose text holds what no database can', async () => {
+  const { id } = actions().createTask({ title: 'Rent\0 a \ud83d', description: 'Soon\0' })
+  await expect.poll(() => list().waiting().length).toBe(0)
+  expect(await stored(id)).toMatchObject({ title: 'Rent a \ufffd', description: 'Soon' })
+})
