@@ -109,7 +109,7 @@ returns table (user_id uuid, day date, tasks int, hours numeric, late int, urgen
   from due
   where (p_project_id is null or project_id = p_project_id) and project_id = any (
     array(select id from public.workstep_projects where workspace_id = p_workspace_id and status = 'active'))
-  group by 1, 2
+  group by 1, 2 order by 1, 2
 $$;
 select app.offer('public.workstep_workload(uuid,uuid,date,date)', 'authenticated');
 

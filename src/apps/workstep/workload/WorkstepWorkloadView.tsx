@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { UsersRound } from 'lucide-react'
 import { useState } from 'react'
-import { callDatabase } from '#core/data/functions.ts'
+import { supabase } from '#core/data/client.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -27,15 +28,18 @@ const workloadOf = (workspaceId: string, projectId: string | undefined, start: D
   tableQuery({
     key: ['workstep', 'workload', workspaceId, projectId ?? null, start],
     tables: ['workstep_projects'],
-    read: async () =>
-      (
-        await callDatabase('workstep_workload', {
-          p_workspace_id: workspaceId,
-          p_project_id: (projectId ?? null) as string,
-          p_start: start,
-          p_today: localToday(),
-        })
-      ).map((row) => ({ ...row, hours: Number(row.hours) })),
+    read: async (signal) => {
+      const asked = {
+        p_workspace_id: workspaceId,
+        p_project_id: (projectId ?? null) as string,
+        p_start: start,
+        p_today: localToday(),
+      }
+      const rows = await readAll((from, to) =>
+        supabase.rpc('workstep_workload', asked).range(from, to).abortSignal(signal),
+      )
+      return rows.map((row) => ({ ...row, hours: Number(row.hours) }))
+    },
   })
 
 const everything = 'all'
