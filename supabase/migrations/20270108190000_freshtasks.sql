@@ -126,5 +126,74 @@ create or replace function app.workstep_notify(
   from public.workspace_members m
   where m.user_id = p_user_id and m.workspace_id = p_workspace_id and m.role <> 'guest' and m.user_id is distinct from p_author
 $$;
+
+create or replace function public.workstep_change_tasks(
+  p_project_id uuid, p_change_id uuid, p_change jsonb, p_author uuid, p_writer text default ''
+) returns jsonb language plpgsql set search_path = '' as $$
+declare
+  v_outcome jsonb := app.begin_change(p_change_id, p_author);
+  v_changed jsonb := coalesce(p_change -> 'changed', '{}');
+  v_before jsonb := coalesce(p_change -> 'before', '{}');
+  v_places constant jsonb := coalesce(p_change #> '{along,places}', '{}');
+  v_task public.workstep_tasks;
+  v_list uuid;
+  v record;
+begin
+  if v_outcome is not null then return v_outcome; end if;
+  -- Or whoever was removed would be told that a colleague deleted what they wrote in.
+  if not exists (select from public.workstep_projects where id = p_project_id) then
+    raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
+  end if;
+  if p_change #> '{along,is_import}' = 'true' and v_changed = '{}' then perform set_config('app.is_quiet', 'on', true); end if;
+  perform set_config('app.today', coalesce(p_change #>> '{along,today}', ''), true);
+  -- In one order for everyone, or two people would wait for each other.
+  perform from public.workstep_tasks
+  where project_id = p_project_id and id = any (array(select key::uuid from jsonb_object_keys(v_changed) key)) order by id for update;
+
+  for v in
+    select c.key::uuid as id, c.value as fields, n from jsonb_each(v_changed) c
+    left join lateral (select (v_places #>> array[c.key, 'n'])::int as n) p on true
+    where c.value ? 'position' order by n nulls first, c.key
+  loop
+    select * into v_task from public.workstep_tasks where id = v.id and project_id = p_project_id;
+    continue when v_task.id is null;
+    v_list := coalesce(v_task.parent_task_id,
+      case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else v_task.section_id end, p_project_id);
+    update public.workstep_tasks set
+      section_id = case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else section_id end,
+      position = app.workstep_room(v.id, p_project_id, v_list, (v.fields ->> 'position')::double precision,
+        app.as_id(v_places #>> array[v.id::text, 'above']), app.as_id(v_places #>> array[v.id::text, 'below']))
+    where id = v.id;
+    v_changed := jsonb_set(v_changed, array[v.id::text], v.fields - 'position' - 'section_id');
+    -- Or its own move would look like somebody else's.
+    if v_before ? v.id::text then
+      v_before := jsonb_set(v_before, array[v.id::text], (v_before -> v.id::text) - 'position' - 'section_id');
+    end if;
+  end loop;
+
+  for v in
+    select c.key::uuid as id, f.key as field, f.value from jsonb_each(v_changed) c, jsonb_each(c.value) f
+    where f.key like 'label.%' or f.key like 'field.%'
+  loop
+    continue when not exists (select from public.workstep_tasks where id = v.id and project_id = p_project_id);
+    if v.field like 'field.%' then
+      update public.workstep_tasks set field_values = jsonb_strip_nulls(field_values || jsonb_build_object(substr(v.field, 7), v.value)) where id = v.id;
+    elsif v.value = 'true' then
+      insert into public.workstep_task_labels (task_id, label_id, workspace_id)
+      select t.id, l.id, l.workspace_id from public.workstep_tasks t join public.workstep_labels l using (workspace_id)
+      where t.id = v.id and l.id::text = substr(v.field, 7)
+      on conflict do nothing;
+    else
+      delete from public.workstep_task_labels where task_id = v.id and label_id::text = substr(v.field, 7);
+    end if;
+  end loop;
+
+  v_outcome := public.change_kept_rows('workstep_tasks', p_project_id, null, p_change || jsonb_build_object('changed', v_changed, 'before', v_before), p_author, p_writer);
+  perform set_config('app.is_quiet', '', true);
+  perform set_config('app.today', '', true);
+  return app.end_change(p_change_id, v_outcome);
+end $$;
+
+select app.offer('public.workstep_change_tasks(uuid,uuid,jsonb,uuid,text)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.

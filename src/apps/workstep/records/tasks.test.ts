@@ -106,11 +106,7 @@ it('lets viewers read and strangers nothing, whichever way they try', async () =
   const hers = { id: comment!.id }
   const attempts: Record<string, (person: TestUser) => PromiseLike<unknown>> = {
     read: ({ client }) => client.from('workstep_tasks').select('id').eq('id', task.id),
-    move: async (person) => {
-      const { data, error } = await commit({ [task.id]: { position: 5 } }, {}, person)
-      // Whoever doesn't see it is told that there is no such task.
-      return { error, data: JSON.stringify(data).includes(task.id) ? [] : data }
-    },
+    move: (person) => commit({ [task.id]: { position: 5 } }, {}, person),
     update: ({ client }) =>
       client.from('workstep_tasks').update({ title: 'Guarded' }).eq('id', task.id).select('id'),
     add: ({ client }) =>
