@@ -12,11 +12,12 @@ select app.offer('public.heraldo_sender(uuid)', 'service_role');
 -- is the usual one.
 create or replace function app.heraldo_guard_identity() returns trigger
 language plpgsql security definer set search_path = '' as $$
+declare v_has_failed constant boolean := tg_op = 'UPDATE' and old.from_email = new.from_email and 'failed' in (old.status, new.status);
 begin
   select 'verified', proven_at, 'email' into new.status, new.verified_at, new.verification_method
   from public.mail_senders where workspace_id = new.workspace_id and address = new.from_email and proven_at is not null;
   if not found then
-    new.status := case when tg_op = 'UPDATE' and old.status = 'failed' and old.from_email = new.from_email then 'failed' else 'pending' end;
+    new.status := case when v_has_failed then 'failed' else 'pending' end;
     new.verified_at := null;
     new.verification_method := null;
   end if;
@@ -125,12 +126,26 @@ create or replace function app.heraldo_watch_domains(p_workspace_id uuid) return
   where exists (select from public.heraldo_domain_reputation where workspace_id = p_workspace_id and warmup_status = 'warming')
 $$;
 
+-- Each domain is looked up every day, and whoever else's comes after it waits.
+create or replace function app.heraldo_few_domains() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.heraldo_domain_reputation where workspace_id in (select workspace_id from added) group by workspace_id having count(*) > 50) then
+    raise exception 'A workspace has 50 domains at most.' using errcode = 'PT409';
+  end if;
+  return null;
+end $$;
+
 -- A plan that begins brings its domain along, and one that changes is followed at once.
 create or replace function app.heraldo_follow_plan() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   insert into public.heraldo_domain_reputation (workspace_id, domain)
   select new.workspace_id, new.sender_domain where new.status = 'active' on conflict do nothing;
+  if tg_op = 'UPDATE' and old.status = 'paused' and new.status = 'active' then
+    -- Somebody looked at what came back before, and lets it go on. Judged by the same mails, it would stop at once.
+    update public.heraldo_domain_reputation set warmup_started_at = now() where workspace_id = new.workspace_id and domain = new.sender_domain;
+  end if;
   perform app.heraldo_look_after_domains(new.workspace_id) where new.status <> 'draft';
   return null;
 end $$;

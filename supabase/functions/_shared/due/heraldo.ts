@@ -24,6 +24,15 @@ export const heraldoHandlers: DueHandlers = {
   'heraldo-look': (payload, host) => lookAtReaders(host, idIn(payload, 'workspace_id')),
   'heraldo-domains': (payload, host) => lookAfterDomains(host, idIn(payload, 'workspace_id')),
   'heraldo-export': (payload, host) => writeExport(host, idIn(payload, 'export_id')),
+  'heraldo-remove-export': async (payload, host) => {
+    const folder = readText(readObject(payload).folder, '')
+    const files = asService(host).storage.from('heraldo-exports')
+    for (;;) {
+      const found = dataOf(await files.list(folder, { limit: 100 }))
+      if (found.length === 0) return
+      dataOf(await files.remove(found.map(({ name }) => `${folder}/${name}`)))
+    }
+  },
   'heraldo-test': async (payload, host) => {
     dataOf(await asService(host).rpc('heraldo_end_test', { p_test_id: idIn(payload, 'test_id') }))
   },

@@ -29,7 +29,10 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
   const db = asService(host)
   const mailbox = mailboxOf(host.env)
   const rows = dataOf(await db.rpc('heraldo_domains', { p_workspace_id }))
-  for (const row of rows) {
+  // All at once: a name server that never answers takes seconds, and other work waits for this to end.
+  await Promise.all(rows.map(lookAfter))
+
+  async function lookAfter(row: (typeof rows)[number]) {
     const domain = row.domain as unknown as Domain
     const plan = row.plan as unknown as WarmupPlan | null
     const {

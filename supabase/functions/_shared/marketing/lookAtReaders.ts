@@ -4,7 +4,7 @@ import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 
 /** So few at a time that nobody else waits. */
-const slice = 200
+const slice = 100
 const parts = ['stages', 'months', 'segments', 'grades', 'tags']
 
 interface Cohort {
