@@ -129,6 +129,34 @@ begin
 end $$;
 select app.offer('public.heraldo_sum_readers(uuid,text,jsonb)', 'service_role');
 
+-- How large a list was at the end of each day, and who came and left on it. The nights before wrote it down; what came
+-- after them, which is everything on the first day, is counted from the readers.
+create or replace function public.heraldo_list_days(p_workspace_id uuid, p_days int default 30)
+returns table (date date, total_subscribers int, new_subscribers int, unsubscribes int) language sql stable set search_path = '' as $$
+  with today as materialized (
+    select zone, (now() at time zone zone)::date as date from app.workspace_zone(p_workspace_id) zone
+  ), stored as materialized (
+    select s.date, s.total_subscribers, s.new_subscribers, s.unsubscribes
+    from public.heraldo_subscriber_daily_stats s, today where workspace_id = p_workspace_id and s.date >= today.date - p_days
+  ), start as materialized (
+    select coalesce((select max(date) + 1 from stored), date - p_days) as date, zone from today
+  ), moved as (
+    select date, sum(joined)::int as joined, sum(gone)::int as gone from (
+      select (created_at at time zone zone)::date as date, 1 as joined, 0 as gone
+      from public.heraldo_subscribers, start where workspace_id = p_workspace_id and created_at >= start.date at time zone zone
+      union all
+      select (unsubscribed_at at time zone zone)::date, 0, 1
+      from public.heraldo_subscribers, start where workspace_id = p_workspace_id and unsubscribed_at >= start.date at time zone zone
+    ) change group by 1
+  )
+  select * from stored
+  union all
+  select date, (select count(*) from public.heraldo_subscribers where workspace_id = p_workspace_id and unsubscribed_at is null)::int
+    - coalesce(sum(joined - gone) over (order by date desc rows between unbounded preceding and 1 preceding), 0)::int, joined, gone
+  from moved order by 1
+$$;
+select app.offer('public.heraldo_list_days(uuid,integer)', 'authenticated');
+
 -- Has the readers looked at again where that is more than an hour ago: someone wants to see their figures.
 create or replace function public.heraldo_freshen(p_workspace_id uuid) returns boolean
 language plpgsql security definer set search_path = '' as $$

@@ -80,7 +80,7 @@ const register = defineRegister<Domain>({
       key: 'blacklist_count',
       label: 'Blocklists',
       form: false,
-      width: 110,
+      width: 125,
       cell: ({ blacklist_count, blacklists }) =>
         blacklist_count ? (
           <span title={blacklists.join(', ')}>

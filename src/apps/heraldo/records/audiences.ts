@@ -140,19 +140,12 @@ export const listShapeOf = (workspaceId: string | undefined) =>
       })) as unknown as Judged[],
   })
 
-/** How large the list was at the end of each of the last days, and who came and left on it. */
+/** How large the list was at the end of each of the last days, today among them, and who came and left on it. */
 export const listDaysOf = (workspaceId: string | undefined, days: number) =>
   tableQuery({
     key: ['heraldo-subscriber-daily-stats', workspaceId ?? null, days],
-    tables: ['heraldo_subscriber_daily_stats'],
+    tables: ['heraldo_subscriber_daily_stats', 'heraldo_subscribers'],
     enabled: Boolean(workspaceId),
-    read: async () =>
-      dataOf(
-        await supabase
-          .from('heraldo_subscriber_daily_stats')
-          .select()
-          .eq('workspace_id', workspaceId ?? '')
-          .gte('date', new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10))
-          .order('date'),
-      ) ?? [],
+    read: () =>
+      callDatabase('heraldo_list_days', { p_workspace_id: workspaceId ?? '', p_days: days }),
   })
