@@ -59,6 +59,39 @@ begin
   return null;
 end $$;
 
+create or replace function app.heraldo_log_by_hand() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if new.unsubscribed_at is null then
+    perform app.heraldo_write_lifted(app.heraldo_entry_for(new));
+  else
+    perform app.heraldo_write_suppressed(app.heraldo_entry_for(new));
+  end if;
+  return null;
+end $$;
+
+create or replace function app.heraldo_entry_for(p_reader public.heraldo_subscribers) returns public.heraldo_suppressions
+language sql immutable set search_path = '' as $$
+  select jsonb_populate_record(null::public.heraldo_suppressions, jsonb_build_object(
+    'workspace_id', p_reader.workspace_id, 'entry_type', 'email', 'value', lower(p_reader.email), 'reason', 'manual', 'source', 'manual'))
+$$;
+
+create or replace function public.heraldo_reactivate(p_subscriber_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_reader public.heraldo_subscribers;
+begin
+  select * into v_reader from public.heraldo_subscribers where id = p_subscriber_id and workspace_id = any (app.my_workspaces('editor')) for update;
+  if not found then raise exception 'Only editors of this workspace can do that.' using errcode = '42501'; end if;
+  if exists (select from public.heraldo_suppressions where workspace_id = v_reader.workspace_id and entry_type = 'email' and value = lower(v_reader.email) and source = 'reader') then
+    raise exception 'They left by themselves, and only they can come back.' using errcode = 'PT409';
+  end if;
+  delete from public.heraldo_suppressions where workspace_id = v_reader.workspace_id and entry_type = 'email' and value = lower(v_reader.email);
+  if not found then perform app.heraldo_write_lifted(app.heraldo_entry_for(v_reader)); end if;
+  update public.heraldo_subscribers set bounce_type = null, unsubscribed_at = null, lifecycle_stage = 'reactivated' where id = p_subscriber_id;
+end $$;
+
+select app.offer('public.heraldo_reactivate(uuid)', 'authenticated');
+
 create or replace function app.heraldo_guard_identity() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_has_failed constant boolean := tg_op = 'UPDATE' and old.from_email = new.from_email and 'failed' in (old.status, new.status);
@@ -74,6 +107,17 @@ begin
     update public.heraldo_sender_identities set is_default = false where workspace_id = new.workspace_id and is_default and id <> new.id;
   end if;
   return new;
+end $$;
+
+create or replace function app.heraldo_tell_trust() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_lost constant text := concat_ws(', ', case when old.spf_status = 'pass' and new.spf_status = 'fail' then 'SPF' end,
+    case when old.dkim_status = 'pass' and new.dkim_status = 'fail' then 'DKIM' end, case when old.dmarc_status = 'pass' and new.dmarc_status = 'fail' then 'DMARC' end);
+begin
+  perform app.heraldo_notify(new.workspace_id, 'reputation_drop', new.domain || ': trouble with your mail',
+    format('Receivers can no longer tell that its mail is yours: %s fails. Look at the domain''s DNS records.', v_lost)) where v_lost <> '';
+  return null;
 end $$;
 
 create or replace function app.heraldo_few_domains() returns trigger
@@ -288,3 +332,7 @@ create trigger log_changed after update on public.heraldo_suppressions for each 
 create trigger drop_file after delete on public.heraldo_exports for each row execute function app.heraldo_drop_export();
 create trigger few_domains after insert on public.heraldo_domain_reputation referencing new table as added
   for each statement execute function app.heraldo_few_domains();
+create trigger tell_trust after update of spf_status, dkim_status, dmarc_status on public.heraldo_domain_reputation
+  for each row execute function app.heraldo_tell_trust();
+create trigger log_by_hand after update of unsubscribed_at on public.heraldo_subscribers for each row
+  when (current_user = 'authenticated' and (old.unsubscribed_at is null) <> (new.unsubscribed_at is null)) execute function app.heraldo_log_by_hand();

@@ -3,6 +3,7 @@ import {
   buildWarmupSchedule,
   computeWarmupVolume,
   domainWarmupLimits,
+  reputationDrop,
   reputationScore,
   type WarmingDomain,
   type WarmupPlan,
@@ -104,4 +105,7 @@ it('judges a domain by what comes back, once it sent something', () => {
   expect(reputationScore({ sent: 1000, bounced: 30, complained: 1 })).toBe(50)
   expect(reputationScore({ sent: 10, bounced: 1, complained: 0 })).toBe(0)
   expect(reputationScore({ sent: 0, bounced: 0, complained: 0 })).toBeNull()
+  expect(reputationDrop(80, { sent: 1000, bounced: 30, complained: 1 })).toContain('from 80 to 50')
+  expect(reputationDrop(60, { sent: 1000, bounced: 30, complained: 1 })).toBeUndefined()
+  expect(reputationDrop(100, { sent: 10, bounced: 1, complained: 0 })).toBeUndefined()
 })

@@ -50,6 +50,9 @@ export const buildWarmupSchedule = (plan: WarmupCurve & { start_date: string }) 
     volume: computeWarmupVolume(index, plan),
   }))
 
+/** One bad address in fifty mails is no rate yet. */
+const leastToJudge = 3
+
 export interface DomainCounts {
   sent: number
   bounced: number
@@ -64,6 +67,17 @@ export function reputationScore({ sent, bounced, complained }: DomainCounts): nu
     100,
     Math.max(0, Math.round(100 - 10 * percent(bounced, sent) - 200 * complaints)),
   )
+}
+
+/** What to say when a domain's reputation has fallen to a lower level since the last look, or nothing. */
+export function reputationDrop(before: number | null, counts: DomainCounts) {
+  const now = reputationScore(counts)
+  if (before === null || now === null) return undefined
+  const isLower = [70, 50, 30].some((bound) => before >= bound && now < bound)
+  const { sent, bounced, complained } = counts
+  return isLower && bounced + complained >= leastToJudge
+    ? `Its reputation fell from ${before} to ${now}: of ${sent} mails in a month, ${bounced} came back and ${complained} were reported as spam.`
+    : undefined
 }
 
 export interface WarmingDomain {
@@ -84,9 +98,6 @@ export interface WarmupPlan extends WarmupCurve {
   auto_pause_on_threshold: boolean
   day_logs: unknown
 }
-
-/** One bad address in fifty mails is no rate yet. */
-const leastToJudge = 3
 
 /** Why a plan should stop, or nothing. */
 function overThreshold(plan: WarmupPlan, { sent, bounced, complained }: DomainCounts) {

@@ -48,6 +48,24 @@ begin
   return null;
 end $$;
 
+-- The same, for a reader whom somebody unsubscribes or brings back without that list.
+create or replace function app.heraldo_log_by_hand() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if new.unsubscribed_at is null then
+    perform app.heraldo_write_lifted(app.heraldo_entry_for(new));
+  else
+    perform app.heraldo_write_suppressed(app.heraldo_entry_for(new));
+  end if;
+  return null;
+end $$;
+
+create or replace function app.heraldo_entry_for(p_reader public.heraldo_subscribers) returns public.heraldo_suppressions
+language sql immutable set search_path = '' as $$
+  select jsonb_populate_record(null::public.heraldo_suppressions, jsonb_build_object(
+    'workspace_id', p_reader.workspace_id, 'entry_type', 'email', 'value', lower(p_reader.email), 'reason', 'manual', 'source', 'manual'))
+$$;
+
 create or replace function app.heraldo_log_confirmed() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -88,6 +106,7 @@ begin
     raise exception 'They left by themselves, and only they can come back.' using errcode = 'PT409';
   end if;
   delete from public.heraldo_suppressions where workspace_id = v_reader.workspace_id and entry_type = 'email' and value = lower(v_reader.email);
+  if not found then perform app.heraldo_write_lifted(app.heraldo_entry_for(v_reader)); end if;
   update public.heraldo_subscribers set bounce_type = null, unsubscribed_at = null, lifecycle_stage = 'reactivated' where id = p_subscriber_id;
 end $$;
 select app.offer('public.heraldo_reactivate(uuid)', 'authenticated');

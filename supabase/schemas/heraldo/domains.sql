@@ -126,6 +126,18 @@ create or replace function app.heraldo_watch_domains(p_workspace_id uuid) return
   where exists (select from public.heraldo_domain_reputation where workspace_id = p_workspace_id and warmup_status = 'warming')
 $$;
 
+-- Whoever stops trusting a domain sorts its mail into spam, without a word to us.
+create or replace function app.heraldo_tell_trust() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_lost constant text := concat_ws(', ', case when old.spf_status = 'pass' and new.spf_status = 'fail' then 'SPF' end,
+    case when old.dkim_status = 'pass' and new.dkim_status = 'fail' then 'DKIM' end, case when old.dmarc_status = 'pass' and new.dmarc_status = 'fail' then 'DMARC' end);
+begin
+  perform app.heraldo_notify(new.workspace_id, 'reputation_drop', new.domain || ': trouble with your mail',
+    format('Receivers can no longer tell that its mail is yours: %s fails. Look at the domain''s DNS records.', v_lost)) where v_lost <> '';
+  return null;
+end $$;
+
 -- Each domain is looked up every day, and whoever else's comes after it waits.
 create or replace function app.heraldo_few_domains() returns trigger
 language plpgsql security definer set search_path = '' as $$

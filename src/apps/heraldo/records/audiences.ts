@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import type { Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'

@@ -170,12 +170,18 @@ it('writes down who is taken off the list and put back, however that is done', a
   await list().update({ expires_at: '2020-01-01' }).eq('value', 'r2@x.example')
   // Once more on the list, by their own choice.
   await tell([{ id: letters.find(({ email }) => email === 'r2@x.example')!.id, event: 'left' }])
+  const reader = () => ben.client.from('heraldo_subscribers')
+  await sql(
+    `update public.heraldo_subscribers set unsubscribed_at = null where email = 'r3@x.example'`,
+  )
+  await reader().update({ unsubscribed_at: '2024-12-01' }).eq('email', 'r3@x.example')
   const { data } = await log().select('event_type, subscriber_email')
   expect(data!.map((row) => `${row.event_type} ${row.subscriber_email}`).sort()).toEqual([
     'opt_in r1@x.example',
     'opt_in r2@x.example',
     'opt_out r1@x.example',
     'opt_out r2@x.example',
+    'opt_out r3@x.example',
     'unsubscribe_processed r2@x.example',
   ])
 })

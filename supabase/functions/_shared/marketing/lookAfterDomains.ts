@@ -1,6 +1,7 @@
 import { utcToday } from '#lib/day.ts'
 import {
   type DomainCounts,
+  reputationDrop,
   reputationScore,
   type WarmingDomain,
   type WarmupPlan,
@@ -20,6 +21,7 @@ interface Domain extends WarmingDomain {
   dmarc_status: string
   blacklists: string[]
   checked_at: string | null
+  reputation_score: number | null
 }
 
 const day = 86_400_000
@@ -40,6 +42,8 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
       plan: moved,
       trouble,
     } = warmUpOn(utcToday(), domain, plan, row.warm as unknown as DomainCounts)
+    const month = row.month as unknown as DomainCounts
+    const drop = reputationDrop(domain.reputation_score, month)
     const isDue = !domain.checked_at || Date.now() - Date.parse(domain.checked_at) > day * 0.8
     const found = isDue ? await checkDomain(domain.domain, openLookup(host)) : undefined
     const listed = found?.blacklists.filter((list) => !domain.blacklists.includes(list)) ?? []
@@ -50,7 +54,7 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
         p_id: domain.id,
         p_domain: {
           ...warmed,
-          reputation_score: reputationScore(row.month as unknown as DomainCounts),
+          reputation_score: reputationScore(month),
           ...(found && {
             spf_status: isTested ? domain.spf_status : found.spf_status,
             dmarc_status: isTested ? domain.dmarc_status : found.dmarc_status,
@@ -61,7 +65,7 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
         } as never,
         p_plan: (moved ?? null) as never,
         p_trouble: [
-          ...(trouble ? [trouble] : []),
+          ...[trouble, drop].filter((told) => told !== undefined),
           ...listed.map(
             (list) =>
               `${list} lists it as a source of spam. Ask there what it takes to be removed.`,
