@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { localToday } from '#lib/day.ts'
 import { percent, sendRates } from '#lib/marketing/rates.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { sum } from '#lib/number.ts'
 import { counted } from '#lib/text.ts'
+import { dayIn } from '#lib/zone.ts'
 import { plannedSends } from '../calendar/plannedSends.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { listDaysOf } from '../records/audiences.ts'
@@ -19,6 +19,7 @@ import {
   devicesOf,
   useAudienceFigures,
   useCampaignResults,
+  useWorkspaceZone,
 } from './parts/figureQueries.ts'
 import { count, useCountsOpens } from './parts/pieces.tsx'
 import { lifecycle, retentionOf, rfmSegments, tagStats } from './readers/readerRules.ts'
@@ -46,6 +47,7 @@ export function useChiefFigures(): Record<string, string | undefined> {
   const { rows: seeds } = placementTests.useList(workspaceId)
   const returns = useReturns('last_touch')
   const countsOpens = useCountsOpens()
+  const zone = useWorkspaceZone()
   const audience = query.data
 
   const sent = <Text>(text: Text) => (counts.sent > 0 ? text : undefined)
@@ -67,7 +69,7 @@ export function useChiefFigures(): Record<string, string | undefined> {
   const atRisk = (audience?.grades.risks?.critical ?? 0) + (audience?.grades.risks?.high ?? 0)
 
   const planned = plans.filter(({ status }) => status === 'scheduled').length
-  const month = localToday().slice(0, 7)
+  const month = dayIn(zone).slice(0, 7)
   const growth = sum(days.map((day) => day.new_subscribers - day.unsubscribes))
   const earned = sumReturns(returns.query.data ?? [])
   const money = (amount: number) => formatCurrencyValue(amount, returns.currency)

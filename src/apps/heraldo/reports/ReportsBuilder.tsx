@@ -8,6 +8,7 @@ import {
   Trash,
 } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { write } from '#core/data/write.ts'
 import { downloadElementAsPng } from '#core/files/elementImage.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
@@ -28,8 +29,11 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
+import { mergeBlocks, mergeSettings } from '#lib/marketing/mergeBlocks.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
+import { saveOver } from '../records/saveOver.ts'
+import { CampaignPicker } from './CampaignPicker.tsx'
 import { ReportWidget, spanOf } from './ReportWidget.tsx'
 import {
   generateReport,
@@ -55,6 +59,16 @@ const register = defineRegister<Report>({
     { key: 'description', label: 'Description', kind: 'long' },
     { key: 'date_range_start', label: 'Sent from', kind: 'moment', list: 'more' },
     { key: 'date_range_end', label: 'Sent until', kind: 'moment', list: 'more' },
+    {
+      key: 'campaign_ids',
+      label: 'Campaigns',
+      kind: 'data',
+      list: false,
+      isWide: true,
+      blank: '{}',
+      help: 'All of them, unless you choose some.',
+      input: CampaignPicker,
+    },
     {
       key: 'last_generated_at',
       label: 'Figures',
@@ -110,7 +124,7 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
   const { open } = useFrame()
   const canvas = useRef<HTMLDivElement>(null)
   const stored = readWidgets(report.config)
-  const { values, changed, edit, settle } = useEdits(`report ${report.id}`, {
+  const { values, changed, opened, edit, settle } = useEdits(`report ${report.id}`, {
     widgets: stored.length ? stored : standard,
     schedule: report.is_scheduled ? (report.schedule_cron ?? '') : '',
   })
@@ -121,6 +135,10 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
     edit({
       widgets: values.widgets.map((each) => (each.id === chosen ? { ...each, ...next } : each)),
     })
+  /** Beside what a colleague saved meanwhile. */
+  const mergedWith = (theirs: Widget[]) =>
+    mergeBlocks(opened.widgets, values.widgets, theirs.length ? theirs : standard, mergeSettings)
+      .blocks
   const fileName = report.name.replace(/\s+/g, '_')
 
   const commands: Command[] = [
@@ -183,11 +201,19 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
             shortcut: '⌘S',
             available: changed.length > 0,
             run: async () => {
-              await reports.update({
-                id: report.id,
-                config: { widgets: values.widgets } as never,
-                is_scheduled: values.schedule !== '',
-                schedule_cron: values.schedule || null,
+              await write({
+                run: () =>
+                  saveOver('heraldo_reports', report.id, ({ config }) => ({
+                    ...(changed.includes('widgets') && {
+                      config: { widgets: mergedWith(readWidgets(config)) } as never,
+                    }),
+                    ...(changed.includes('schedule') && {
+                      is_scheduled: values.schedule !== '',
+                      schedule_cron: values.schedule || null,
+                    }),
+                  })),
+                changes: ['heraldo_reports'],
+                success: 'Report saved',
               })
               await settle('heraldo_reports')
             },

@@ -5,16 +5,23 @@ import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { noSends, type SendCounts, sendRates, sumCounts } from '#lib/marketing/rates.ts'
 import { readNumber, readObject } from '#lib/read.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
-import { campaigns } from '../../records/campaigns.ts'
+import { zoneOf } from '../../settings/settings.ts'
 import type { CampaignResult } from '../campaigns/campaignRules.ts'
 import type { Cohort, Stage, TagCounts } from '../readers/readerRules.ts'
 
 const day = 86_400_000
 /** The zone of whoever looks: hours are theirs, days and months are the workspace's. */
 export const ownZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
+
+/** The zone of the workspace, whose days and months are the same for everyone. */
+export function useWorkspaceZone(): string {
+  const { workspaceId } = useMarketing()
+  return useQuery(zoneOf(workspaceId)).data ?? 'UTC'
+}
 
 type By = 'campaign' | 'day' | 'hour'
 
@@ -49,29 +56,51 @@ export function useTotals(days: number) {
   return { query: now, counts: sumCounts(now.data ?? []), before: sumCounts(before.data ?? []) }
 }
 
+/** All campaigns, those of automations too: they are read and bring money like any other. */
+export const campaignsOf = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['heraldo-campaigns-written', workspaceId ?? null],
+    tables: ['heraldo_campaigns'],
+    enabled: Boolean(workspaceId),
+    read: () =>
+      readAll((from, to) =>
+        supabase
+          .from('heraldo_campaigns')
+          .select(
+            'id, name, subject, preheader, type, channel, template_id, status, sent_at, created_at, is_automatic',
+          )
+          .eq('workspace_id', workspaceId ?? '')
+          .order('created_at', { ascending: false })
+          .order('id')
+          .range(from, to),
+      ),
+  })
+
 /** Every campaign that went out, the newest first, with what became of its mails. */
 export function useCampaignResults(days?: number) {
   const { workspaceId } = useMarketing()
-  const list = campaigns.useList(workspaceId)
+  const list = useQuery(campaignsOf(workspaceId))
   const figures = useQuery(countsBy(workspaceId, 'campaign', days))
   const countsOf = new Map<string | null, SendCounts>(
     figures.data?.map((counts) => [counts.campaign_id, counts]),
   )
   const results =
-    list.query.data && figures.data
-      ? list.rows
-          .map((campaign): CampaignResult => {
+    list.data && figures.data
+      ? list.data
+          .map((campaign) => {
             const counts = countsOf.get(campaign.id) ?? noSends
             const type = campaign.is_automatic ? 'automated' : campaign.type
-            return { ...campaign, type, ...counts, ...sendRates(counts) }
+            // One that is on its way is the newest; those of automations always are.
+            const begun = campaign.is_automatic ? campaign.created_at : (campaign.sent_at ?? '9')
+            return { ...campaign, begun, type, ...counts, ...sendRates(counts) }
           })
           .filter(({ sent }) => sent > 0)
-          .sort((a, b) => (b.sent_at ?? '9').localeCompare(a.sent_at ?? '9'))
+          .sort((a, b) => b.begun.localeCompare(a.begun))
       : undefined
   return {
-    data: results,
-    error: list.query.error ?? figures.error,
-    refetch: () => Promise.all([list.query.refetch(), figures.refetch()]),
+    data: results satisfies CampaignResult[] | undefined,
+    error: list.error ?? figures.error,
+    refetch: () => Promise.all([list.refetch(), figures.refetch()]),
   }
 }
 
