@@ -1,3 +1,4 @@
+import type { Json } from '#lib/database.generated.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
@@ -16,14 +17,17 @@ export const heraldoHandlers: DueHandlers = {
   'heraldo-daily': async (payload, host) => {
     const workspaceId = idIn(payload, 'workspace_id')
     // Segments and rules, which come then, go by how people read.
-    await lookAtReaders(host, workspaceId)
+    const rest = await lookAtReaders(host, payload)
+    if (rest) return goOn(host, 'heraldo-daily', rest)
     const db = asService(host)
     while (dataOf(await db.rpc('heraldo_daily', { p_workspace_id: workspaceId })));
     await lookAfterDomains(host, workspaceId)
   },
-  'heraldo-look': (payload, host) => lookAtReaders(host, idIn(payload, 'workspace_id')),
+  'heraldo-look': async (payload, host) =>
+    goOn(host, 'heraldo-look', await lookAtReaders(host, payload)),
   'heraldo-domains': (payload, host) => lookAfterDomains(host, idIn(payload, 'workspace_id')),
-  'heraldo-export': (payload, host) => writeExport(host, idIn(payload, 'export_id')),
+  'heraldo-export': async (payload, host) =>
+    goOn(host, 'heraldo-export', await writeExport(host, payload)),
   'heraldo-remove-export': async (payload, host) => {
     const folder = readText(readObject(payload).folder, '')
     const files = asService(host).storage.from('heraldo-exports')
@@ -54,6 +58,11 @@ export const heraldoHandlers: DueHandlers = {
 }
 
 const idIn = (payload: unknown, name: string) => readText(readObject(payload)[name], '')
+
+/** Has the rest of long work done after what else is due. */
+async function goOn(host: FunctionHost, p_kind: string, rest: object | undefined) {
+  if (rest) dataOf(await asService(host).rpc('schedule_work', { p_kind, p_payload: rest as Json }))
+}
 
 /** Settles what a campaign says and who gets it, then lets its letters go. */
 async function beginCampaign(payload: unknown, host: FunctionHost): Promise<void> {

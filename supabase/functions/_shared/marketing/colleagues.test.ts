@@ -5,6 +5,9 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
+import type { FunctionHost } from '../host.ts'
+import { lookAtReaders } from './lookAtReaders.ts'
+import { writeExport } from './writeExport.ts'
 
 let backend: TestBackend
 let ann: TestUser
@@ -203,4 +206,49 @@ it('keeps an export as it was written, and its file no longer than that', async 
   expect((await files(vic).download(path)).data).toBeNull()
   const many = await ben.client.from('heraldo_exports').insert(Array(20).fill(row))
   expect(many.error?.message).toContain('Ten files')
+})
+
+it('does long work in parts, and loses nobody between them', async () => {
+  await sql(
+    `insert into public.heraldo_subscribers (workspace_id, email) select $1, 'more' || n || '@x.example' from generate_series(1, 2500) n`,
+    [workspace_id],
+  )
+  const { app, context, service } = backend
+  const keys: Record<string, string> = {
+    SUPABASE_URL: context.url,
+    SUPABASE_ANON_KEY: context.anonKey,
+    SUPABASE_SERVICE_ROLE_KEY: context.serviceKey,
+  }
+  const host = {
+    env: (name: string) => keys[name],
+    fetch: async (input, init) => app.fetch(new Request(input, init)),
+    sendMail: async () => false,
+    finishLater: () => {},
+  } satisfies FunctionHost
+  /** As if the time were up after each part. */
+  const inParts = async (work: typeof writeExport, payload: object) => {
+    let rest: object | undefined = payload
+    let rounds = 0
+    for (; rest; rounds += 1) rest = await work(host, JSON.parse(JSON.stringify(rest)), 0)
+    return rounds
+  }
+
+  await sql('delete from public.heraldo_exports')
+  const row = { workspace_id, export_type: 'subscribers' }
+  const { data } = await ann.client.from('heraldo_exports').insert(row).select('id').single()
+  expect(await inParts(writeExport, { export_id: data!.id })).toBeGreaterThan(2)
+  const { data: job } = await ann.client.from('heraldo_exports').select().single()
+  const pieces = await Promise.all(
+    Array.from({ length: job!.parts }, async (_, part) => {
+      const path = `${workspace_id}/${data!.id}/${part + 1}`
+      return (await service.storage.from('heraldo-exports').download(path)).data!.text()
+    }),
+  )
+  const lines = pieces.join('').split('\n')
+  expect([lines.length, new Set(lines).size, job!.total_rows]).toEqual([2541, 2541, 2540])
+
+  expect(await inParts(lookAtReaders, { workspace_id })).toBeGreaterThan(20)
+  const counted = await ann.client.from('heraldo_audience_figures').select('figures').single()
+  const { cohorts } = counted.data!.figures as unknown as { cohorts: { members: number }[] }
+  expect(sum(cohorts.map(({ members }) => members))).toBe(2540)
 })

@@ -1,4 +1,5 @@
 import { type FullHistory, readerFigures } from '#lib/marketing/readerFigures.ts'
+import { readList, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
@@ -14,8 +15,18 @@ interface Cohort {
   active: Record<string, number>
 }
 
-/** Works out anew how every reader of a workspace reads, and what that comes to for the whole list. */
-export async function lookAtReaders(host: FunctionHost, p_workspace_id: string): Promise<void> {
+/**
+ * Works out anew how every reader of a workspace reads, and what that comes to for the whole list. Gives where to go on
+ * when the time is up: other work waits for this to end.
+ */
+export async function lookAtReaders(
+  host: FunctionHost,
+  payload: unknown,
+  time = 20_000,
+): Promise<object | undefined> {
+  const end = Date.now() + time
+  const begun = readObject(payload)
+  const p_workspace_id = readText(begun.workspace_id, '')
   const db = asService(host)
   const opened = dataOf(
     await db
@@ -26,11 +37,12 @@ export async function lookAtReaders(host: FunctionHost, p_workspace_id: string):
       .limit(1),
   )
   const isCounted = opened.length > 0
-  const cohorts = new Map<string, Cohort>()
-  let p_after = '00000000-0000-0000-0000-000000000000'
-  let histories: (FullHistory & { joined: string })[]
-  do {
-    histories = dataOf(
+  const cohorts = new Map(
+    readList(begun.cohorts).map((cohort) => [(cohort as Cohort).month, cohort as Cohort]),
+  )
+  let p_after = readText(begun.after, '00000000-0000-0000-0000-000000000000')
+  for (;;) {
+    const histories: (FullHistory & { joined: string })[] = dataOf(
       await db.rpc('heraldo_read_histories', { p_workspace_id, p_after, p_most: slice }),
     )
     for (const { joined, months } of histories) {
@@ -41,12 +53,17 @@ export async function lookAtReaders(host: FunctionHost, p_workspace_id: string):
     }
     const p_rows = histories.map((history) => readerFigures(history, isCounted))
     if (p_rows.length > 0) dataOf(await db.rpc('heraldo_keep_figures', { p_workspace_id, p_rows }))
+    if (histories.length < slice) break
     p_after = histories.at(-1)?.id ?? p_after
-  } while (histories.length === slice)
+    if (Date.now() >= end) {
+      return { workspace_id: p_workspace_id, after: p_after, cohorts: [...cohorts.values()] }
+    }
+  }
 
   const latest = [...cohorts.values()].sort((a, b) => a.month.localeCompare(b.month)).slice(-12)
   const counted = { p_workspace_id, p_part: 'cohorts', p_counted: latest as never }
   dataOf(await db.rpc('heraldo_sum_readers', counted))
   for (const p_part of parts)
     dataOf(await db.rpc('heraldo_sum_readers', { p_workspace_id, p_part }))
+  return undefined
 }

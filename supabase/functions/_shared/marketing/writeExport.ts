@@ -1,25 +1,35 @@
 import { type CsvCell, writeCsv } from '#lib/csv.ts'
 import { type ExportType, exportTypes } from '#lib/marketing/exports.ts'
-import { readObject } from '#lib/read.ts'
+import { readNumber, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 
 const slice = 2000
 
-/** Writes an export into the file store, piece by piece, so that no list is too long for it. */
-export async function writeExport(host: FunctionHost, id: string): Promise<void> {
+/**
+ * Writes an export into the file store, piece by piece, so that no list is too long for it. Gives where to go on when
+ * the time is up: other work waits for this to end.
+ */
+export async function writeExport(
+  host: FunctionHost,
+  payload: unknown,
+  time = 20_000,
+): Promise<object | undefined> {
+  const end = Date.now() + time
+  const begun = readObject(payload)
+  const id = readText(begun.export_id, '')
   const db = asService(host)
   const row = dataOf(await db.from('heraldo_exports').select().eq('id', id).maybeSingle())
   // Deleted meanwhile, or written already.
-  if (!row || row.status === 'completed') return
+  if (!row || row.status === 'completed') return undefined
   const keep = async (values: object) =>
     void dataOf(await db.from('heraldo_exports').update(values).eq('id', id).select('id'))
   const { columns } = exportTypes[row.export_type as ExportType]
   const isCsv = row.format === 'csv'
-  let parts = 0
-  let size = 0
-  let total = 0
+  let parts = readNumber(begun.parts, 0)
+  let size = readNumber(begun.size, 0)
+  let total = readNumber(begun.total, 0)
   const store = async (text: string) => {
     parts += 1
     const file = new Blob([text], { type: 'text/plain' })
@@ -43,7 +53,7 @@ export async function writeExport(host: FunctionHost, id: string): Promise<void>
 
   try {
     await keep({ status: 'processing' })
-    let p_after = ''
+    let p_after = readText(begun.after, '')
     for (;;) {
       const rows = dataOf(await db.rpc('heraldo_export_rows', { p_id: id, p_after, p_most: slice }))
       const last = rows.at(-1)
@@ -51,6 +61,7 @@ export async function writeExport(host: FunctionHost, id: string): Promise<void>
       await store(write(rows.map(({ item }) => readObject(item))))
       total += rows.length
       p_after = last.place
+      if (Date.now() >= end) return { export_id: id, after: p_after, parts, size, total }
     }
     if (!isCsv) await store(total === 0 ? '[]' : '\n]')
     await keep({
@@ -67,4 +78,5 @@ export async function writeExport(host: FunctionHost, id: string): Promise<void>
       error_message: error instanceof Error ? error.message : String(error),
     })
   }
+  return undefined
 }
