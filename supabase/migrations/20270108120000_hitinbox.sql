@@ -109,6 +109,10 @@ begin
   return new;
 end $$;
 
+create or replace function app.heraldo_look_after_domains(p_workspace_id uuid) returns void language sql set search_path = '' as $$
+  select app.wake_work('heraldo-domains', now(), jsonb_build_object('workspace_id', p_workspace_id))
+$$;
+
 create or replace function app.heraldo_tell_trust() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -120,12 +124,13 @@ begin
   return null;
 end $$;
 
-create or replace function app.heraldo_few_domains() returns trigger
+create or replace function app.heraldo_greet_domains() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   if exists (select from public.heraldo_domain_reputation where workspace_id in (select workspace_id from added) group by workspace_id having count(*) > 50) then
     raise exception 'A workspace has 50 domains at most.' using errcode = 'PT409';
   end if;
+  perform app.heraldo_look_after_domains(workspace_id) from (select distinct workspace_id from added) w;
   return null;
 end $$;
 
@@ -330,8 +335,8 @@ set check_function_bodies = on;
 
 create trigger log_changed after update on public.heraldo_suppressions for each row execute function app.heraldo_log_moved();
 create trigger drop_file after delete on public.heraldo_exports for each row execute function app.heraldo_drop_export();
-create trigger few_domains after insert on public.heraldo_domain_reputation referencing new table as added
-  for each statement execute function app.heraldo_few_domains();
+create trigger greet after insert on public.heraldo_domain_reputation referencing new table as added
+  for each statement execute function app.heraldo_greet_domains();
 create trigger tell_trust after update of spf_status, dkim_status, dmarc_status on public.heraldo_domain_reputation
   for each row execute function app.heraldo_tell_trust();
 create trigger log_by_hand after update of unsubscribed_at on public.heraldo_subscribers for each row

@@ -116,7 +116,7 @@ end $$;
 select app.offer('public.heraldo_move_warmup(uuid,text)', 'authenticated');
 
 create or replace function app.heraldo_look_after_domains(p_workspace_id uuid) returns void language sql set search_path = '' as $$
-  select public.schedule_work('heraldo-domains', jsonb_build_object('workspace_id', p_workspace_id), now(), p_workspace_id || ' ' || clock_timestamp())
+  select app.wake_work('heraldo-domains', now(), jsonb_build_object('workspace_id', p_workspace_id))
 $$;
 
 -- A mail came back, or was reported: a domain that is being warmed up can't wait for tomorrow.
@@ -138,13 +138,14 @@ begin
   return null;
 end $$;
 
--- Each domain is looked up every day, and whoever else's comes after it waits.
-create or replace function app.heraldo_few_domains() returns trigger
+-- Looks at new domains at once. Each is looked up every day from then on, and whoever else's comes after it waits.
+create or replace function app.heraldo_greet_domains() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   if exists (select from public.heraldo_domain_reputation where workspace_id in (select workspace_id from added) group by workspace_id having count(*) > 50) then
     raise exception 'A workspace has 50 domains at most.' using errcode = 'PT409';
   end if;
+  perform app.heraldo_look_after_domains(workspace_id) from (select distinct workspace_id from added) w;
   return null;
 end $$;
 

@@ -57,7 +57,7 @@ const register = defineRegister<Domain>({
       key: 'reputation_score',
       label: 'Reputation',
       form: false,
-      width: 150,
+      width: 135,
       cell: ({ reputation_score: score }) =>
         score === null
           ? 'Nothing sent yet'
@@ -67,7 +67,7 @@ const register = defineRegister<Domain>({
       key: 'spf_status',
       label: 'Receivers can trust it',
       form: false,
-      width: 230,
+      width: 215,
       cell: ({ spf_status, dkim_status, dmarc_status }) => (
         <span className="flex gap-3">
           <Check name="SPF" status={spf_status} />
@@ -94,7 +94,7 @@ const register = defineRegister<Domain>({
       key: 'daily_send_limit',
       label: 'A day',
       form: false,
-      width: 120,
+      width: 105,
       cell: ({ daily_send_limit, warmup_day, warmup_status }) =>
         daily_send_limit === null
           ? 'No limit'

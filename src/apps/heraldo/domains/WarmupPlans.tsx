@@ -44,7 +44,7 @@ const registerWith = (showSchedule: (plan: Plan) => void) =>
         kind: 'choice',
         choices: strategies,
         initial: 'linear',
-        width: 120,
+        list: 'more',
       },
       {
         key: 'start_date',
@@ -60,7 +60,7 @@ const registerWith = (showSchedule: (plan: Plan) => void) =>
         kind: 'number',
         initial: '30',
         required: true,
-        width: 70,
+        width: 80,
       },
       {
         key: 'daily_volume_start',
@@ -68,7 +68,7 @@ const registerWith = (showSchedule: (plan: Plan) => void) =>
         kind: 'number',
         initial: '50',
         required: true,
-        width: 130,
+        width: 145,
       },
       {
         key: 'daily_volume_target',
@@ -76,7 +76,7 @@ const registerWith = (showSchedule: (plan: Plan) => void) =>
         kind: 'number',
         initial: '5000',
         required: true,
-        width: 130,
+        width: 145,
       },
       {
         key: 'bounce_rate_threshold',

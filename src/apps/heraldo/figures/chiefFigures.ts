@@ -100,7 +100,7 @@ export function useChiefFigures(): Record<string, string | undefined> {
       ? counted(new Set(results.map(({ template_id }) => template_id)).size, 'template')
       : undefined,
     'campaign-perf/abtests': tests.length ? counted(tests.length, 'test') : undefined,
-    'campaign-perf/calendar': `${results.filter(({ sent_at }) => sent_at?.startsWith(month)).length} sent this month`,
+    'campaign-perf/calendar': `${results.filter(({ sent_at: at }) => at && dayIn(zone, at).startsWith(month)).length} sent this month`,
     'campaign-perf/funnel': countsOpens
       ? sent(`${rates.clickToOpenRate}% click after opening`)
       : undefined,
@@ -110,7 +110,7 @@ export function useChiefFigures(): Record<string, string | undefined> {
         ? scoreMatrix(opened.slice(0, 4)).toSorted((a, b) => b.overall - a.overall)[0]?.name
         : undefined,
     'campaign-perf/tags': tag?.tag ?? undefined,
-    'audience-intel/audience': stages ? `${count(stages.total - stages.left)} readers` : undefined,
+    'audience-intel/audience': stages ? counted(stages.total - stages.left, 'reader') : undefined,
     'audience-intel/cohorts': later ? `${later}% read in the next month` : undefined,
     'audience-intel/growth': days.length
       ? `${growth > 0 ? '+' : ''}${count(growth)} in 30 days`
