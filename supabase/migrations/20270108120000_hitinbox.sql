@@ -109,8 +109,23 @@ begin
   return new;
 end $$;
 
-create or replace function app.heraldo_look_after_domains(p_workspace_id uuid) returns void language sql set search_path = '' as $$
-  select app.wake_work('heraldo-domains', now(), jsonb_build_object('workspace_id', p_workspace_id))
+create or replace function app.heraldo_keep_limit() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' then
+    update public.mail_senders set per_day = null where workspace_id = old.workspace_id and address = old.domain;
+    -- Its plan leads nobody any more.
+    update public.heraldo_warmup_plans set status = 'draft' where workspace_id = old.workspace_id and sender_domain = old.domain and status in ('active', 'paused');
+  elsif tg_op = 'UPDATE' and new.daily_send_limit is distinct from old.daily_send_limit then
+    insert into public.mail_senders (workspace_id, address, per_day) values (new.workspace_id, new.domain, new.daily_send_limit)
+    on conflict (workspace_id, address) do update set per_day = excluded.per_day;
+    perform public.wake_mail();
+  end if;
+  return null;
+end $$;
+
+create or replace function app.heraldo_plan_warmup(p_workspace_id uuid, p_day date) returns void language sql set search_path = '' as $$
+  select public.schedule_work('heraldo-domains', jsonb_build_object('workspace_id', p_workspace_id), p_day::timestamp at time zone 'UTC', p_workspace_id || ' on ' || p_day)
 $$;
 
 create or replace function app.heraldo_tell_trust() returns trigger
@@ -144,8 +159,28 @@ begin
     update public.heraldo_domain_reputation set warmup_started_at = now() where workspace_id = new.workspace_id and domain = new.sender_domain;
   end if;
   perform app.heraldo_look_after_domains(new.workspace_id) where new.status <> 'draft';
+  perform app.heraldo_plan_warmup(new.workspace_id, new.start_date) where new.status = 'active';
   return null;
 end $$;
+
+create or replace function public.heraldo_keep_domain(p_id uuid, p_domain jsonb, p_plan jsonb default null, p_trouble text[] default '{}') returns void
+language plpgsql set search_path = '' as $$
+declare v_domain public.heraldo_domain_reputation;
+begin
+  select * into v_domain from public.heraldo_domain_reputation where id = p_id for update;
+  if not found then return; end if;
+  v_domain := jsonb_populate_record(v_domain, p_domain);
+  update public.heraldo_domain_reputation set reputation_score = v_domain.reputation_score, spf_status = v_domain.spf_status, dkim_status = v_domain.dkim_status,
+    dmarc_status = v_domain.dmarc_status, blacklist_count = v_domain.blacklist_count, blacklists = v_domain.blacklists, checked_at = v_domain.checked_at,
+    warmup_status = v_domain.warmup_status, warmup_started_at = v_domain.warmup_started_at, warmup_day = v_domain.warmup_day, warmup_on = v_domain.warmup_on,
+    plan_id = v_domain.plan_id, daily_send_limit = v_domain.daily_send_limit where id = p_id;
+  update public.heraldo_warmup_plans set status = coalesce(p_plan ->> 'status', status), day_logs = coalesce(p_plan -> 'day_logs', day_logs)
+  where id = (p_plan ->> 'id')::uuid and workspace_id = v_domain.workspace_id;
+  perform app.heraldo_plan_warmup(v_domain.workspace_id, (now() at time zone 'UTC')::date + 1) where v_domain.warmup_status = 'warming';
+  perform app.heraldo_notify(v_domain.workspace_id, 'reputation_drop', v_domain.domain || ': trouble with your mail', trouble) from unnest(p_trouble) trouble;
+end $$;
+
+select app.offer('public.heraldo_keep_domain(uuid,jsonb,jsonb,text[])', 'service_role');
 
 create or replace function public.heraldo_report_event(p_workspace_id uuid, p_event jsonb) returns uuid
 language plpgsql security definer set search_path = '' as $$

@@ -82,6 +82,8 @@ language plpgsql security definer set search_path = '' as $$
 begin
   if tg_op = 'DELETE' then
     update public.mail_senders set per_day = null where workspace_id = old.workspace_id and address = old.domain;
+    -- Its plan leads nobody any more.
+    update public.heraldo_warmup_plans set status = 'draft' where workspace_id = old.workspace_id and sender_domain = old.domain and status in ('active', 'paused');
   elsif tg_op = 'UPDATE' and new.daily_send_limit is distinct from old.daily_send_limit then
     insert into public.mail_senders (workspace_id, address, per_day) values (new.workspace_id, new.domain, new.daily_send_limit)
     on conflict (workspace_id, address) do update set per_day = excluded.per_day;
@@ -116,7 +118,12 @@ end $$;
 select app.offer('public.heraldo_move_warmup(uuid,text)', 'authenticated');
 
 create or replace function app.heraldo_look_after_domains(p_workspace_id uuid) returns void language sql set search_path = '' as $$
-  select app.wake_work('heraldo-domains', now(), jsonb_build_object('workspace_id', p_workspace_id))
+  select public.schedule_work('heraldo-domains', jsonb_build_object('workspace_id', p_workspace_id), now(), p_workspace_id || ' ' || clock_timestamp())
+$$;
+
+-- Days of a warm-up begin where the sender's do, at midnight in UTC, and their limits with them.
+create or replace function app.heraldo_plan_warmup(p_workspace_id uuid, p_day date) returns void language sql set search_path = '' as $$
+  select public.schedule_work('heraldo-domains', jsonb_build_object('workspace_id', p_workspace_id), p_day::timestamp at time zone 'UTC', p_workspace_id || ' on ' || p_day)
 $$;
 
 -- A mail came back, or was reported: a domain that is being warmed up can't wait for tomorrow.
@@ -160,6 +167,7 @@ begin
     update public.heraldo_domain_reputation set warmup_started_at = now() where workspace_id = new.workspace_id and domain = new.sender_domain;
   end if;
   perform app.heraldo_look_after_domains(new.workspace_id) where new.status <> 'draft';
+  perform app.heraldo_plan_warmup(new.workspace_id, new.start_date) where new.status = 'active';
   return null;
 end $$;
 
@@ -198,6 +206,7 @@ begin
     plan_id = v_domain.plan_id, daily_send_limit = v_domain.daily_send_limit where id = p_id;
   update public.heraldo_warmup_plans set status = coalesce(p_plan ->> 'status', status), day_logs = coalesce(p_plan -> 'day_logs', day_logs)
   where id = (p_plan ->> 'id')::uuid and workspace_id = v_domain.workspace_id;
+  perform app.heraldo_plan_warmup(v_domain.workspace_id, (now() at time zone 'UTC')::date + 1) where v_domain.warmup_status = 'warming';
   perform app.heraldo_notify(v_domain.workspace_id, 'reputation_drop', v_domain.domain || ': trouble with your mail', trouble) from unnest(p_trouble) trouble;
 end $$;
 select app.offer('public.heraldo_keep_domain(uuid,jsonb,jsonb,text[])', 'service_role');

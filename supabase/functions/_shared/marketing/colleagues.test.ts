@@ -143,7 +143,6 @@ it('lets a warm-up go on that stopped, once somebody has looked at the list', as
   const start = () =>
     ann.client.from('heraldo_warmup_plans').update({ status: 'active' }).eq('name', 'Slowly')
   const look = async () => {
-    await sql(`update public.due_work set due_at = now() where kind = 'heraldo-domains'`)
     expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
     const domains = ann.client.from('heraldo_domain_reputation')
     return (await domains.select('warmup_status').single()).data?.warmup_status
@@ -157,6 +156,12 @@ it('lets a warm-up go on that stopped, once somebody has looked at the list', as
   expect(await look()).toBe('paused')
   await start()
   expect(await look()).toBe('warming')
+
+  // Its next day begins by itself, and not with the workspace's morning.
+  const planned = await sql<{ at: string }>(
+    `select to_char(due_at at time zone 'UTC', 'HH24:MI') as at from public.due_work where kind = 'heraldo-domains' and status = 'waiting'`,
+  )
+  expect(planned).toEqual([{ at: '00:00' }])
 
   const many = Array.from({ length: 60 }, (_, n) => ({ workspace_id, domain: `d${n}.example` }))
   const added = await ann.client.from('heraldo_domain_reputation').insert(many)
