@@ -46,6 +46,8 @@ interface AppFrameProps {
   /** The app's id; its name, icon and address come from its `app.ts`. */
   app: string
   groups: readonly ViewGroup[]
+  /** Stands in the title bar while there is nothing that the views could show. */
+  heading?: string
   /** Offered at the foot of the sidebar, each panel under an address of its own. */
   settings?: {
     groups: readonly SettingsGroup[]
@@ -93,6 +95,7 @@ interface AppFrameProps {
 export function AppFrame({
   app: appId,
   groups,
+  heading,
   settings,
   may,
   badges = {},
@@ -220,7 +223,7 @@ export function AppFrame({
         mainId={`${appId}-main-content`}
         title={
           <FrameTitle
-            title={view?.label ?? title}
+            title={heading ?? view?.label ?? title}
             isShown={!view?.ownsTitle}
             placeRef={setTitlePlace}
           />

@@ -1,3 +1,5 @@
+import { logoFileOf } from '#core/apps/providers/knownLogos.ts'
+import { copySign } from '#core/apps/providers/localBrandLogos.ts'
 import { sanitizeSvgMarkup } from '#core/apps/sanitizeSvgMarkup.ts'
 import { supabase } from '#core/data/client.ts'
 import { drawAnew } from '#core/files/drawAnew.ts'
@@ -43,6 +45,10 @@ export async function storeBrandLogo(
   // Under its old address, browsers would go on showing the old picture.
   return `${bucket().getPublicUrl(path).data.publicUrl}?v=${Date.now()}`
 }
+
+/** The name under which a brand's logo is stored when it is taken from this address. */
+export const fileNameFor = (name: string, address: string | undefined): string =>
+  fileSlugOf(name) + (address === logoFileOf(name) ? copySign : '')
 
 /** A logo that already lies with the workspace is no copy to be made. */
 export const isStoredLogo = (workspaceId: string, address: string): boolean =>

@@ -61,7 +61,10 @@ export default function VariantView() {
                 variant.id === id && 'border-primary',
               )}
             >
-              <span className="grid w-full flex-1 place-items-center overflow-hidden [zoom:0.7]">
+              <span
+                style={{ background: schemes.own.ground }}
+                className="mb-1.5 grid w-full flex-1 place-items-center overflow-hidden rounded-md [zoom:0.45]"
+              >
                 <LogoVariant
                   id={variant.id}
                   settings={{ ...settings, scheme: 'own' }}
@@ -90,6 +93,8 @@ interface VariantControlsProps {
 }
 
 function VariantControls({ settings, onChange, children }: VariantControlsProps) {
+  /** While it is cleared to be written anew, the company's name doesn't come back into the field. */
+  const [typed, setTyped] = useState<string>()
   const slider = (
     label: string,
     key: 'size' | 'markScale' | 'letterSpacing',
@@ -111,8 +116,12 @@ function VariantControls({ settings, onChange, children }: VariantControlsProps)
       <Field label="Name">
         <Input
           maxLength={60}
-          value={settings.brandName}
-          onValueChange={(brandName) => onChange({ brandName })}
+          value={typed ?? settings.brandName}
+          onValueChange={(brandName) => {
+            setTyped(brandName)
+            onChange({ brandName })
+          }}
+          onBlur={() => setTyped(undefined)}
         />
       </Field>
       <Field label="Colours">

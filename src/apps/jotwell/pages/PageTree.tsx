@@ -1,6 +1,6 @@
 import { DndContext, type DragEndEvent, PointerSensor, useSensor, useSensors } from '@dnd-kit/core'
 import { FileText, Plus } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { SidebarGroup } from '#core/frame/Sidebar.tsx'
@@ -9,6 +9,7 @@ import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { MoreBelow } from '#core/ui/MoreBelow.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readList, readObject } from '#lib/read.ts'
 import { matchesSearch } from '#lib/text.ts'
@@ -21,6 +22,8 @@ const none: Page[] = []
 const readIds = (stored: unknown) => readList(stored).filter((id) => typeof id === 'string')
 /** The palette stays quick with these many. */
 const mostCommands = 500
+/** Thousands of pages on one level are drawn as somebody comes to them. */
+const rowsAtOnce = 200
 
 /** The pages of the workspace beside the open one: favourites, shared ones, and one's own. */
 export function PageTree() {
@@ -101,25 +104,30 @@ export function PageTree() {
     if (place.isInside) setUnfolded([...new Set([...unfolded, place.pageId])])
   }
 
-  const rows = (list: readonly Page[], depth = 0): ReactNode =>
-    list.map((page) => {
-      const below = children.get(page.id) ?? none
-      const isOpen = unfolded.includes(page.id)
-      return (
-        <li key={page.id}>
-          <PageTreeRow
-            page={page}
-            depth={depth}
-            isUnfolded={below.length > 0 ? isOpen : undefined}
-            onUnfold={() => {
-              setUnfolded(isOpen ? unfolded.filter((id) => id !== page.id) : [...unfolded, page.id])
-            }}
-            isDragging={dragged !== undefined}
-          />
-          {isOpen && below.length > 0 && <ul>{rows(below, depth + 1)}</ul>}
-        </li>
-      )
-    })
+  const rows = (list: readonly Page[], depth = 0): ReactNode => (
+    <Rows pages={list}>
+      {(page) => {
+        const below = children.get(page.id) ?? none
+        const isOpen = unfolded.includes(page.id)
+        return (
+          <li key={page.id}>
+            <PageTreeRow
+              page={page}
+              depth={depth}
+              isUnfolded={below.length > 0 ? isOpen : undefined}
+              onUnfold={() => {
+                setUnfolded(
+                  isOpen ? unfolded.filter((id) => id !== page.id) : [...unfolded, page.id],
+                )
+              }}
+              isDragging={dragged !== undefined}
+            />
+            {isOpen && below.length > 0 && rows(below, depth + 1)}
+          </li>
+        )
+      }}
+    </Rows>
+  )
 
   const group = (label: string, space: Space | undefined, content: ReactNode) => (
     <div className="group/pages relative">
@@ -144,7 +152,7 @@ export function PageTree() {
   const top = (space: Space) => {
     const list = (children.get(null) ?? none).filter((page) => spaceOf(page) === space)
     return list.length > 0 ? (
-      <ul>{rows(list)}</ul>
+      rows(list)
     ) : (
       <p className="px-2 py-1 text-muted-foreground text-xs">
         {space === 'private' ? 'Pages that only you can see.' : 'No pages yet.'}
@@ -194,5 +202,25 @@ export function PageTree() {
         {canEdit && group('Private', 'private', top('private'))}
       </div>
     </DndContext>
+  )
+}
+
+interface RowsProps {
+  pages: readonly Page[]
+  children: (page: Page) => ReactNode
+}
+
+function Rows({ pages, children }: RowsProps) {
+  const [count, setCount] = useState(rowsAtOnce)
+  const showMore = useCallback(() => setCount((shown) => shown + rowsAtOnce), [])
+  return (
+    <ul>
+      {pages.slice(0, count).map(children)}
+      {count < pages.length && (
+        <li key={count}>
+          <MoreBelow onSeen={showMore} />
+        </li>
+      )}
+    </ul>
   )
 }

@@ -1,5 +1,5 @@
 import { Ellipsis, History, MessageSquarePlus, Pencil, Plus, Sparkles, Trash } from 'lucide-react'
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { useAiReady } from '#core/ai/useAiReady.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -20,10 +20,10 @@ import type { GoalPlace } from './useGoalPlace.ts'
 type Opened = 'edit' | 'result' | 'checkin' | 'history' | 'analysis'
 
 /** An objective with its key results, and everything that can be done with them. */
-export function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
+export const GoalCard = memo(function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
   const { label, tone } = lookOfStatus(goal.status)
   return (
-    <Card className="flex flex-col gap-3">
+    <Card className="flex flex-col gap-3 [contain-intrinsic-size:auto_160px] [content-visibility:auto]">
       <div className="flex items-start gap-3">
         <GoalProgressRing progress={goal.progress} status={goal.status} />
         <div className="min-w-0 flex-1">
@@ -47,7 +47,7 @@ export function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
             <li key={result.id} className="flex items-center gap-3 py-2 last:pb-0">
               <div className="min-w-0 flex-1">
                 <p className="truncate">{result.title}</p>
-                <p className="flex gap-2 text-muted-foreground text-xs">
+                <p className="flex flex-wrap gap-x-2 text-muted-foreground text-xs">
                   {result.current_value !== null && result.target_value !== null && (
                     <span className="tabular-nums">
                       {result.current_value}/{result.target_value} {result.unit}
@@ -66,20 +66,20 @@ export function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
       )}
     </Card>
   )
-}
+})
 
 function Facts({ goal, place }: { goal: Goal; place: GoalPlace }) {
   const owner = goal.owner_id && place.state.personOf(goal.owner_id)
   return (
     <>
       {owner && (
-        <span className="flex items-center gap-1">
+        <span className="flex items-center gap-1 whitespace-nowrap">
           <Avatar name={owner.name} src={owner.avatarUrl} className="size-4 text-[0.5rem]" />
           {owner.name}
         </span>
       )}
       {goal.due_date && (
-        <span>
+        <span className="whitespace-nowrap">
           due{' '}
           {new Date(`${goal.due_date}T12:00`).toLocaleDateString('en-US', {
             month: 'short',

@@ -42,13 +42,17 @@ export default function Overview() {
         <Figure label="Teams" value={teams.length} />
         <Figure
           label="Goals done"
-          value={`${items.filter(({ status }) => status === 'completed').length} / ${items.length}`}
+          value={
+            query.data
+              ? `${items.filter(({ status }) => status === 'completed').length} / ${items.length}`
+              : '—'
+          }
         />
         <Figure
           label="Need attention"
           value={
             <button type="button" className="hover:underline" onClick={() => open('goals/risks')}>
-              {new Set(grave.map(({ goal }) => goal.id)).size}
+              {query.data ? new Set(grave.map(({ goal }) => goal.id)).size : '—'}
             </button>
           }
         />
