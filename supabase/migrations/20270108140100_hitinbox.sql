@@ -96,6 +96,7 @@ create or replace function app.heraldo_guard_identity() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_has_failed constant boolean := tg_op = 'UPDATE' and old.from_email = new.from_email and 'failed' in (old.status, new.status);
 begin
+  if not app.is_address(new.from_email) then raise exception '“%” is no e-mail address.', new.from_email using errcode = 'PT422'; end if;
   select 'verified', proven_at, 'email' into new.status, new.verified_at, new.verification_method
   from public.mail_senders where workspace_id = new.workspace_id and address = new.from_email and proven_at is not null;
   if not found then
@@ -162,6 +163,18 @@ begin
   perform app.heraldo_plan_warmup(new.workspace_id, new.start_date) where new.status = 'active';
   return null;
 end $$;
+
+create or replace function app.heraldo_domain_counts(p_workspace_id uuid, p_domain text, p_from timestamptz) returns jsonb
+language sql stable set search_path = '' as $$
+  with campaign as (
+    select campaign_id, sum(sent) as sent, sum(bounced) as bounced, sum(complained) as complained
+    from public.heraldo_counts where workspace_id = p_workspace_id and at >= p_from group by 1
+  )
+  select jsonb_build_object('sent', coalesce(sum(sent), 0), 'bounced', coalesce(sum(bounced), 0), 'complained', coalesce(sum(complained), 0))
+  from campaign c where p_domain = (
+    select split_part(lower(m.from_email), '@', 2) from public.heraldo_sends s join public.mail_letters l on l.id = s.id join public.mailings m on m.id = l.mailing_id
+    where s.campaign_id = c.campaign_id limit 1)
+$$;
 
 create or replace function public.heraldo_keep_domain(p_id uuid, p_domain jsonb, p_plan jsonb default null, p_trouble text[] default '{}') returns void
 language plpgsql set search_path = '' as $$
@@ -326,7 +339,7 @@ end $$;
 create or replace function app.heraldo_drop_export() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform public.schedule_work('heraldo-remove-export', jsonb_build_object('folder', old.workspace_id || '/' || old.id));
+  perform public.schedule_work('heraldo-remove-export', jsonb_build_object('folder', old.workspace_id || '/' || old.id), now() + interval '1 minute');
   return null;
 end $$;
 

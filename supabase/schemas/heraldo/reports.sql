@@ -76,11 +76,12 @@ begin
   return null;
 end $$;
 
--- An export holds what is known of thousands. Its file goes with it, whoever deletes it.
+-- An export holds what is known of thousands. Its file goes with it, whoever deletes it: in a minute, when also whoever
+-- was still writing it has noticed.
 create or replace function app.heraldo_drop_export() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform public.schedule_work('heraldo-remove-export', jsonb_build_object('folder', old.workspace_id || '/' || old.id));
+  perform public.schedule_work('heraldo-remove-export', jsonb_build_object('folder', old.workspace_id || '/' || old.id), now() + interval '1 minute');
   return null;
 end $$;
 

@@ -156,6 +156,12 @@ it('lets a warm-up go on that stopped, once somebody has looked at the list', as
   expect(await look()).toBe('paused')
   await start()
   expect(await look()).toBe('warming')
+  // What another domain sends says nothing about this one.
+  const rated = await sql<{ sent: string }>(
+    `select app.heraldo_domain_counts($1, domain, '2020-01-01') ->> 'sent' as sent from unnest('{young.example,other.example}'::text[]) domain`,
+    [workspace_id],
+  )
+  expect(rated.map(({ sent }) => sent)).toEqual(['50', '0'])
 
   // Its next day begins by itself, and not with the workspace's morning.
   const planned = await sql<{ at: string }>(
@@ -207,6 +213,7 @@ it('keeps an export as it was written, and its file no longer than that', async 
   expect((await files(ben).upload(`${workspace_id}/${data!.id}/2`, other)).error).not.toBeNull()
 
   await ben.client.from('heraldo_exports').delete().eq('id', data!.id)
+  await sql(`update public.due_work set due_at = now() where kind = 'heraldo-remove-export'`)
   await work()
   expect((await files(vic).download(path)).data).toBeNull()
   const many = await ben.client.from('heraldo_exports').insert(Array(20).fill(row))
