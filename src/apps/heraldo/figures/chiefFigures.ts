@@ -7,8 +7,9 @@ import { dayIn } from '#lib/zone.ts'
 import { plannedSends } from '../calendar/plannedSends.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { listDaysOf } from '../records/audiences.ts'
+import { useZone } from '../settings/zone.ts'
 import { benchmarkCampaigns, scoreMatrix } from './campaigns/campaignRules.ts'
-import { analyseSubjects } from './campaigns/subjectRules.ts'
+import { analyseSubjects, bySubject } from './campaigns/subjectRules.ts'
 import { testsOf } from './campaigns/Tests.tsx'
 import { deliveryRates, placementSummary } from './delivery/deliveryRules.ts'
 import { placementTests } from './delivery/placementTests.ts'
@@ -19,7 +20,6 @@ import {
   devicesOf,
   useAudienceFigures,
   useCampaignResults,
-  useWorkspaceZone,
 } from './parts/figureQueries.ts'
 import { count, useCountsOpens } from './parts/pieces.tsx'
 import { lifecycle, retentionOf, rfmSegments, tagStats } from './readers/readerRules.ts'
@@ -47,7 +47,7 @@ export function useChiefFigures(): Record<string, string | undefined> {
   const { rows: seeds } = placementTests.useList(workspaceId)
   const returns = useReturns('last_touch')
   const countsOpens = useCountsOpens()
-  const zone = useWorkspaceZone()
+  const zone = useZone()
   const audience = query.data
 
   const sent = <Text>(text: Text) => (counts.sent > 0 ? text : undefined)
@@ -62,20 +62,20 @@ export function useChiefFigures(): Record<string, string | undefined> {
   const stages = audience && lifecycle(audience.stages)
   const kinds = audience?.segments.toSorted((a, b) => b.count - a.count)
   const [tag] = audience
-    ? tagStats(audience.tags, { openRate: 0, clickRate: 0 }).filter(
-        (each) => each.tag && each.sends,
-      )
+    ? tagStats(audience.tags, audience.mails).filter((each) => each.tag && each.sends)
     : []
   const atRisk = (audience?.grades.risks?.critical ?? 0) + (audience?.grades.risks?.high ?? 0)
 
   const planned = plans.filter(({ status }) => status === 'scheduled').length
   const month = dayIn(zone).slice(0, 7)
+  const isThisMonth = (at: string | null) => at !== null && dayIn(zone, at).startsWith(month)
   const growth = sum(days.map((day) => day.new_subscribers - day.unsubscribes))
   const earned = sumReturns(returns.query.data ?? [])
   const money = (amount: number) => formatCurrencyValue(amount, returns.currency)
+  const subjects = analyseSubjects(bySubject(opened, tests))
   const pattern = opened.length
-    ? analyseSubjects(opened)
-        .traits.filter(({ isKnown, lift }) => isKnown && lift >= 2)
+    ? subjects.traits
+        .filter(({ isKnown, lift }) => isKnown && lift >= 2)
         .toSorted((a, b) => b.lift - a.lift)[0]
     : undefined
   const later = audience ? retentionOf(audience.cohorts, month).average[1] : undefined
@@ -92,15 +92,13 @@ export function useChiefFigures(): Record<string, string | undefined> {
     'campaign-perf/benchmarks': opened.length
       ? `${benchmarkCampaigns(opened).average.openRate}% opened`
       : undefined,
-    'campaign-perf/subjects': opened.length
-      ? `${analyseSubjects(opened).averageLength} characters`
-      : undefined,
+    'campaign-perf/subjects': opened.length ? `${subjects.averageLength} characters` : undefined,
     'campaign-perf/content': pattern && `${pattern.label}: +${pattern.lift}%`,
     'campaign-perf/tplperf': results.length
       ? counted(new Set(results.map(({ template_id }) => template_id)).size, 'template')
       : undefined,
     'campaign-perf/abtests': tests.length ? counted(tests.length, 'test') : undefined,
-    'campaign-perf/calendar': `${results.filter(({ sent_at: at }) => at && dayIn(zone, at).startsWith(month)).length} sent this month`,
+    'campaign-perf/calendar': `${results.filter(({ sent_at }) => isThisMonth(sent_at)).length} sent this month`,
     'campaign-perf/funnel': countsOpens
       ? sent(`${rates.clickToOpenRate}% click after opening`)
       : undefined,
@@ -110,7 +108,7 @@ export function useChiefFigures(): Record<string, string | undefined> {
         ? scoreMatrix(opened.slice(0, 4)).toSorted((a, b) => b.overall - a.overall)[0]?.name
         : undefined,
     'campaign-perf/tags': tag?.tag ?? undefined,
-    'audience-intel/audience': stages ? counted(stages.total - stages.left, 'reader') : undefined,
+    'audience-intel/audience': stages ? `${count(stages.total - stages.left)} readers` : undefined,
     'audience-intel/cohorts': later ? `${later}% read in the next month` : undefined,
     'audience-intel/growth': days.length
       ? `${growth > 0 ? '+' : ''}${count(growth)} in 30 days`

@@ -139,7 +139,7 @@ export const listShapeOf = (workspaceId: string | undefined) =>
       })) as unknown as Judged[],
   })
 
-/** How large the list was at the end of each of the last days, today among them, and who came and left on it. */
+/** How large the list was at the end of each of the last days, and who came and left on it. */
 export const listDaysOf = (workspaceId: string | undefined, days: number) =>
   tableQuery({
     key: ['heraldo-subscriber-daily-stats', workspaceId ?? null, days],

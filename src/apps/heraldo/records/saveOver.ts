@@ -1,7 +1,7 @@
 import { type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 
-/** Records that several people write at length, whose `updated_at` moves with each save. */
+/** Records that several people write at length, whose `updated_at` moves with each save alone. */
 type Written =
   | 'heraldo_automations'
   | 'heraldo_campaigns'

@@ -14,7 +14,8 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
-import { type MarketingSettings, saveSettings, settingsOf, zoneOf } from './settings.ts'
+import { type MarketingSettings, saveSettings, settingsOf } from './settings.ts'
+import { zoneOf } from './zone.ts'
 
 /** How figures are counted: in whose days, and what a mail costs. */
 export default function FigureSettings() {

@@ -26,19 +26,3 @@ export const saveSettings = (row: NewRow<'heraldo_settings'>) =>
     changes: ['heraldo_settings'],
     success: 'Settings saved',
   })
-
-/** The zone in which the workspace's days and months begin. */
-export const zoneOf = (workspaceId: string | undefined) =>
-  tableQuery({
-    key: ['workspace-zone', workspaceId ?? null],
-    tables: ['workspaces'],
-    enabled: Boolean(workspaceId),
-    read: async () =>
-      dataOf(
-        await supabase
-          .from('workspaces')
-          .select('timezone')
-          .eq('id', workspaceId ?? '')
-          .single(),
-      )?.timezone ?? 'UTC',
-  })

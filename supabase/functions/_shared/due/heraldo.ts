@@ -17,17 +17,19 @@ export const heraldoHandlers: DueHandlers = {
   'heraldo-daily': async (payload, host) => {
     const workspaceId = idIn(payload, 'workspace_id')
     // Segments and rules, which come then, go by how people read.
-    const rest = await lookAtReaders(host, payload)
-    if (rest) return goOn(host, 'heraldo-daily', rest)
-    const db = asService(host)
-    while (dataOf(await db.rpc('heraldo_daily', { p_workspace_id: workspaceId })));
+    await lookAtReaders(host, workspaceId)
+    await doDailyWork(host, workspaceId)
     await lookAfterDomains(host, workspaceId)
   },
-  'heraldo-look': async (payload, host) =>
-    goOn(host, 'heraldo-look', await lookAtReaders(host, payload)),
+  'heraldo-look': (payload, host) => lookAtReaders(host, idIn(payload, 'workspace_id')),
   'heraldo-domains': (payload, host) => lookAfterDomains(host, idIn(payload, 'workspace_id')),
-  'heraldo-export': async (payload, host) =>
-    goOn(host, 'heraldo-export', await writeExport(host, payload)),
+  'heraldo-export': async (payload, host) => {
+    const rest = await writeExport(host, payload)
+    if (!rest) return
+    // What else is due comes in between.
+    const next = { p_kind: 'heraldo-export', p_payload: rest as Json }
+    dataOf(await asService(host).rpc('schedule_work', next))
+  },
   'heraldo-remove-export': async (payload, host) => {
     const folder = readText(readObject(payload).folder, '')
     const files = asService(host).storage.from('heraldo-exports')
@@ -59,9 +61,26 @@ export const heraldoHandlers: DueHandlers = {
 
 const idIn = (payload: unknown, name: string) => readText(readObject(payload)[name], '')
 
-/** Has the rest of long work done after what else is due. */
-async function goOn(host: FunctionHost, p_kind: string, rest: object | undefined) {
-  if (rest) dataOf(await asService(host).rpc('schedule_work', { p_kind, p_payload: rest as Json }))
+/** One rule and one segment after the other, so that nobody waits for all of them. */
+async function doDailyWork(host: FunctionHost, p_workspace_id: string): Promise<void> {
+  const db = asService(host)
+  const idsOf = async (table: 'heraldo_engagement_rules' | 'heraldo_segments', flag: string) =>
+    dataOf(
+      await db
+        .from(table)
+        .select('id')
+        .eq('workspace_id', p_workspace_id)
+        .eq(flag, true)
+        .order('created_at')
+        .order('id'),
+    )
+  for (const { id } of await idsOf('heraldo_engagement_rules', 'is_active')) {
+    while (dataOf(await db.rpc('heraldo_run_rule', { p_rule_id: id })) > 0);
+  }
+  for (const { id } of await idsOf('heraldo_segments', 'is_smart')) {
+    dataOf(await db.rpc('heraldo_recount_segment', { p_id: id }))
+  }
+  dataOf(await db.rpc('heraldo_daily', { p_workspace_id }))
 }
 
 /** Settles what a campaign says and who gets it, then lets its letters go. */

@@ -6,7 +6,6 @@ import {
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
 import type { FunctionHost } from '../host.ts'
-import { lookAtReaders } from './lookAtReaders.ts'
 import { writeExport } from './writeExport.ts'
 
 let backend: TestBackend
@@ -133,41 +132,26 @@ it('shows who came and left from the first day on', async () => {
   expect(data!.at(-1)?.total_subscribers).toBe(40 - now!.left)
 })
 
-it('lets a warm-up go on that stopped, once somebody has looked at the list', async () => {
+it('begins each day of a warm-up at its own midnight, and judges a domain by its own mails', async () => {
   await sql('delete from public.heraldo_counts')
   await sql(
-    `insert into public.heraldo_counts (campaign_id, workspace_id, at, sent, bounced) select id, workspace_id, now(), 50, 5 from public.heraldo_campaigns limit 1`,
+    `insert into public.heraldo_counts (campaign_id, workspace_id, at, sent) select id, workspace_id, now(), 50 from public.heraldo_campaigns limit 1`,
   )
-  const plan = { workspace_id, name: 'Slowly', sender_domain: 'young.example' }
-  await ann.client.from('heraldo_warmup_plans').insert(plan)
-  const start = () =>
-    ann.client.from('heraldo_warmup_plans').update({ status: 'active' }).eq('name', 'Slowly')
-  const look = async () => {
-    expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
-    const domains = ann.client.from('heraldo_domain_reputation')
-    return (await domains.select('warmup_status').single()).data?.warmup_status
-  }
-  await start()
-  expect(await look()).toBe('warming')
-  await sql(
-    `update public.heraldo_domain_reputation set warmup_started_at = now() - interval '1 day'`,
+  const plan = { workspace_id, name: 'Slowly', sender_domain: 'young.example', status: 'active' }
+  expect((await ann.client.from('heraldo_warmup_plans').insert(plan)).error).toBeNull()
+  expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
+  const domains = ann.client.from('heraldo_domain_reputation')
+  expect((await domains.select('warmup_status').single()).data?.warmup_status).toBe('warming')
+  const planned = await sql<{ at: string }>(
+    `select to_char(due_at at time zone 'UTC', 'HH24:MI') as at from public.due_work where kind = 'heraldo-domains' and status = 'waiting'`,
   )
-  await sql(`select app.heraldo_look_after_domains($1)`, [workspace_id])
-  expect(await look()).toBe('paused')
-  await start()
-  expect(await look()).toBe('warming')
-  // What another domain sends says nothing about this one.
+  expect(planned).toEqual([{ at: '00:00' }])
+
   const rated = await sql<{ sent: string }>(
     `select app.heraldo_domain_counts($1, domain, '2020-01-01') ->> 'sent' as sent from unnest('{young.example,other.example}'::text[]) domain`,
     [workspace_id],
   )
   expect(rated.map(({ sent }) => sent)).toEqual(['50', '0'])
-
-  // Its next day begins by itself, and not with the workspace's morning.
-  const planned = await sql<{ at: string }>(
-    `select to_char(due_at at time zone 'UTC', 'HH24:MI') as at from public.due_work where kind = 'heraldo-domains' and status = 'waiting'`,
-  )
-  expect(planned).toEqual([{ at: '00:00' }])
 
   const many = Array.from({ length: 60 }, (_, n) => ({ workspace_id, domain: `d${n}.example` }))
   const added = await ann.client.from('heraldo_domain_reputation').insert(many)
@@ -220,7 +204,7 @@ it('keeps an export as it was written, and its file no longer than that', async 
   expect(many.error?.message).toContain('Ten files')
 })
 
-it('does long work in parts, and loses nobody between them', async () => {
+it('writes a long export in parts, and loses nobody between them', async () => {
   await sql(
     `insert into public.heraldo_subscribers (workspace_id, email) select $1, 'more' || n || '@x.example' from generate_series(1, 2500) n`,
     [workspace_id],
@@ -237,18 +221,15 @@ it('does long work in parts, and loses nobody between them', async () => {
     sendMail: async () => false,
     finishLater: () => {},
   } satisfies FunctionHost
-  /** As if the time were up after each part. */
-  const inParts = async (work: typeof writeExport, payload: object) => {
-    let rest: object | undefined = payload
-    let rounds = 0
-    for (; rest; rounds += 1) rest = await work(host, JSON.parse(JSON.stringify(rest)), 0)
-    return rounds
-  }
 
   await sql('delete from public.heraldo_exports')
   const row = { workspace_id, export_type: 'subscribers' }
   const { data } = await ann.client.from('heraldo_exports').insert(row).select('id').single()
-  expect(await inParts(writeExport, { export_id: data!.id })).toBeGreaterThan(2)
+  let rest: object | undefined = { export_id: data!.id }
+  let rounds = 0
+  // As if the time were up after each part.
+  for (; rest; rounds += 1) rest = await writeExport(host, JSON.parse(JSON.stringify(rest)), 0)
+  expect(rounds).toBeGreaterThan(2)
   const { data: job } = await ann.client.from('heraldo_exports').select().single()
   const pieces = await Promise.all(
     Array.from({ length: job!.parts }, async (_, part) => {
@@ -258,9 +239,4 @@ it('does long work in parts, and loses nobody between them', async () => {
   )
   const lines = pieces.join('').split('\n')
   expect([lines.length, new Set(lines).size, job!.total_rows]).toEqual([2541, 2541, 2540])
-
-  expect(await inParts(lookAtReaders, { workspace_id })).toBeGreaterThan(20)
-  const counted = await ann.client.from('heraldo_audience_figures').select('figures').single()
-  const { cohorts } = counted.data!.figures as unknown as { cohorts: { members: number }[] }
-  expect(sum(cohorts.map(({ members }) => members))).toBe(2540)
 })

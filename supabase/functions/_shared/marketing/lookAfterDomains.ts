@@ -1,6 +1,7 @@
 import { utcToday } from '#lib/day.ts'
 import {
   type DomainCounts,
+  leastToJudge,
   reputationDrop,
   reputationScore,
   type WarmingDomain,
@@ -20,8 +21,8 @@ interface Domain extends WarmingDomain {
   dkim_status: string
   dmarc_status: string
   blacklists: string[]
-  checked_at: string | null
   reputation_score: number | null
+  checked_at: string | null
 }
 
 const day = 86_400_000
@@ -41,12 +42,20 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
       domain: warmed,
       plan: moved,
       trouble,
-    } = warmUpOn(utcToday(), domain, plan, row.warm as unknown as DomainCounts)
-    const month = row.month as unknown as DomainCounts
-    const drop = reputationDrop(domain.reputation_score, month)
+    } = warmUpOn(
+      utcToday(),
+      domain,
+      plan,
+      row.warm as unknown as DomainCounts,
+      row.today as unknown as DomainCounts,
+    )
     const isDue = !domain.checked_at || Date.now() - Date.parse(domain.checked_at) > day * 0.8
     const found = isDue ? await checkDomain(domain.domain, openLookup(host)) : undefined
     const listed = found?.blacklists.filter((list) => !domain.blacklists.includes(list)) ?? []
+    const month = row.month as unknown as DomainCounts
+    const score = reputationScore(month)
+    const isKnown = month.bounced + month.complained >= leastToJudge
+    const drop = isKnown ? reputationDrop(domain.reputation_score, score) : undefined
     // What a mail of ours showed tells more than the records.
     const isTested = domain.dkim_status !== 'unknown'
     dataOf(
@@ -54,7 +63,7 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
         p_id: domain.id,
         p_domain: {
           ...warmed,
-          reputation_score: reputationScore(month),
+          reputation_score: score,
           ...(found && {
             spf_status: isTested ? domain.spf_status : found.spf_status,
             dmarc_status: isTested ? domain.dmarc_status : found.dmarc_status,
@@ -65,7 +74,7 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
         } as never,
         p_plan: (moved ?? null) as never,
         p_trouble: [
-          ...[trouble, drop].filter((told) => told !== undefined),
+          ...[trouble, drop].filter((text) => text !== undefined),
           ...listed.map(
             (list) =>
               `${list} lists it as a source of spam. Ask there what it takes to be removed.`,

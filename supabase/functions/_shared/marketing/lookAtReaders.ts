@@ -1,32 +1,15 @@
-import { type FullHistory, readerFigures } from '#lib/marketing/readerFigures.ts'
-import { readList, readObject, readText } from '#lib/read.ts'
+import { audienceTally } from '#lib/marketing/audienceTally.ts'
+import { readerFigures } from '#lib/marketing/readerFigures.ts'
+import { dayIn } from '#lib/zone.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 
 /** So few at a time that nobody else waits. */
-const slice = 100
-const parts = ['stages', 'months', 'segments', 'grades', 'tags']
+const slice = 200
 
-interface Cohort {
-  month: string
-  members: number
-  /** How many of them read something in a month. */
-  active: Record<string, number>
-}
-
-/**
- * Works out anew how every reader of a workspace reads, and what that comes to for the whole list. Gives where to go on
- * when the time is up: other work waits for this to end.
- */
-export async function lookAtReaders(
-  host: FunctionHost,
-  payload: unknown,
-  time = 20_000,
-): Promise<object | undefined> {
-  const end = Date.now() + time
-  const begun = readObject(payload)
-  const p_workspace_id = readText(begun.workspace_id, '')
+/** Works out anew how every reader of a workspace reads, and what that comes to for the whole list. */
+export async function lookAtReaders(host: FunctionHost, p_workspace_id: string): Promise<void> {
   const db = asService(host)
   const opened = dataOf(
     await db
@@ -37,33 +20,24 @@ export async function lookAtReaders(
       .limit(1),
   )
   const isCounted = opened.length > 0
-  const cohorts = new Map(
-    readList(begun.cohorts).map((cohort) => [(cohort as Cohort).month, cohort as Cohort]),
-  )
-  let p_after = readText(begun.after, '00000000-0000-0000-0000-000000000000')
+  const tally = audienceTally()
+  let p_after = '00000000-0000-0000-0000-000000000000'
   for (;;) {
-    const histories: (FullHistory & { joined: string })[] = dataOf(
+    const readers = dataOf(
       await db.rpc('heraldo_read_histories', { p_workspace_id, p_after, p_most: slice }),
     )
-    for (const { joined, months } of histories) {
-      const cohort = cohorts.get(joined) ?? { month: joined, members: 0, active: {} }
-      cohorts.set(joined, cohort)
-      cohort.members += 1
-      for (const month of months) cohort.active[month] = (cohort.active[month] ?? 0) + 1
-    }
-    const p_rows = histories.map((history) => readerFigures(history, isCounted))
+    const p_rows = readers.map((reader) => {
+      const figures = readerFigures(reader, isCounted)
+      tally.count(reader, figures)
+      return figures
+    })
     if (p_rows.length > 0) dataOf(await db.rpc('heraldo_keep_figures', { p_workspace_id, p_rows }))
-    if (histories.length < slice) break
-    p_after = histories.at(-1)?.id ?? p_after
-    if (Date.now() >= end) {
-      return { workspace_id: p_workspace_id, after: p_after, cohorts: [...cohorts.values()] }
-    }
+    if (readers.length < slice) break
+    p_after = readers.at(-1)!.id
   }
-
-  const latest = [...cohorts.values()].sort((a, b) => a.month.localeCompare(b.month)).slice(-12)
-  const counted = { p_workspace_id, p_part: 'cohorts', p_counted: latest as never }
-  dataOf(await db.rpc('heraldo_sum_readers', counted))
-  for (const p_part of parts)
-    dataOf(await db.rpc('heraldo_sum_readers', { p_workspace_id, p_part }))
-  return undefined
+  const [workspace] = dataOf(
+    await db.from('workspaces').select('timezone').eq('id', p_workspace_id),
+  )
+  const p_figures = tally.result(dayIn(workspace?.timezone ?? 'UTC')) as never
+  dataOf(await db.rpc('heraldo_keep_audience', { p_workspace_id, p_figures }))
 }

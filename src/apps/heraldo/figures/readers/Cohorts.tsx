@@ -1,7 +1,8 @@
 import { Card } from '#core/ui/Card.tsx'
 import { HeatGrid } from '#core/ui/HeatGrid.tsx'
 import { dayIn } from '#lib/zone.ts'
-import { useAudienceFigures, useWorkspaceZone } from '../parts/figureQueries.ts'
+import { useZone } from '../../settings/zone.ts'
+import { useAudienceFigures } from '../parts/figureQueries.ts'
 import { count } from '../parts/pieces.tsx'
 import { AudienceView } from './AudienceView.tsx'
 import { retentionOf } from './readerRules.ts'
@@ -12,7 +13,7 @@ const monthName = (month: string) =>
 /** Of those who joined in a month, how many still read something in each month since. */
 export default function Cohorts() {
   const { query } = useAudienceFigures()
-  const zone = useWorkspaceZone()
+  const zone = useZone()
   return (
     <AudienceView query={query}>
       {({ cohorts }) => {

@@ -113,7 +113,9 @@ end $$;
 create or replace function app.heraldo_keep_limit() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  if tg_op = 'DELETE' then
+  if tg_op = 'INSERT' then
+    perform app.heraldo_look_after_domains(new.workspace_id);
+  elsif tg_op = 'DELETE' then
     update public.mail_senders set per_day = null where workspace_id = old.workspace_id and address = old.domain;
     -- Its plan leads nobody any more.
     update public.heraldo_warmup_plans set status = 'draft' where workspace_id = old.workspace_id and sender_domain = old.domain and status in ('active', 'paused');
@@ -140,24 +142,27 @@ begin
   return null;
 end $$;
 
-create or replace function app.heraldo_greet_domains() returns trigger
+create or replace function app.heraldo_few_domains() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   if exists (select from public.heraldo_domain_reputation where workspace_id in (select workspace_id from added) group by workspace_id having count(*) > 50) then
     raise exception 'A workspace has 50 domains at most.' using errcode = 'PT409';
   end if;
-  perform app.heraldo_look_after_domains(workspace_id) from (select distinct workspace_id from added) w;
   return null;
 end $$;
 
 create or replace function app.heraldo_follow_plan() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
+  if tg_op = 'DELETE' then
+    update public.heraldo_domain_reputation set warmup_status = 'warming' where plan_id = old.id and warmup_status = 'paused';
+    perform app.heraldo_look_after_domains(old.workspace_id) from public.workspaces where id = old.workspace_id;
+    return null;
+  end if;
   insert into public.heraldo_domain_reputation (workspace_id, domain)
   select new.workspace_id, new.sender_domain where new.status = 'active' on conflict do nothing;
-  if tg_op = 'UPDATE' and old.status = 'paused' and new.status = 'active' then
-    -- Somebody looked at what came back before, and lets it go on. Judged by the same mails, it would stop at once.
-    update public.heraldo_domain_reputation set warmup_started_at = now() where workspace_id = new.workspace_id and domain = new.sender_domain;
+  if tg_op = 'UPDATE' and new.status = 'active' and old.status <> 'active' then
+    update public.heraldo_warmup_plans set judged_from = now() where id = new.id;
   end if;
   perform app.heraldo_look_after_domains(new.workspace_id) where new.status <> 'draft';
   perform app.heraldo_plan_warmup(new.workspace_id, new.start_date) where new.status = 'active';
@@ -272,33 +277,6 @@ $$;
 
 select app.offer('public.heraldo_touchpoints(uuid,text[],timestamp with time zone,integer)', 'authenticated');
 
-create or replace function public.heraldo_list_days(p_workspace_id uuid, p_days int default 30)
-returns table (date date, total_subscribers int, new_subscribers int, unsubscribes int) language sql stable set search_path = '' as $$
-  with today as materialized (
-    select zone, (now() at time zone zone)::date as date from app.workspace_zone(p_workspace_id) zone
-  ), stored as materialized (
-    select s.date, s.total_subscribers, s.new_subscribers, s.unsubscribes
-    from public.heraldo_subscriber_daily_stats s, today where workspace_id = p_workspace_id and s.date >= today.date - p_days
-  ), start as materialized (
-    select coalesce((select max(date) + 1 from stored), date - p_days) as date, zone from today
-  ), moved as (
-    select date, sum(joined)::int as joined, sum(gone)::int as gone from (
-      select (created_at at time zone zone)::date as date, 1 as joined, 0 as gone
-      from public.heraldo_subscribers, start where workspace_id = p_workspace_id and created_at >= start.date at time zone zone
-      union all
-      select (unsubscribed_at at time zone zone)::date, 0, 1
-      from public.heraldo_subscribers, start where workspace_id = p_workspace_id and unsubscribed_at >= start.date at time zone zone
-    ) change group by 1
-  )
-  select * from stored
-  union all
-  select date, (select count(*) from public.heraldo_subscribers where workspace_id = p_workspace_id and unsubscribed_at is null)::int
-    - coalesce(sum(joined - gone) over (order by date desc rows between unbounded preceding and 1 preceding), 0)::int, joined, gone
-  from moved order by 1
-$$;
-
-select app.offer('public.heraldo_list_days(uuid,integer)', 'authenticated');
-
 create or replace function public.heraldo_rank_readers(
   p_workspace_id uuid, p_by text default 'score', p_group text default null, p_search text default '', p_from int default 0, p_most int default 100
 ) returns table (reader jsonb, total int) language plpgsql stable set search_path = '' as $$
@@ -309,7 +287,7 @@ declare
   v_total int;
 begin
   if v_search <> '' then
-    -- Looked for once. Asked of each of fifty thousand, it took half a second.
+    -- A value, not a question within the question: of those, one is compared with the next.
     v_found := array(select id from public.heraldo_subscribers where workspace_id = p_workspace_id
       and strpos(lower(concat_ws(' ', email, first_name, last_name)), v_search) > 0);
     v_where := v_where || ' and f.subscriber_id = any ($3)';
@@ -383,8 +361,8 @@ set check_function_bodies = on;
 
 create trigger log_changed after update on public.heraldo_suppressions for each row execute function app.heraldo_log_moved();
 create trigger drop_file after delete on public.heraldo_exports for each row execute function app.heraldo_drop_export();
-create trigger greet after insert on public.heraldo_domain_reputation referencing new table as added
-  for each statement execute function app.heraldo_greet_domains();
+create trigger few_domains after insert on public.heraldo_domain_reputation referencing new table as added
+  for each statement execute function app.heraldo_few_domains();
 create trigger tell_trust after update of spf_status, dkim_status, dmarc_status on public.heraldo_domain_reputation
   for each row execute function app.heraldo_tell_trust();
 create trigger log_by_hand after update of unsubscribed_at on public.heraldo_subscribers for each row
