@@ -1,10 +1,12 @@
 -- Credits a purchase, as it is reported, to the campaigns that its buyer had clicked in the 30 days before: all of it to
--- the last, all of it to the first, and the same part to each. One that the sender named gets it whole.
+-- the last, all of it to the first, and the same part to each. One that the shop named gets it whole: the shop saw where
+-- its buyer came from.
 create or replace function app.heraldo_credit(p_event public.heraldo_events, p_is_named boolean) returns void
-language sql set search_path = '' as $$
+language sql security definer set search_path = '' as $$
   with credited as (
     select campaign_id, min(clicked_at) as first_at, max(clicked_at) as last_at from public.heraldo_link_clicks
-    where not p_is_named and subscriber_id = p_event.subscriber_id and clicked_at between p_event.occurred_at - interval '30 days' and p_event.occurred_at group by 1
+    where not p_is_named and subscriber_id = p_event.subscriber_id
+      and clicked_at between p_event.occurred_at - interval '30 days' and p_event.occurred_at group by 1
     union all
     select p_event.campaign_id, p_event.occurred_at, p_event.occurred_at where p_is_named
   )

@@ -504,8 +504,7 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
   await buy({ amount: 99, currency: 'USD', external_id: 'order 1' })
   await buy({ amount: 5000, currency: 'JPY' })
   await buy({ amount: 10, currency: 'USD', campaign_id: old })
-  // Clicked too, but the shop knows which mail it was.
-  await buy({ amount: 7, currency: 'EUR', campaign_id: early })
+  await buy({ amount: 7, currency: 'GBP', campaign_id: early })
   const earned = async (p_model: string) => {
     const { data } = await vic.client.rpc('heraldo_returns', {
       p_workspace_id: workspaceId,
@@ -520,10 +519,10 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
         .sort(),
     )
   }
-  expect(await earned('last_touch')).toEqual([['7 EUR'], ['5000 JPY', '99 USD'], ['10 USD']])
-  expect(await earned('first_touch')).toEqual([['5000 JPY', '7 EUR', '99 USD'], [], ['10 USD']])
+  expect(await earned('last_touch')).toEqual([['7 GBP'], ['5000 JPY', '99 USD'], ['10 USD']])
+  expect(await earned('first_touch')).toEqual([['5000 JPY', '7 GBP', '99 USD'], [], ['10 USD']])
   expect(await earned('linear')).toEqual([
-    ['2500 JPY', '49.5 USD', '7 EUR'],
+    ['2500 JPY', '49.5 USD', '7 GBP'],
     ['2500 JPY', '49.5 USD'],
     ['10 USD'],
   ])
@@ -534,7 +533,7 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
   expect(touches!.map(({ email, about }) => `${email} ${about}`).sort()).toEqual([
     'r5@x.example 10 USD',
     'r5@x.example 5000 JPY',
-    'r5@x.example 7 EUR',
+    'r5@x.example 7 GBP',
     'r5@x.example 99 USD',
   ])
 })

@@ -1,8 +1,5 @@
 -- Newsletters: what their authors' own tests overlooked.
 
--- Purchases are credited where they are reported, which alone knows whether a campaign was named.
-drop trigger credit on public.heraldo_events;
-
 -- Exports are the backend's files: a colleague could have put others in their place.
 drop policy "heraldo-exports insert" on storage.objects;
 drop policy "heraldo-exports update" on storage.objects;
@@ -10,8 +7,6 @@ drop policy "heraldo-exports delete" on storage.objects;
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
-drop function app.heraldo_credit();
-
 create or replace function app.heraldo_log_suppressed() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -200,46 +195,6 @@ end $$;
 
 select app.offer('public.heraldo_keep_domain(uuid,jsonb,jsonb,text[])', 'service_role');
 
-create or replace function public.heraldo_report_event(p_workspace_id uuid, p_event jsonb) returns uuid
-language plpgsql security definer set search_path = '' as $$
-declare
-  v_event public.heraldo_events := jsonb_populate_record(null::public.heraldo_events, p_event);
-  v_email constant text := lower(trim(v_event.email));
-  v_at constant timestamptz := least(coalesce(v_event.occurred_at, now()), now());
-  v_reader uuid;
-  v_campaign uuid;
-  v_added public.heraldo_events;
-begin
-  select id into v_reader from public.heraldo_subscribers where workspace_id = p_workspace_id and lower(email) = v_email limit 1;
-  if v_event.campaign_id is not null then
-    select id into v_campaign from public.heraldo_campaigns where id = v_event.campaign_id and workspace_id = p_workspace_id;
-    if not found then raise exception 'There is no such campaign.' using errcode = 'PT422'; end if;
-  else
-    select campaign_id into v_campaign from public.heraldo_link_clicks
-    where subscriber_id = v_reader and clicked_at between v_at - interval '30 days' and v_at order by clicked_at desc limit 1;
-  end if;
-
-  insert into public.heraldo_custom_events (workspace_id, key, name)
-  values (p_workspace_id, v_event.key, initcap(translate(v_event.key, '._', '  '))) on conflict (workspace_id, key) do nothing;
-  insert into public.heraldo_events (workspace_id, key, email, subscriber_id, amount, currency, campaign_id, properties, external_id, occurred_at)
-  values (p_workspace_id, v_event.key, v_email, v_reader, v_event.amount, v_event.currency, v_campaign,
-    coalesce(v_event.properties, '{}'), v_event.external_id, v_at)
-  on conflict (workspace_id, external_id) do nothing returning * into v_added;
-  if v_added.id is null then
-    return (select id from public.heraldo_events where workspace_id = p_workspace_id and external_id = v_event.external_id);
-  end if;
-  perform app.heraldo_credit(v_added, v_event.campaign_id is not null) where v_added.amount is not null;
-
-  if v_reader is not null then
-    -- Whoever reached a goal hears no more of what leads there.
-    perform app.heraldo_leave_for(p_workspace_id, array[v_reader], 'goal', v_event.key);
-    perform app.heraldo_start(p_workspace_id, 'event', v_event.key, array[v_reader]);
-  end if;
-  return v_added.id;
-end $$;
-
-select app.offer('public.heraldo_report_event(uuid,jsonb)', 'service_role');
-
 create or replace function public.heraldo_touchpoints(p_workspace_id uuid, p_kinds text[], p_before timestamptz default null, p_most int default 200)
 returns table (
   kind text, at timestamptz, subscriber_id uuid, email text, campaign_id uuid, campaign_name text, channel text, about text, device text, country text
@@ -320,22 +275,6 @@ begin
   perform public.schedule_work('heraldo-remove-export', jsonb_build_object('folder', old.workspace_id || '/' || old.id), now() + interval '1 minute');
   return null;
 end $$;
-
-create or replace function app.heraldo_credit(p_event public.heraldo_events, p_is_named boolean) returns void
-language sql set search_path = '' as $$
-  with credited as (
-    select campaign_id, min(clicked_at) as first_at, max(clicked_at) as last_at from public.heraldo_link_clicks
-    where not p_is_named and subscriber_id = p_event.subscriber_id and clicked_at between p_event.occurred_at - interval '30 days' and p_event.occurred_at group by 1
-    union all
-    select p_event.campaign_id, p_event.occurred_at, p_event.occurred_at where p_is_named
-  )
-  insert into public.heraldo_credits (event_id, campaign_id, workspace_id, currency, occurred_at, last_touch, first_touch, linear)
-  select p_event.id, campaign_id, p_event.workspace_id, p_event.currency, p_event.occurred_at,
-    case row_number() over (order by last_at desc, campaign_id) when 1 then p_event.amount else 0 end,
-    case row_number() over (order by first_at, campaign_id) when 1 then p_event.amount else 0 end,
-    p_event.amount / count(*) over ()
-  from credited
-$$;
 
 create or replace function app.heraldo_begin_test(p_job public.heraldo_send_jobs, p_campaign public.heraldo_campaigns) returns void
 language plpgsql set search_path = '' as $$
