@@ -1,16 +1,20 @@
 /** Lines with which mail programs begin the mail that is answered, in the languages that customers write most. */
 const lines = [
-  /^\s*-{2,}\s*(?:original message|ursprüngliche nachricht|message d'origine|mensaje original|messaggio originale|oorspronkelijk bericht)\s*-{2,}\s*$/i,
-  /^\s*_{10,}\s*$/,
+  /^\s*-{2,}\s*(?:original message|ursprüngliche nachricht|message d'origine|mensaje original|messaggio originale|oorspronkelijk bericht|原始邮件)\s*-{2,}\s*$/i,
+  /^\s*-{2,}\s*on\b.{5,300}\bwrote\s*-{2,}\s*$/i,
 ]
 const introduction =
   /^\s*(?:on|am|le|el|il|op|em)\b.{3,300}\s(?:wrote|schrieb|a écrit|escribió|ha scritto|schreef|escreveu)(?!\p{L}).{0,200}:\s*$/iu
 /** In any other language it still says when and to whom: "2027年1月4日(月) 19:12 Ann <ann@example.com>:". */
 const timeAndAddress = /\d[:.]\d\d.*@.*:\s*$/
-/** Some write only a head such as "From: … Sent: …". */
-const head = /^\s*\*?(?:from|von|de|da|van)\s?:\*?\s.+@/i
-const headGoesOn =
-  /^\s*\*?(?:sent|date|to|gesendet|datum|an|envoyé|à|enviado|para|inviato|a|verzonden|aan)\s?:/i
+/** Some write only a head such as "From: … Sent: …", or the other way round. */
+const from = /^\s*\*?(?:from|von|de|da|van|från|fra|od|от)\s?:\*?\s.+@/i
+const sent =
+  /^\s*\*?(?:sent|date|gesendet|datum|envoyé|enviad[oa](?: el| em)?|inviato|verzonden|skickat|sendt|wysłan[oe]|отправлено)\s?:/i
+const to = /^\s*\*?(?:to|an|à|para|a|aan)\s?:/i
+
+const isHead = (line: string, next: string): boolean =>
+  from.test(line) ? sent.test(next) || to.test(next) : sent.test(line) && from.test(next)
 
 const isBlank = (line: string) => !/\S/.test(line)
 
@@ -19,12 +23,14 @@ function beginsEarlier(text: readonly string[], at: number): boolean {
   const line = text[at]!
   if (line.length > 500) return false
   if (lines.some((each) => each.test(line))) return true
-  if (head.test(line) && headGoesOn.test(text[at + 1] ?? '')) return true
+  // Some draw a line above the head. People draw lines, too.
+  const head = /^\s*_{10,}\s*$/.test(line) ? at + 1 : at
+  if (isHead(text[head] ?? '', text[head + 1] ?? '')) return true
   // The introduction is often broken in two. People, too, write "On Monday I wrote:".
   for (const length of [1, 2]) {
     const whole = text.slice(at, at + length).join(' ')
     if (whole.length > 600 || !introduction.test(whole) || !/\d.*@/.test(whole)) continue
-    const next = text.slice(at + length).find((each) => !isBlank(each))
+    const next = text.slice(at + length, at + length + 5).find((each) => !isBlank(each))
     if (!next?.startsWith('>')) return true
   }
   return false
