@@ -78,7 +78,8 @@ begin
 end $$;
 
 -- What payroll needs of people beside their records: what they earned when, when they were away without pay, and what was
--- agreed on top. An adjustment is proposed until a pay run has it; one that comes back, in every run.
+-- agreed on top. An adjustment is proposed until a pay run has it, and says which while that is a draft; one that comes back,
+-- in every run.
 create or replace function app.pay_facts(p_people uuid[]) returns table (employee_id uuid, facts jsonb)
 language sql stable security definer set search_path = '' as $$
   with salaries as (
@@ -93,10 +94,12 @@ language sql stable security definer set search_path = '' as $$
     select a.employee_id, jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
       'percentage', case when calculation_method = 'percentage' then percentage end,
       'is_untaxed', adjustment_type = 'reimbursement' or tax_treatment = 'non_taxable' or not is_taxable,
-      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring) order by effective_date, id) as list
-    from public.crewden_payroll_adjustments a
-    where a.employee_id = any (p_people) and status = 'approved' and (is_recurring or not exists (
-      select from public.ledgra_pay_run_lines l where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id])) group by 1
+      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring, 'pay_run_id', has.pay_run_id) order by effective_date, id) as list
+    from public.crewden_payroll_adjustments a left join lateral (
+      select l.pay_run_id, r.status from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
+      join public.ledgra_companies c on c.id = r.company_id and c.workspace_id = a.workspace_id
+      where not a.is_recurring and l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id] order by r.status = 'draft' limit 1) has on true
+    where a.employee_id = any (p_people) and a.status = 'approved' and coalesce(has.status, 'draft') = 'draft' group by 1
   )
   select id, jsonb_build_object('salaries', coalesce(s.list, '[]'), 'unpaid', coalesce(u.list, '[]'), 'adjustments', coalesce(a.list, '[]'))
   from unnest(p_people) id left join salaries s on s.employee_id = id left join unpaid u on u.employee_id = id

@@ -52,12 +52,22 @@ begin
   elsif v.times > 1 then
     raise exception '% is in this pay run twice.', v.name using errcode = 'PT409';
   end if;
+  -- What was agreed on top is paid to those with whom it was, and no more once it was withdrawn.
+  select l.employee_name as name into v from public.ledgra_pay_run_lines l cross join unnest(l.adjustment_ids) agreed
+  where l.pay_run_id = r.id and l.adjustment_ids <> '{}' and not exists (
+    select from public.crewden_payroll_adjustments a join public.ledgra_companies c on c.workspace_id = a.workspace_id
+    where a.id = agreed and c.id = r.company_id and l.employee_id = 'hr-' || a.employee_id
+      and (a.status = 'approved' or a.is_recurring and a.status = 'ended')) order by l.position limit 1;
+  if found then
+    raise exception 'What was agreed on top for % no longer holds. Work the pay run out again.', v.name using errcode = 'PT409';
+  end if;
   -- Nor does what was agreed once come twice, as from a window that doesn't know of the other pay run yet.
   select l.employee_name as name, case when other.company_id = r.company_id then other.run_number end as run_number into v
   from public.ledgra_pay_run_lines l cross join unnest(l.adjustment_ids) agreed
   join public.crewden_payroll_adjustments a on a.id = agreed and not a.is_recurring
   join public.ledgra_pay_run_lines o on o.adjustment_ids <> '{}' and o.adjustment_ids @> array[agreed] and o.pay_run_id <> r.id
   join public.ledgra_pay_runs other on other.id = o.pay_run_id
+  join public.ledgra_companies c on c.id = other.company_id and c.workspace_id = a.workspace_id
   where l.pay_run_id = r.id and l.adjustment_ids <> '{}' order by l.position limit 1;
   if found then
     raise exception 'What was agreed on top for % is in % already.', v.name,
@@ -246,9 +256,10 @@ begin
   return new;
 end $$;
 
--- Takes a pay run to its next status with all that it posts, or back by one. p_details: net_total, what the
--- caller saw that they approve or pay; to pay, bank_account_id, and where they differ from the run's, date
--- and exchange_rate; to take back, reason. A payment settles the account in which the pay is owed.
+-- Takes a pay run to its next status with all that it posts, or back by one. p_details: from, the status in which
+-- the caller saw it, since approving a draft and taking a payment back lead to the same; net_total, what they saw that
+-- they approve or pay; exchange_rate, where it differs from the company's; to pay, bank_account_id, and date where it
+-- isn't the run's; to take back, reason. A payment settles the account in which the pay is owed.
 create or replace function public.ledgra_move_pay_run(p_id uuid, p_status text, p_details jsonb default '{}') returns jsonb
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -270,9 +281,11 @@ declare
     where journal_entry_id = v.journal_entry_id and description = 'Net pay' limit 1);
   v_entry jsonb := jsonb_build_object('reference', v.run_number, 'source_type', 'pay_run', 'source_id', v.id, 'currency', v.currency);
 begin
-  perform app.require_keys(p_details, '{net_total,bank_account_id,date,exchange_rate,reason}');
+  perform app.require_keys(p_details, '{from,net_total,bank_account_id,date,exchange_rate,reason}');
   if v.status = p_status then
     raise exception 'Pay run % is % already.', v.run_number, v.status using errcode = 'PT409';
+  elsif p_details ->> 'from' <> v.status then
+    raise exception 'Pay run % is % meanwhile. Look at it again.', v.run_number, v.status using errcode = 'PT409';
   elsif (p_details ->> 'net_total')::numeric <> v.net_total then
     raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
   end if;
@@ -298,7 +311,7 @@ begin
     end if;
     perform app.refuse_double_pay(v);
     if v.currency <> v_base then
-      v.exchange_rate := coalesce(v.exchange_rate, app.exchange_rate(v.company_id, v.currency, v.payment_date));
+      v.exchange_rate := coalesce((p_details ->> 'exchange_rate')::numeric, v.exchange_rate, app.exchange_rate(v.company_id, v.currency, v.payment_date));
     end if;
     update public.ledgra_pay_runs set status = p_status, approved_at = now(), approved_by = auth.uid(), exchange_rate = v.exchange_rate,
       journal_entry_id = app.post_parts(v.company_id, v_entry || jsonb_build_object(

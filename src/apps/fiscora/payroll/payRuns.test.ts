@@ -3,7 +3,7 @@ import { connect } from '#core/data/client.ts'
 import type { PayrollCountryCode } from '#lib/payroll/countries.ts'
 import { payrollCountries } from '#lib/payroll/countries.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
-import type { PayrollEmployee } from '#lib/payroll/people.ts'
+import { type HrEmployee, mergeEmployees, type PayrollEmployee } from '#lib/payroll/people.ts'
 import type { TestUser } from '../../../../tests/ground/backend.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
 import { type EarlierPays, taxFactsOf } from './runs/earlierPay.ts'
@@ -122,7 +122,10 @@ it('owes what was approved, and pays it once', async () => {
     '8300': 325,
   })
 
-  await move(draft.id, 'approved', { reason: 'Returned by the bank' })
+  // Approved in a window that still shows the draft, it isn't a payment that is taken back.
+  const seen = { from: 'draft', net_total: 9100 }
+  await expect(move(draft.id, 'approved', seen)).rejects.toThrow('is paid meanwhile')
+  await move(draft.id, 'approved', { from: 'paid', reason: 'Returned by the bank' })
   await move(draft.id, 'draft')
   expect(await posted()).toEqual({})
   await move(draft.id, 'approved')
@@ -151,6 +154,54 @@ it('takes leave off again for whoever works a draft out without seeing salaries'
   expect([draft.gross_total, await again(14)]).toEqual([2100, 1400])
   // A window that still shows the lines from before replaces none.
   await expect(again(21)).rejects.toThrow('changed this pay run')
+})
+
+it('follows what was agreed on top for as long as it is a draft, and pays nothing that was withdrawn', async () => {
+  const { client } = c.owner
+  const [{ workspace_id }] = (await c.sql<{ workspace_id: string }>(
+    'select workspace_id from ledgra_companies where id = $1',
+    [c.companyId],
+  )) as [{ workspace_id: string }]
+  const person = { workspace_id, first_name: 'Uma', last_name: 'Ray', salary: 3000 }
+  const { data: uma } = await client
+    .from('crewden_employees')
+    .insert({ ...person, hire_date: '2024-01-01' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const employee_id = uma!.id
+  const agreed = { workspace_id, employee_id, amount: 0, status: 'approved' }
+  const adjustments = client.from('crewden_payroll_adjustments')
+  const { data: bonus } = await adjustments
+    .insert({
+      ...{ ...agreed, effective_date: '2025-06-01' },
+      ...{ calculation_method: 'percentage', percentage: 10 },
+    })
+    .select('id')
+    .single()
+    .throwOnError()
+  const line = { ...facts(3000, { bonus: 300 }), adjustment_ids: [bonus!.id] }
+  const { id } = await run('AE', '2025-06', { [`hr-${employee_id}`]: line }, { exchange_rate: 1 })
+
+  connect(client)
+  const again = async () => {
+    const [hr, draft] = await Promise.all([
+      client.rpc('ledgra_hr_people', { p_company_id: c.companyId }),
+      client.from('ledgra_pay_runs').select('*, lines:ledgra_pay_run_lines (*)').eq('id', id),
+    ])
+    const employees = mergeEmployees(c.companyId, hr.data as unknown as HrEmployee[], [])
+    const known = { employees, leave: [], tables: [], earlier: {} }
+    await workOutAgain(draft.data![0] as unknown as WholePayRun, known)
+    const { data } = await client.from('ledgra_pay_runs').select('net_total').eq('id', id)
+    return data![0]!.net_total
+  }
+  const raise = { p_employee_id: employee_id, p_salary: 4000, p_from: '2025-05-01' }
+  await client.rpc('crewden_set_salary', raise).throwOnError()
+  expect(await again()).toBe(4400)
+  await adjustments.update({ status: 'rejected' }).eq('id', bonus!.id).throwOnError()
+  await expect(move(id, 'approved')).rejects.toThrow('no longer holds')
+  expect(await again()).toBe(4000)
+  await move(id, 'approved')
 })
 
 it('posts what is paid back to people beside their pay, and withholds nothing of it', async () => {
@@ -356,8 +407,14 @@ it('keeps what HR pays from editors, also in a company that they set up themselv
     .insert(company)
     .select()
     .single()
-  const hidden = { job_title: 'Cook', salary: null, notes: null }
-  const shown = { salary: 4000, notes: 'Wants more' }
+  // Nor learn there who leaves before it is known.
+  const [{ last_day }] = (await c.sql<{ last_day: string }>(
+    `update crewden_employees set termination_date = current_date + 9, leaves_as = 'resigned'
+     where id = $1 returning termination_date::text as last_day`,
+    [eve!.id],
+  )) as [{ last_day: string }]
+  const hidden = { job_title: 'Cook', salary: null, notes: null, termination_date: null }
+  const shown = { salary: 4000, notes: 'Wants more', termination_date: last_day }
   expect(await paid(clerk, own!.id)).toMatchObject(hidden)
   expect(await paid(c.owner, own!.id)).toMatchObject(shown)
   // Nor can they vouch for somebody else.
@@ -450,4 +507,10 @@ it('lets nobody approve the pay that they wrote, while somebody else may', async
   expect(await approve(clerk)).toMatch('Nobody approves their own pay runs')
   expect(await approve(c.owner)).toMatch('Nobody approves their own pay runs')
   expect(await approve(chief)).toBeUndefined()
+  // Whoever only knows the rate at which it is booked wrote nothing of it.
+  const abroad = await run('AE', '2031-02', { z: facts(4000) })
+  const priced = { p_id: abroad.id, p_status: 'approved', p_details: { exchange_rate: 4 } }
+  await chief.client.rpc('ledgra_move_pay_run', priced).throwOnError()
+  const { data } = await chief.client.from('ledgra_pay_runs').select().eq('id', abroad.id)
+  expect(data).toMatchObject([{ exchange_rate: 4, written_by: [c.owner.id] }])
 })

@@ -155,7 +155,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
             confirmLabel: 'Take back',
           })
           if (agreed) {
-            await movePayRun(id, wasPaid ? 'approved' : 'draft', {}, 'Pay run taken back')
+            await movePayRun(run, wasPaid ? 'approved' : 'draft', {}, 'Pay run taken back')
           }
         },
       },
@@ -256,7 +256,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const notes = isDraft ? notesOn(run, tables.rows) : []
   if (isBehind) {
     notes.unshift(
-      'What these payslips follow from has changed: salaries, leave, earlier payslips or tax tables. “Work out again” brings them up to date.',
+      'What these payslips follow from has changed: salaries, leave, what was agreed on top, earlier payslips or tax tables. “Work out again” brings them up to date.',
     )
   }
   const facts = [

@@ -28,6 +28,8 @@ it('pays what was agreed on top once its day has come, also to whoever has left 
       person('Di', [agreed(40, { is_recurring: true })], left),
       person('Eli', [agreed(70)], { salary: null }),
       person('Flo', [refund], { is_active: false }),
+      // Of nothing, nothing is taken off.
+      person('Gil', [agreed(30, { kind: 'deduction' })], left),
     ],
     period: {
       ...{ country: 'AE', pay_frequency: 'monthly', payment_date: '2027-06-28' },

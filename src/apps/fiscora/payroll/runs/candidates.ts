@@ -7,7 +7,13 @@ import {
 import { type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
 import { type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { frequencyOf, isOfHr, type PayrollEmployee } from '#lib/payroll/people.ts'
-import { earnedIn, employedIn, periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
+import {
+  adjustmentsDue,
+  earnedIn,
+  employedIn,
+  periodAdjustments,
+  periodPay,
+} from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { countryOf } from '../people/payDetails.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
@@ -53,11 +59,10 @@ export function planPayRun(circumstances: Circumstances) {
     const person = employedIn(employee, start)
     const last = lastDayOf(person)
     const isGone = last !== null && last < start
-    const due = (person.adjustments ?? []).filter(
-      (one) => one.day <= end && !(isGone && one.is_recurring),
-    )
-    // Expenses are paid back, and the last bonus comes, also to whoever has left or has no salary.
-    const isOwed = due.some((one) => one.currency === currency && one.percentage == null)
+    const due = adjustmentsDue(person, start, end)
+    // Expenses are paid back, and the last bonus comes, also to whoever has left or has no salary. From nothing, nothing is taken.
+    const owed = periodAdjustments(due, currency, 0)
+    const isOwed = owed.bonus + owed.untaxed_pay > owed.other_deductions
     // Whoever left during the period has their last pay in it.
     if (!person.is_active && (!last || (isGone && !isOwed))) continue
     const country = countryOf(person, home)
@@ -91,7 +96,8 @@ export function planPayRun(circumstances: Circumstances) {
       : { base_salary: 0, unpaid_days: 0 }
     const earned = earnedIn(pay, start, end)
     const { adjustment_ids, ...agreed } = periodAdjustments(due, currency, earned)
-    if (adjustment_ids.length < due.length) promisedElsewhere.push(person.name)
+    if (due.some((one) => one.percentage == null && one.currency !== currency))
+      promisedElsewhere.push(person.name)
     const facts = {
       ...pay,
       ...agreed,

@@ -8,7 +8,13 @@ import type { PayFrequency } from '#lib/payroll/countries.ts'
 import type { LeaveDays } from '#lib/payroll/leave.ts'
 import { workOutLine } from '#lib/payroll/payLine.ts'
 import { type PayrollEmployee, peopleById } from '#lib/payroll/people.ts'
-import { periodPay } from '#lib/payroll/periodPay.ts'
+import {
+  adjustmentsDue,
+  earnedIn,
+  employedIn,
+  periodAdjustments,
+  periodPay,
+} from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
 import { changePayRunLines, type WholePayRun } from './payRuns.ts'
@@ -20,7 +26,7 @@ interface Known {
   earlier: EarlierPays
 }
 
-/** Brings a draft up to today's salaries, leave, earlier payslips and tax tables. What was set by hand stays. */
+/** Brings a draft up to today's salaries, leave, agreements, earlier payslips and tax tables. What was set by hand stays. */
 export const workOutAgain = (run: WholePayRun, known: Known) =>
   changePayRunLines(
     run,
@@ -42,14 +48,15 @@ const paidFigures = ['gross_pay', 'net_pay', ...employerShares] as const
 function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Known) {
   const byId = peopleById(employees)
   const period = { ...run, pay_frequency: run.pay_frequency as PayFrequency }
+  const { pay_period_start: start, pay_period_end: end } = run
   return run.lines.map((line) => {
     const employee = byId.get(line.employee_id)
     const byHand = new Set(line.set_by_hand)
     const fixed = employeeDeductions
       .filter((key) => byHand.has(key))
       .map((key): [EmployeeDeduction, number] => [key, line[key]])
-    const pay = employee && periodPay(employee, leave, run.pay_period_start, run.pay_period_end)
-    const facts = {
+    const pay = employee && periodPay(employee, leave, start, end)
+    const paid = {
       base_salary:
         byHand.has('base_salary') || !employee?.salary ? line.base_salary : pay!.base_salary,
       unpaid_days:
@@ -59,15 +66,28 @@ function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Kno
             !employee.salary && employee.hourly_rate
             ? 0
             : pay.unpaid_days,
-      bonus: line.bonus,
+    }
+    // What was agreed shows to few, too.
+    const due =
+      employee?.adjustments && adjustmentsDue(employedIn(employee, start), start, end, run.id)
+    const agreed =
+      due && due.length + line.adjustment_ids.length > 0
+        ? periodAdjustments(due, run.currency, earnedIn(paid, start, end))
+        : line
+    const kept = (key: 'bonus' | 'untaxed_pay' | 'other_deductions') =>
+      byHand.has(key) ? line[key] : agreed[key]
+    const facts = {
+      ...paid,
+      bonus: kept('bonus'),
       overtime_pay: line.overtime_pay,
-      untaxed_pay: line.untaxed_pay,
-      other_deductions: line.other_deductions,
+      untaxed_pay: kept('untaxed_pay'),
+      other_deductions: kept('other_deductions'),
       state_code: employee ? employee.state_code : line.state_code,
     }
     return {
       employee_name: employee?.name || line.employee_name,
       department: employee ? employee.department : line.department,
+      adjustment_ids: agreed.adjustment_ids,
       ...workOutLine(
         facts,
         period,
