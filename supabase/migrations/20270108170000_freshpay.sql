@@ -1,6 +1,49 @@
--- What people found who tried how others are paid.
+-- A second record with another account is refused as well, so each is looked for by its address.
+create index on public.ledgra_employees (company_id, lower(trim(email)));
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.crewden_person(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  e public.crewden_employees;
+  v_is_own constant boolean := p_id = any (app.my_people());
+  v_hidden text[] := '{}';
+begin
+  select * into e from public.crewden_employees where id = p_id;
+  if not v_is_own and coalesce(e.workspace_id <> all (app.my_hr_workspaces()), true) then return null; end if;
+  if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then
+    v_hidden := '{notes,account_id,leaves_as}';
+    if e.termination_date >= app.people_day(e.workspace_id) then v_hidden := v_hidden || '{termination_date}'; end if;
+  end if;
+  if not v_is_own and e.workspace_id <> all (app.my_pay_workspaces('payroll.view')) then v_hidden := v_hidden || '{salary}'; end if;
+  -- What somebody earns says little without the country whose money it is.
+  return to_jsonb(e) - v_hidden || case when 'salary' = any (v_hidden) then '{}' else jsonb_build_object('pay_country', (
+    select country from public.ledgra_employees where crewden_id = p_id and country is not null order by created_at, id limit 1)) end;
+end $$;
+
+select app.offer('public.crewden_person(uuid)', 'authenticated');
+
+create or replace function public.crewden_me(p_workspace_id uuid) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'person_ids', (select coalesce(jsonb_agg(id order by employment_status = any ('{terminated,resigned}'), created_at desc), '[]')
+      from public.crewden_employees where id = any ((select app.my_people())::uuid[]) and workspace_id = p_workspace_id),
+    'judged', to_jsonb(app.my_judged_people()),
+    'is_hr', p_workspace_id = any (app.my_hr_workspaces()),
+    'handles_cases', p_workspace_id = any (app.my_case_workspaces()),
+    'sees_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.view')),
+    'edits_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.edit')),
+    'currency', app.people_currency(p_workspace_id),
+    'company_country', (select address ->> 'country' from public.ledgra_companies where workspace_id = p_workspace_id order by created_at, id limit 1),
+    'has_finance', exists (select from public.ledgra_companies where workspace_id = p_workspace_id),
+    -- Where finance itself is closed to somebody, no button leads there.
+    'runs_payroll', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('payroll.edit'))),
+    'pays_in', to_jsonb(app.my_paying_companies()),
+    'claims_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('expenses.edit'))))
+  where p_workspace_id = any ((select app.my_workspaces())::uuid[])
+$$;
+
+select app.offer('public.crewden_me(uuid)', 'authenticated');
+
 create or replace function app.pay_facts(p_people uuid[]) returns table (employee_id uuid, facts jsonb)
 language sql stable security definer set search_path = '' as $$
   with salaries as (
@@ -25,6 +68,42 @@ language sql stable security definer set search_path = '' as $$
   select id, jsonb_build_object('salaries', coalesce(s.list, '[]'), 'unpaid', coalesce(u.list, '[]'), 'adjustments', coalesce(a.list, '[]'))
   from unnest(p_people) id left join salaries s on s.employee_id = id left join unpaid u on u.employee_id = id
   left join adjustments a on a.employee_id = id
+$$;
+
+create or replace function app.guard_pay_account() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v constant public.ledgra_employees := case when tg_op = 'DELETE' then old else new end;
+  v_old constant text := case when tg_op <> 'INSERT' then app.pay_account(old) end;
+  v_person constant uuid := app.person_of_details(v);
+  v_is_refused boolean := false;
+begin
+  if array[v.company_id, coalesce(old.company_id, v.company_id)] <@ app.my_finance_companies('payroll.post') then return v; end if;
+  if v_old is not null then
+    v_is_refused := tg_op = 'DELETE' or app.pay_account(new) is distinct from v_old or v_person is distinct from app.person_of_details(old)
+      or new.company_id <> old.company_id;
+  elsif v_person is not null and app.pay_account(v) is not null then
+    v_is_refused := exists (
+      select from public.ledgra_employees e where e.company_id = v.company_id and e.id <> v.id and app.pay_account(e) is not null
+        and e.crewden_id = v_person
+    ) or exists (
+      select from public.ledgra_employees e where e.company_id = v.company_id and e.id <> v.id and app.pay_account(e) is not null
+        and e.crewden_id is null and lower(trim(e.email)) = (select lower(trim(email)) from public.crewden_employees where id = v_person));
+  end if;
+  if v_is_refused then
+    raise exception 'Only those who pay change where % is paid.', coalesce(old.name, v.name) using errcode = '42501';
+  end if;
+  return v;
+end $$;
+
+create or replace function app.pay_account(e public.ledgra_employees) returns text language sql immutable set search_path = '' as $$
+  select case when trim(concat(e.bank_iban, e.bank_account_number)) <> '' then concat_ws('|', e.bank_iban, e.bank_account_number, e.bank_routing_number) end
+$$;
+
+create or replace function app.person_of_details(e public.ledgra_employees) returns uuid language sql stable security definer set search_path = '' as $$
+  select coalesce(e.crewden_id, (
+    select h.id from public.ledgra_companies c
+    join public.crewden_employees h on h.workspace_id = c.workspace_id and lower(trim(h.email)) = lower(trim(e.email))
+    where c.id = e.company_id and trim(e.email) <> '' limit 1))
 $$;
 
 create or replace function public.ledgra_hr_people(p_company_id uuid, p_after uuid default null) returns jsonb
@@ -172,3 +251,7 @@ begin
 end $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+drop trigger guard_pay_account on public.ledgra_employees;
+create trigger guard_pay_account before insert or update or delete on public.ledgra_employees
+  for each row when (current_user = 'authenticated') execute function app.guard_pay_account();

@@ -463,6 +463,42 @@ it('keeps what HR pays from editors, also in a company that they set up themselv
   expect(await logged()).toBe(0)
 })
 
+it('lets only those who pay send the pay of somebody to another account', async () => {
+  const entry = await c.backend.user('entry')
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role) select workspace_id, $2, 'viewer' from ledgra_companies where id = $1`,
+    [c.companyId, entry.id],
+  )
+  const role_id = await c.add('ledgra_roles', { ...hrRole, name: 'Entry' })
+  await c.add('ledgra_members', { email: entry.email, role_id })
+  const people = await c.sql<{ id: string }>(
+    `insert into crewden_employees (workspace_id, first_name, last_name, email)
+     select workspace_id, person, 'Fox', person || '@fox.com' from ledgra_companies, unnest('{Ivo,Jo}'::text[]) person
+     where id = $1 order by person returning id`,
+    [c.companyId],
+  )
+  const [ivo, jo] = people.map(({ id }) => id)
+  const tied = await c.add('ledgra_employees', { name: 'Ivo', crewden_id: ivo, bank_iban: 'IVO' })
+  await c.add('ledgra_employees', { name: 'Jo', email: 'jo@fox.com', bank_iban: 'JO' })
+  const details = entry.client.from('ledgra_employees')
+  const add = { company_id: c.companyId, name: 'Own', bank_iban: 'OWN' }
+  const own = await details.insert(add).select('id').single().throwOnError()
+  const attempts = [
+    details.update({ bank_iban: 'OWN' }).eq('id', tied),
+    // Out of the way, so that there is room for another.
+    details.update({ crewden_id: null }).eq('id', tied),
+    details.delete().eq('id', tied),
+    details.insert({ ...add, crewden_id: jo! }),
+    details.insert({ ...add, email: ' JO@fox.com' }),
+    details.update({ crewden_id: jo! }).eq('id', own.data!.id),
+    details.update({ email: 'jo@fox.com' }).eq('id', own.data!.id),
+  ]
+  const answers = await Promise.all(attempts)
+  expect(answers.map(({ error }) => error?.code)).toEqual(attempts.map(() => '42501'))
+  // What else they look after stays theirs to change.
+  await details.update({ national_id: '7', name: 'Ivo Fox' }).eq('id', tied).throwOnError()
+})
+
 it('does nothing with a pay run until the last of its payslips has come', async () => {
   const draft = await run('AE', '2027-09', { u: facts(1000) }, { lines_missing: 2 })
   await expect(move(draft.id, 'approved')).rejects.toThrow('Not all payslips')
