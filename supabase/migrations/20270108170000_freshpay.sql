@@ -1,5 +1,9 @@
 -- A second record with another account is refused as well, so each is looked for by its address.
 create index on public.ledgra_employees (company_id, lower(trim(email)));
+-- Payslips are looked for by their person. To look for each agreement among all payslips took ten seconds for a thousand people.
+create index on public.ledgra_pay_run_lines (employee_id);
+create index on public.ledgra_pay_run_lines (employee_id) where adjustment_ids <> '{}';
+drop index public.ledgra_pay_run_lines_adjustment_ids_idx;
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 create or replace function public.crewden_person(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
@@ -54,16 +58,16 @@ language sql stable security definer set search_path = '' as $$
     from public.crewden_sabbaticals s cross join lateral (
       select coalesce(actual_start_date, planned_start_date) as from_day, coalesce(actual_end_date, planned_end_date, '2999-12-31') as until_day) d
     where s.employee_id = any (p_people) and pay_status = 'unpaid' and status = any ('{approved,active,completed}') and from_day <= until_day group by 1
+  ), taken as materialized (
+    select agreed as id, l.pay_run_id, r.status from unnest(p_people) person join public.ledgra_pay_run_lines l on l.employee_id = 'hr-' || person
+    join public.ledgra_pay_runs r on r.id = l.pay_run_id cross join unnest(l.adjustment_ids) agreed where l.adjustment_ids <> '{}'
   ), adjustments as (
-    select a.employee_id, jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
+    select a.employee_id, jsonb_agg(jsonb_build_object('id', a.id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
       'percentage', case when calculation_method = 'percentage' then percentage end,
       'is_untaxed', adjustment_type = 'reimbursement' or tax_treatment = 'non_taxable' or not is_taxable,
-      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring, 'pay_run_id', has.pay_run_id) order by effective_date, id) as list
-    from public.crewden_payroll_adjustments a left join lateral (
-      select l.pay_run_id, r.status from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
-      join public.ledgra_companies c on c.id = r.company_id and c.workspace_id = a.workspace_id
-      where not a.is_recurring and l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id] order by r.status = 'draft' limit 1) has on true
-    where a.employee_id = any (p_people) and a.status = 'approved' and coalesce(has.status, 'draft') = 'draft' group by 1
+      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring, 'pay_run_id', t.pay_run_id) order by effective_date, a.id) as list
+    from public.crewden_payroll_adjustments a left join taken t on t.id = a.id and not a.is_recurring
+    where a.employee_id = any (p_people) and a.status = 'approved' and coalesce(t.status, 'draft') = 'draft' group by 1
   )
   select id, jsonb_build_object('salaries', coalesce(s.list, '[]'), 'unpaid', coalesce(u.list, '[]'), 'adjustments', coalesce(a.list, '[]'))
   from unnest(p_people) id left join salaries s on s.employee_id = id left join unpaid u on u.employee_id = id
@@ -153,20 +157,18 @@ begin
   end if;
   -- What was agreed on top is paid to those with whom it was, and no more once it was withdrawn.
   select l.employee_name as name into v from public.ledgra_pay_run_lines l cross join unnest(l.adjustment_ids) agreed
-  where l.pay_run_id = r.id and l.adjustment_ids <> '{}' and not exists (
-    select from public.crewden_payroll_adjustments a join public.ledgra_companies c on c.workspace_id = a.workspace_id
-    where a.id = agreed and c.id = r.company_id and l.employee_id = 'hr-' || a.employee_id
-      and (a.status = 'approved' or a.is_recurring and a.status = 'ended')) order by l.position limit 1;
+  left join public.crewden_payroll_adjustments a on a.id = agreed and a.workspace_id = app.workspace_of_company(r.company_id)
+    and l.employee_id = 'hr-' || a.employee_id and (a.status = 'approved' or a.is_recurring and a.status = 'ended')
+  where l.pay_run_id = r.id and l.adjustment_ids <> '{}' and a.id is null order by l.position limit 1;
   if found then
     raise exception 'What was agreed on top for % no longer holds. Work the pay run out again.', v.name using errcode = 'PT409';
   end if;
   -- Nor does what was agreed once come twice, as from a window that doesn't know of the other pay run yet.
   select l.employee_name as name, case when other.company_id = r.company_id then other.run_number end as run_number into v
-  from public.ledgra_pay_run_lines l cross join unnest(l.adjustment_ids) agreed
-  join public.crewden_payroll_adjustments a on a.id = agreed and not a.is_recurring
-  join public.ledgra_pay_run_lines o on o.adjustment_ids <> '{}' and o.adjustment_ids @> array[agreed] and o.pay_run_id <> r.id
+  from public.ledgra_pay_run_lines l
+  join public.ledgra_pay_run_lines o on o.employee_id = l.employee_id and o.adjustment_ids <> '{}' and o.pay_run_id <> r.id and o.adjustment_ids && l.adjustment_ids
   join public.ledgra_pay_runs other on other.id = o.pay_run_id
-  join public.ledgra_companies c on c.id = other.company_id and c.workspace_id = a.workspace_id
+  join public.crewden_payroll_adjustments a on a.id = any (l.adjustment_ids) and a.id = any (o.adjustment_ids) and not a.is_recurring
   where l.pay_run_id = r.id and l.adjustment_ids <> '{}' order by l.position limit 1;
   if found then
     raise exception 'What was agreed on top for % is in % already.', v.name,

@@ -90,16 +90,16 @@ language sql stable security definer set search_path = '' as $$
     from public.crewden_sabbaticals s cross join lateral (
       select coalesce(actual_start_date, planned_start_date) as from_day, coalesce(actual_end_date, planned_end_date, '2999-12-31') as until_day) d
     where s.employee_id = any (p_people) and pay_status = 'unpaid' and status = any ('{approved,active,completed}') and from_day <= until_day group by 1
+  ), taken as materialized (
+    select agreed as id, l.pay_run_id, r.status from unnest(p_people) person join public.ledgra_pay_run_lines l on l.employee_id = 'hr-' || person
+    join public.ledgra_pay_runs r on r.id = l.pay_run_id cross join unnest(l.adjustment_ids) agreed where l.adjustment_ids <> '{}'
   ), adjustments as (
-    select a.employee_id, jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
+    select a.employee_id, jsonb_agg(jsonb_build_object('id', a.id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
       'percentage', case when calculation_method = 'percentage' then percentage end,
       'is_untaxed', adjustment_type = 'reimbursement' or tax_treatment = 'non_taxable' or not is_taxable,
-      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring, 'pay_run_id', has.pay_run_id) order by effective_date, id) as list
-    from public.crewden_payroll_adjustments a left join lateral (
-      select l.pay_run_id, r.status from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
-      join public.ledgra_companies c on c.id = r.company_id and c.workspace_id = a.workspace_id
-      where not a.is_recurring and l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id] order by r.status = 'draft' limit 1) has on true
-    where a.employee_id = any (p_people) and a.status = 'approved' and coalesce(has.status, 'draft') = 'draft' group by 1
+      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring, 'pay_run_id', t.pay_run_id) order by effective_date, a.id) as list
+    from public.crewden_payroll_adjustments a left join taken t on t.id = a.id and not a.is_recurring
+    where a.employee_id = any (p_people) and a.status = 'approved' and coalesce(t.status, 'draft') = 'draft' group by 1
   )
   select id, jsonb_build_object('salaries', coalesce(s.list, '[]'), 'unpaid', coalesce(u.list, '[]'), 'adjustments', coalesce(a.list, '[]'))
   from unnest(p_people) id left join salaries s on s.employee_id = id left join unpaid u on u.employee_id = id

@@ -54,20 +54,18 @@ begin
   end if;
   -- What was agreed on top is paid to those with whom it was, and no more once it was withdrawn.
   select l.employee_name as name into v from public.ledgra_pay_run_lines l cross join unnest(l.adjustment_ids) agreed
-  where l.pay_run_id = r.id and l.adjustment_ids <> '{}' and not exists (
-    select from public.crewden_payroll_adjustments a join public.ledgra_companies c on c.workspace_id = a.workspace_id
-    where a.id = agreed and c.id = r.company_id and l.employee_id = 'hr-' || a.employee_id
-      and (a.status = 'approved' or a.is_recurring and a.status = 'ended')) order by l.position limit 1;
+  left join public.crewden_payroll_adjustments a on a.id = agreed and a.workspace_id = app.workspace_of_company(r.company_id)
+    and l.employee_id = 'hr-' || a.employee_id and (a.status = 'approved' or a.is_recurring and a.status = 'ended')
+  where l.pay_run_id = r.id and l.adjustment_ids <> '{}' and a.id is null order by l.position limit 1;
   if found then
     raise exception 'What was agreed on top for % no longer holds. Work the pay run out again.', v.name using errcode = 'PT409';
   end if;
   -- Nor does what was agreed once come twice, as from a window that doesn't know of the other pay run yet.
   select l.employee_name as name, case when other.company_id = r.company_id then other.run_number end as run_number into v
-  from public.ledgra_pay_run_lines l cross join unnest(l.adjustment_ids) agreed
-  join public.crewden_payroll_adjustments a on a.id = agreed and not a.is_recurring
-  join public.ledgra_pay_run_lines o on o.adjustment_ids <> '{}' and o.adjustment_ids @> array[agreed] and o.pay_run_id <> r.id
+  from public.ledgra_pay_run_lines l
+  join public.ledgra_pay_run_lines o on o.employee_id = l.employee_id and o.adjustment_ids <> '{}' and o.pay_run_id <> r.id and o.adjustment_ids && l.adjustment_ids
   join public.ledgra_pay_runs other on other.id = o.pay_run_id
-  join public.ledgra_companies c on c.id = other.company_id and c.workspace_id = a.workspace_id
+  join public.crewden_payroll_adjustments a on a.id = any (l.adjustment_ids) and a.id = any (o.adjustment_ids) and not a.is_recurring
   where l.pay_run_id = r.id and l.adjustment_ids <> '{}' order by l.position limit 1;
   if found then
     raise exception 'What was agreed on top for % is in % already.', v.name,

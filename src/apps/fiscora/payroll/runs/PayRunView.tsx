@@ -259,6 +259,11 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
       'What these payslips follow from has changed: salaries, leave, what was agreed on top, earlier payslips or tax tables. “Work out again” brings them up to date.',
     )
   }
+  if (run.lines_missing > 0) {
+    notes.unshift(
+      `${counted(run.lines_missing, 'payslip')} not saved yet. If that doesn’t change, delete this pay run and create it again.`,
+    )
+  }
   const facts = [
     run.exchange_rate && `${run.exchange_rate} ${currency} for one ${formats.currency}`,
     run.bank && `Paid from ${run.bank.account_name}`,
