@@ -117,6 +117,7 @@ exception
 end $$;
 
 -- All of them in one statement, so that thousands hold nobody up. Only where one is refused, they go one by one to say whose.
+-- Any editor can set up a company: people of HR would find its payslips among theirs, and no other company could pay them.
 create or replace function app.write_pay_lines(r public.ledgra_pay_runs, p_lines jsonb, p_after int default 0) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -128,6 +129,11 @@ declare
       and attname <> all (v_own) and p_lines -> 0 ? attname::text);
 begin
   if v_columns is null then return; end if;
+  if app.workspace_of_company(r.company_id) <> all (app.my_pay_workspaces('payroll.edit')) and exists (
+    select from jsonb_array_elements(p_lines) line cross join lower(trim(line ->> 'employee_id')) id
+    left join app.people_of_hr(r.company_id) k on k.employee_id = id where coalesce(k.person, id) like 'hr-%') then
+    raise exception 'People of HR are paid by those who see what they earn.' using errcode = '42501';
+  end if;
   begin
     -- Lines that don't all say the same of their people are written as each of them says.
     if exists (select from jsonb_array_elements(p_lines) line where line - v_own - string_to_array(v_columns, ', ') <> '{}') then

@@ -417,6 +417,24 @@ it('keeps what HR pays from editors, also in a company that they set up themselv
   const shown = { salary: 4000, notes: 'Wants more', termination_date: last_day }
   expect(await paid(clerk, own!.id)).toMatchObject(hidden)
   expect(await paid(c.owner, own!.id)).toMatchObject(shown)
+  // Nor pay them there, which would keep everyone else from doing so.
+  const details = { company_id: own!.id, name: 'Eve', crewden_id: eve!.id }
+  const { data: alias } = await clerk.client
+    .from('ledgra_employees')
+    .insert(details)
+    .select('id')
+    .single()
+    .throwOnError()
+  for (const employee_id of [`hr-${eve!.id}`, alias!.id]) {
+    const p_run = { country: 'AE', currency: 'AED', payment_date: '2026-07-28' }
+    const july = { pay_period_start: '2026-07-01', pay_period_end: '2026-07-28' }
+    const { error } = await clerk.client.rpc('ledgra_save_pay_run', {
+      p_company_id: own!.id,
+      p_run: { ...p_run, ...july },
+      p_lines: [{ employee_id, employee_name: 'Eve', gross_pay: 1, net_pay: 1 }],
+    })
+    expect(error?.code).toBe('42501')
+  }
   // Nor can they vouch for somebody else.
   const aide = await c.backend.user('aide')
   await c.sql(
@@ -453,7 +471,12 @@ it('keeps what HR pays from editors, also in a company that they set up themselv
     .from('ledgra_employees')
     .insert({ company_id: c.companyId, name: 'Kim', salary: 1 })
   const logged = async () =>
-    (await clerk.client.from('ledgra_audit_log').select().eq('area', 'payroll')).data!.length
+    (
+      await clerk.client
+        .from('ledgra_audit_log')
+        .select()
+        .match({ company_id: c.companyId, area: 'payroll' })
+    ).data!.length
   expect(await logged()).toBeGreaterThan(0)
   await c.owner.client
     .from('ledgra_members')
