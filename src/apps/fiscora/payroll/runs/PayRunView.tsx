@@ -136,7 +136,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         id: 'pay-run.again',
         label: 'Work out again',
         icon: RefreshCw,
-        available: isKnown,
+        available: isKnown && run.lines_missing === 0,
         run: () => workOutAgain(run, known!),
       },
     !isDraft &&
@@ -189,7 +189,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         label: 'Approve',
         icon: Check,
         shortcut: '⌘Enter',
-        available: lines.length > 0,
+        available: lines.length > 0 && run.lines_missing === 0,
         run: async () => {
           if (needsRate) setDialog('approve')
           else await approvePayRun(run)
