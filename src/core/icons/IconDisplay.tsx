@@ -65,8 +65,8 @@ export function IconDisplay({
     <span
       aria-hidden
       className={cn(
-        shape,
         '@container grid place-items-center overflow-clip',
+        shape,
         isGrey && 'grayscale',
       )}
     >
