@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { PayrollEmployee } from '#lib/payroll/people.ts'
 import type { PayAdjustment } from '#lib/payroll/periodPay.ts'
-import { planPayRun } from './candidates.ts'
+import { lookAtPeriod, planPayRun } from './candidates.ts'
 
 it('pays what was agreed on top once its day has come, also to whoever has left or has no salary', () => {
   const agreed = (amount: number, more: Partial<PayAdjustment> = {}): PayAdjustment => ({
@@ -45,4 +45,14 @@ it('pays what was agreed on top once its day has come, also to whoever has left 
   ])
   expect(plan.promisedElsewhere).toEqual(['Bo'])
   expect(plan.partly).toEqual([])
+})
+
+it('tells a period that is none, and one for which salaries would be paid whole though it is short', () => {
+  const look = (end: string) => Object.keys(lookAtPeriod('2027-01-26', end, 'monthly'))
+  expect(['2027-01-25', '2027-02-10', '2027-02-25', '2027-03-31'].map(look)).toEqual([
+    ['mistake'],
+    ['note'],
+    [],
+    ['mistake'],
+  ])
 })

@@ -2,9 +2,10 @@ import { addDays, addMonths, type Day } from '#lib/day.ts'
 import {
   type PayFrequency,
   type PayrollCountryCode,
+  payFrequencies,
   payrollCountries,
 } from '#lib/payroll/countries.ts'
-import { type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
+import { daysIn, type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
 import { type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { frequencyOf, isOfHr, type PayrollEmployee } from '#lib/payroll/people.ts'
 import {
@@ -15,6 +16,7 @@ import {
   periodPay,
 } from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
+import { counted } from '#lib/text.ts'
 import { countryOf } from '../people/payDetails.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
 import type { LineToSave } from './payRuns.ts'
@@ -26,6 +28,26 @@ export function endOfPeriod(start: Day, frequency: PayFrequency): Day {
   const monthEnd = addDays(addMonths(`${start.slice(0, 8)}01`, 1), -1)
   if (frequency === 'semimonthly' && start.slice(8) < '16') return `${start.slice(0, 8)}15`
   return monthEnd
+}
+
+/** How many days a period has at least and at most. */
+const periodDays: Record<PayFrequency, readonly [number, number]> = {
+  weekly: [7, 7],
+  biweekly: [14, 14],
+  semimonthly: [13, 16],
+  monthly: [28, 31],
+}
+
+/** What is wrong with a pay period, or only odd: salaries are those of a whole one, however many days it has. */
+export function lookAtPeriod(start: Day, end: Day, frequency: PayFrequency) {
+  if (end < start) return { mistake: 'This comes before the first day.' }
+  const days = daysIn(start, end)
+  if (days > 32) return { mistake: 'A pay run is for a month at most.' }
+  const [least, most] = periodDays[frequency]
+  if (days >= least && days <= most) return {}
+  return {
+    note: `For these ${counted(days, 'day')}, everyone gets the pay of a whole period (${payFrequencies[frequency].label.toLowerCase()}).`,
+  }
 }
 
 interface LeftOut {
