@@ -173,7 +173,8 @@ function Payslips({ run }: { run: PayrollRun }) {
     width: 130,
     align: 'right',
     sort: (slip) => Number(slip[key]),
-    cell: (slip) => formatCurrencyValue(Number(slip[key]), run.currency ?? 'USD'),
+    cell: (slip) =>
+      Number(slip[key]) === 0 ? '—' : formatCurrencyValue(Number(slip[key]), run.currency ?? 'USD'),
   })
   const columns: Column<Payslip>[] = [
     {

@@ -175,7 +175,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
       width: 125,
       align: 'right' as const,
       sort: of,
-      cell: (line: LineToSave) => money(of(line), currency),
+      cell: (line: LineToSave) => (of(line) === 0 ? '—' : money(of(line), currency)),
     })
     return [
       {
