@@ -87,7 +87,8 @@ function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Kno
     return {
       employee_name: employee?.name || line.employee_name,
       department: employee ? employee.department : line.department,
-      adjustment_ids: agreed.adjustment_ids,
+      // Of somebody whose record was deleted, the payslip alone says what they get.
+      adjustment_ids: employee ? agreed.adjustment_ids : [],
       ...workOutLine(
         facts,
         period,
