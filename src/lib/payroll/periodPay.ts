@@ -119,7 +119,7 @@ export function periodAdjustments(
     one.percentage == null ? one.currency === currency : earned > 0,
   )
   const worth = ({ percentage, amount }: PayAdjustment) =>
-    percentage == null ? Number(amount) : roundTo((earned * Number(percentage)) / 100, 2)
+    roundTo(percentage == null ? Number(amount) : (earned * Number(percentage)) / 100, 2)
   const isOff = ({ kind }: PayAdjustment) => kind === 'deduction'
   const extra = (isUntaxed: boolean) =>
     exactSum(due.filter((one) => !isOff(one) && Boolean(one.is_untaxed) === isUntaxed).map(worth))
