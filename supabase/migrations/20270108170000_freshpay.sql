@@ -74,6 +74,18 @@ language sql stable security definer set search_path = '' as $$
   left join adjustments a on a.employee_id = id
 $$;
 
+create or replace function app.keep_paid_adjustment() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_words constant text[] := '{description,justification,notes,cost_center,category,updated_at}';
+  v_run text;
+begin
+  if tg_op = 'UPDATE' and to_jsonb(new) - v_words = to_jsonb(old) - v_words then return new; end if;
+  select r.run_number into v_run from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
+  where l.employee_id = 'hr-' || old.employee_id and l.adjustment_ids <> '{}' and l.adjustment_ids @> array[old.id] and r.status <> 'draft' limit 1;
+  if found then raise exception 'This is in pay run % and stays as it is.', v_run using errcode = 'PT409'; end if;
+  return coalesce(new, old);
+end $$;
+
 create or replace function app.guard_pay_account() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
   v constant public.ledgra_employees := case when tg_op = 'DELETE' then old else new end;
@@ -289,3 +301,5 @@ set check_function_bodies = on;
 drop trigger guard_pay_account on public.ledgra_employees;
 create trigger guard_pay_account before insert or update or delete on public.ledgra_employees
   for each row when (current_user = 'authenticated') execute function app.guard_pay_account();
+create trigger keep_paid before update or delete on public.crewden_payroll_adjustments
+  for each row when (current_user = 'authenticated' and not old.is_recurring) execute function app.keep_paid_adjustment();

@@ -106,6 +106,19 @@ language sql stable security definer set search_path = '' as $$
   left join adjustments a on a.employee_id = id
 $$;
 
+-- What was agreed once and is in an approved pay run is what was paid. Only words about it may still change.
+create or replace function app.keep_paid_adjustment() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_words constant text[] := '{description,justification,notes,cost_center,category,updated_at}';
+  v_run text;
+begin
+  if tg_op = 'UPDATE' and to_jsonb(new) - v_words = to_jsonb(old) - v_words then return new; end if;
+  select r.run_number into v_run from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
+  where l.employee_id = 'hr-' || old.employee_id and l.adjustment_ids <> '{}' and l.adjustment_ids @> array[old.id] and r.status <> 'draft' limit 1;
+  if found then raise exception 'This is in pay run % and stays as it is.', v_run using errcode = 'PT409'; end if;
+  return coalesce(new, old);
+end $$;
+
 -- Somebody's own payslips, from every company that paid them, the newest first.
 create or replace function public.crewden_my_payslips(p_workspace_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   with mine as (

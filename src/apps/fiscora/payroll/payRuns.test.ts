@@ -254,11 +254,21 @@ it('pays nobody twice for the same days, also once HR knows them', async () => {
     [id],
   )
   const withBonus = { ...facts(900, { bonus: 50 }), adjustment_ids: [bonus!.id] }
-  const { run_number } = await run('US', '2026-09', { [`hr-${id}`]: withBonus })
+  const { id: september, run_number } = await run('US', '2026-09', { [`hr-${id}`]: withBonus })
   const again = run('US', '2026-10', { [`hr-${id}`]: withBonus })
   await expect(again).rejects.toThrow(
     `agreed on top for Person hr-${id} is in pay run ${run_number}`,
   )
+  // From then on its record says what was paid.
+  await move(september, 'approved')
+  const paid = c.owner.client.from('crewden_payroll_adjustments')
+  const change = async (values: { amount?: number; notes?: string }) =>
+    (await paid.update(values).eq('id', bonus!.id)).error?.code
+  expect([await change({ amount: 90 }), await change({ notes: 'Well done' })]).toEqual([
+    'PT409',
+    undefined,
+  ])
+  expect((await paid.delete().eq('id', bonus!.id)).error?.code).toBe('PT409')
   // Nor by another company of the workspace, which has the same people from HR.
   const [sister] = await c.sql<{ id: string }>(
     `insert into ledgra_companies (workspace_id, name, created_by)
