@@ -235,9 +235,7 @@ begin
   perform app.require_keys(p_details, '{from,net_total,bank_account_id,date,exchange_rate,reason}');
   if v.status = p_status then
     raise exception 'Pay run % is % already.', v.run_number, v.status using errcode = 'PT409';
-  elsif p_details ->> 'from' <> v.status then
-    raise exception 'Pay run % is % meanwhile. Look at it again.', v.run_number, v.status using errcode = 'PT409';
-  elsif (p_details ->> 'net_total')::numeric <> v.net_total then
+  elsif p_details ->> 'from' <> v.status or (p_details ->> 'net_total')::numeric <> v.net_total then
     raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
   end if;
 

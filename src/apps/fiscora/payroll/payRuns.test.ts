@@ -124,7 +124,7 @@ it('owes what was approved, and pays it once', async () => {
 
   // Approved in a window that still shows the draft, it isn't a payment that is taken back.
   const seen = { from: 'draft', net_total: 9100 }
-  await expect(move(draft.id, 'approved', seen)).rejects.toThrow('is paid meanwhile')
+  await expect(move(draft.id, 'approved', seen)).rejects.toThrow('changed this pay run')
   await move(draft.id, 'approved', { from: 'paid', reason: 'Returned by the bank' })
   await move(draft.id, 'draft')
   expect(await posted()).toEqual({})
