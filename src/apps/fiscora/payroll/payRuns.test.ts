@@ -307,8 +307,12 @@ it('knows what the year brought so far, and makes one form of it for whom HR too
   const earlier = await c.call('ledgra_earlier_pays', { ...year, p_before: '2023-12-01' })
   const slip = { gross_pay: 1200, federal_tax: 0 }
   expect(earlier).toMatchObject({ [eli]: slip, [`hr-${id}`]: slip })
-  const person = { id: `hr-${id}`, details_id: eli, national_id: null, hire_date: null }
-  const known = taxFactsOf(person.id, person, 'AE', earlier as unknown as EarlierPays)
+  const person = {
+    ...{ id: `hr-${id}`, details_id: eli, national_id: null },
+    ...{ hire_date: null, termination_date: null },
+  }
+  const december = { country: 'AE', pay_period_start: '2023-12-01' }
+  const known = taxFactsOf(person.id, person, december, earlier as unknown as EarlierPays)
   expect(known.earlier).toMatchObject({ gross_pay: 2400 })
   expect(known.earlier!.share_of_year).toBeCloseTo(1 / 6)
 })

@@ -107,7 +107,7 @@ export function PayslipSheet({
         },
         { ...run, pay_frequency: run.pay_frequency as PayFrequency },
         tables,
-        taxFactsOf(line.employee_id, employee, run.country, earlier),
+        taxFactsOf(line.employee_id, employee, run, earlier),
         Object.fromEntries(
           Object.entries(fixed).map(([key, text]) => [key, roundTo(toNumber(text), 2)]),
         ),

@@ -56,3 +56,23 @@ it('tells a period that is none, and one for which salaries would be paid whole 
     ['mistake'],
   ])
 })
+
+it('gives whoever has left their expenses back, and no taxes of the months before', () => {
+  const refund = {
+    ...{ id: 'r', amount: 80, currency: 'GBP', kind: 'reimbursement', is_untaxed: true },
+    ...{ day: '2026-11-05', is_recurring: false },
+  }
+  const zoe = {
+    ...{ id: 'hr-z', name: 'Zoe', country: 'UK', pay_frequency: 'monthly', salary: 3000 },
+    ...{ hire_date: '2024-01-01', termination_date: '2026-09-30', adjustments: [refund] },
+  } as unknown as PayrollEmployee
+  const plan = planPayRun({
+    ...{ employees: [zoe], home: 'UK', leave: [], tables: [], paid: {} },
+    earlier: { 'hr-z': { gross_pay: 18_000, federal_tax: 2343, share_of_year: 0.5 } },
+    period: {
+      ...{ country: 'UK', pay_frequency: 'monthly', payment_date: '2026-11-30' },
+      ...{ pay_period_start: '2026-11-01', pay_period_end: '2026-11-30' },
+    },
+  })
+  expect(plan.lines).toMatchObject([{ gross_pay: 0, federal_tax: 0, net_pay: 80 }])
+})

@@ -131,7 +131,7 @@ export function planPayRun(circumstances: Circumstances) {
       employee_name: person.name,
       department: person.department,
       adjustment_ids,
-      ...workOutLine(facts, period, tables, taxFactsOf(person.id, person, period.country, earlier)),
+      ...workOutLine(facts, period, tables, taxFactsOf(person.id, person, period, earlier)),
     })
   }
   return { lines, leftOut, partly, promisedElsewhere }

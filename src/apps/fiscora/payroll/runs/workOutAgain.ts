@@ -93,7 +93,7 @@ function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Kno
         facts,
         period,
         tables,
-        taxFactsOf(line.employee_id, employee, run.country, earlier),
+        taxFactsOf(line.employee_id, employee, run, earlier),
         Object.fromEntries(fixed),
       ),
     }
