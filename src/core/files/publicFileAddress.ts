@@ -1,11 +1,6 @@
 import { pageSettings } from '#core/data/pageSettings.ts'
+import { publicFilesAt } from '#lib/publicFiles.ts'
 
-/**
- * Files that anyone may see are stored under their whole address. That of a backend on this machine can have another
- * port at each start, and people elsewhere in the house reach it by another name.
- */
+/** A public file's address, or a text with several, as this page reaches them: others call the same backend by another name. */
 export const publicFileAddress = (stored: string): string =>
-  stored.replace(
-    /^https?:\/\/(127\.0\.0\.1|localhost)(:\d+)?(?=\/storage\/v1\/object\/public\/)/,
-    () => pageSettings().url,
-  )
+  publicFilesAt(pageSettings().url, stored)

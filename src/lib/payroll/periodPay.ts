@@ -23,7 +23,7 @@ export interface PayFactsOfHr {
   salaries: { from: Day; salary: number }[]
   /** Long absences without pay. */
   unpaid: { start_date: Day; end_date: Day }[]
-  /** What was agreed on top, and no pay run has yet. */
+  /** What was agreed on top, and no pay run has yet that was approved. */
   adjustments: PayAdjustment[]
 }
 

@@ -137,7 +137,7 @@ select app.offer('public.crewden_my_payslips(uuid)', 'authenticated');
 -- The paper itself, as a data address.
 create or replace function public.crewden_my_payslip(p_payslip_id uuid) returns text language sql stable security definer set search_path = '' as $$
   select p.pdf_data from public.ledgra_payslips p join public.ledgra_pay_runs r on r.id = p.pay_run_id
-  join public.ledgra_companies c on c.id = r.company_id and c.workspace_id = any (app.my_workspaces())
+  join public.ledgra_companies c on c.id = r.company_id and c.workspace_id = any (app.my_workplaces())
   where p.id = p_payslip_id and r.status = 'paid' and p.employee_id in (
     select 'hr-' || id from unnest(app.my_people()) id union select e.id::text from public.ledgra_employees e where e.crewden_id = any (app.my_people()))
 $$;

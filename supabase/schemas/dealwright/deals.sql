@@ -221,10 +221,8 @@ $$;
 create or replace function app.dealwright_tell_mentioned() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform app.dealwright_notify(m.user_id, new.workspace_id, 'mention', 'You were mentioned', left(new.content, 200), new.deal_id)
-  from public.workspace_members m join public.profiles p on p.user_id = m.user_id
-  where m.workspace_id = new.workspace_id and m.user_id <> new.user_id
-    and coalesce(p.display_name, '') <> '' and strpos(lower(new.content), '@' || lower(p.display_name)) > 0;
+  perform app.dealwright_notify(person, new.workspace_id, 'mention', 'You were mentioned', left(new.content, 200), new.deal_id)
+  from unnest(app.people_named(new.workspace_id, new.content)) person where person <> new.user_id;
   return null;
 end $$;
 

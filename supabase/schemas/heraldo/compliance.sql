@@ -37,7 +37,7 @@ create or replace function app.heraldo_log_forgotten() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   insert into public.heraldo_compliance_log (workspace_id, event_type, category, description, created_by)
-  select c.workspace_id, 'data_deletion_request', 'data_rights', format('%s deleted with everything known of them.', case count(*) when 1 then 'One reader was' else count(*) || ' readers were' end), auth.uid()
+  select c.workspace_id, 'data_deletion_request', 'data_rights', format('%s deleted. What they were sent and what they bought stays in the figures, with their address.', case count(*) when 1 then 'One reader was' else count(*) || ' readers were' end), auth.uid()
   from changed c join public.workspaces w on w.id = c.workspace_id group by c.workspace_id;
   return null;
 end $$;

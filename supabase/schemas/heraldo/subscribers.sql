@@ -51,6 +51,18 @@ begin
   return null;
 end $$;
 
+-- Whoever was asked whether they want mail and never said so isn't written to because somebody takes them out of the list
+-- that asked, or deletes it.
+create or replace function app.heraldo_keep_unconfirmed() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  insert into app.heraldo_unconfirmed (subscriber_id)
+  select distinct r.id from gone join public.heraldo_subscribers r on r.id = gone.subscriber_id
+  where gone.confirmed_at is null and gone.joined_at = r.created_at
+    and not exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null)
+  on conflict do nothing;
+  return null;
+end $$;
+
 -- Adds readers to an audience. One that asks its readers first writes to them and waits for their answer.
 create or replace function public.heraldo_add_to_audience(p_audience_id uuid, p_subscriber_ids uuid[]) returns int
 language plpgsql security definer set search_path = '' as $$
@@ -87,7 +99,8 @@ language sql security definer set search_path = '' as $$
     '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
     nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
   from public.heraldo_sender(p_audience.workspace_id) w left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
-  on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active'
+  on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active',
+    from_name = excluded.from_name, from_email = excluded.from_email, footer = excluded.footer
 $$;
 
 -- Asks the next of those who were added and haven't been asked yet. Whoever is taken out and added again isn't asked twice.
@@ -247,71 +260,97 @@ select app.offer('public.heraldo_find_readers(uuid,text,uuid,jsonb,int,int)', 'a
 
 -- ---------------------------------------------------------------- each day
 
--- What is done once a day without an open window: engagement rules, the day's figures, smart segments. True while rules
--- have more readers to act on.
-create or replace function public.heraldo_daily(p_workspace_id uuid) returns boolean
+-- Applies a rule to a few hundred of the readers who meet it now, each again only after its days of rest. Gives how many
+-- it were, and is called again until there are none.
+create or replace function public.heraldo_run_rule(p_rule_id uuid) returns int
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_rule public.heraldo_engagement_rules;
+  v_filter jsonb;
+  v_ids uuid[];
+begin
+  select * into v_rule from public.heraldo_engagement_rules where id = p_rule_id and is_active;
+  v_filter := jsonb_build_object('logic', 'and', 'conditions', jsonb_build_array(
+    jsonb_build_object('field', v_rule.trigger_field, 'operator', v_rule.operator, 'value', v_rule.threshold)));
+  -- One that is unfinished would act on everyone.
+  if v_rule.id is null or app.filter_gap('public.heraldo_subscribers', v_filter) is not null then return 0; end if;
+  execute format('select array(select r.id from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s
+    and not exists (select from app.heraldo_rule_acts a where a.rule_id = $2 and a.subscriber_id = r.id
+      and a.acted_at > now() - greatest($3 * interval ''1 day'', interval ''12 hours'')) limit 300)',
+    app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using v_rule.workspace_id, v_rule.id, least(v_rule.cooldown_days, 36500);
+  update public.heraldo_subscribers set
+    tags = case v_rule.action_type when 'add_tag' then array_remove(tags, v_rule.action_value) || v_rule.action_value
+      when 'remove_tag' then array_remove(tags, v_rule.action_value) else tags end,
+    lifecycle_stage = case v_rule.action_type when 'set_stage' then v_rule.action_value else lifecycle_stage end
+  where id = any (v_ids);
+  insert into app.heraldo_rule_acts (rule_id, subscriber_id) select v_rule.id, unnest(v_ids)
+  on conflict (rule_id, subscriber_id) do update set acted_at = now();
+  update public.heraldo_engagement_rules set last_run_at = now() where id = v_rule.id;
+  return coalesce(array_length(v_ids, 1), 0);
+end $$;
+select app.offer('public.heraldo_run_rule(uuid)', 'service_role');
+
+create or replace function public.heraldo_recount_segment(p_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_segment public.heraldo_segments;
-  v_rule public.heraldo_engagement_rules;
   v_count int;
-  v_most int := 0;
 begin
-  for v_rule in select * from public.heraldo_engagement_rules where workspace_id = p_workspace_id and is_active loop
-    v_most := greatest(v_most, app.heraldo_run_rule(v_rule));
-  end loop;
-  if v_most > 0 then return true; end if;
+  select * into v_segment from public.heraldo_segments where id = p_id;
+  execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',
+    app.filter_sql('public.heraldo_subscribers', v_segment.conditions)) into v_count using v_segment.workspace_id;
+  update public.heraldo_segments set match_count = v_count, last_refreshed_at = now() where id = p_id;
+end $$;
+select app.offer('public.heraldo_recount_segment(uuid)', 'service_role');
 
+-- How large the list was at the end of each day, and who came and left on it. Days that nobody wrote down yet, today among
+-- them, are counted back from the readers that there are.
+create or replace function public.heraldo_list_days(p_workspace_id uuid, p_days int default 30)
+returns table (date date, total_subscribers int, new_subscribers int, unsubscribes int) language sql stable set search_path = '' as $$
+  with day as materialized (
+    select zone, today, greatest(today - p_days, since) as first
+    from app.workspace_zone(p_workspace_id) zone, lateral (select (now() at time zone zone)::date as today, coalesce(
+      (select max(date) + 1 from public.heraldo_subscriber_daily_stats where workspace_id = p_workspace_id),
+      (select (min(created_at) at time zone zone)::date from public.heraldo_subscribers where workspace_id = p_workspace_id)) as since) d
+    where since is not null
+  ), moved as materialized (
+    select (created_at at time zone zone)::date as date, count(*) as joined, 0 as gone
+    from public.heraldo_subscribers, day where workspace_id = p_workspace_id and created_at >= first::timestamp at time zone zone group by 1
+    union all
+    -- Under no date stands who is still there.
+    select case when unsubscribed_at is not null then greatest((unsubscribed_at at time zone zone)::date, first - 1) end, 0, count(*)
+    from public.heraldo_subscribers, day where workspace_id = p_workspace_id group by 1
+  ), counted as (
+    select d::date as date, coalesce(sum(joined), 0) as joined, coalesce(sum(gone), 0) as gone
+    from day, generate_series(first, today, interval '1 day') d left join moved on moved.date = d::date group by 1
+  )
+  select date, total_subscribers, new_subscribers, unsubscribes
+  from public.heraldo_subscriber_daily_stats, day where workspace_id = p_workspace_id and date >= today - p_days
+  union all
+  select date, ((select coalesce(sum(gone), 0) from moved where moved.date is null)
+    - coalesce(sum(joined - gone) over (order by date desc rows between unbounded preceding and 1 preceding), 0))::int, joined::int, gone::int
+  from counted order by 1
+$$;
+select app.offer('public.heraldo_list_days(uuid,integer)', 'authenticated');
+
+-- What is left to do once a day without an open window, after the rules and segments: the figures of the days that are
+-- over, also where this machine was off for some, what there is to tell, and clearing up.
+create or replace function public.heraldo_daily(p_workspace_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_known_until constant date := (select max(date) from public.heraldo_subscriber_daily_stats where workspace_id = p_workspace_id);
+begin
   insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
-  select p_workspace_id, d.date, count(*) filter (where created_at < ends and coalesce(unsubscribed_at >= ends, true)),
-    count(*) filter (where created_at >= starts and created_at < ends),
-    count(*) filter (where unsubscribed_at >= starts and unsubscribed_at < ends)
-  from (
-    select day::date as date, day at time zone zone as starts, (day + interval '1 day') at time zone zone as ends
-    from app.workspace_zone(p_workspace_id) zone, date_trunc('day', now() at time zone zone - interval '1 day') day
-  ) d left join public.heraldo_subscribers s on s.workspace_id = p_workspace_id
-  group by d.date on conflict (workspace_id, date) do nothing;
-
-  for v_segment in select * from public.heraldo_segments where workspace_id = p_workspace_id and is_smart loop
-    execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',
-      app.filter_sql('public.heraldo_subscribers', v_segment.conditions)) into v_count using p_workspace_id;
-    update public.heraldo_segments set match_count = v_count, last_refreshed_at = now() where id = v_segment.id;
-  end loop;
-
-  perform app.heraldo_report(p_workspace_id);
+  select p_workspace_id, d.* from public.heraldo_list_days(p_workspace_id, 90) d
+  where date < (now() at time zone app.workspace_zone(p_workspace_id))::date on conflict (workspace_id, date) do nothing;
+  perform app.heraldo_report(p_workspace_id, v_known_until);
   -- Whoever never confirmed isn't waited for any longer.
   update public.heraldo_automation_contacts set status = 'exited'
   where workspace_id = p_workspace_id and status = 'waiting' and due_at is null and entered_at < now() - interval '30 days';
   delete from app.heraldo_visits where hour < now() - interval '30 days';
   delete from app.heraldo_message_fields where created_at < now() - interval '7 days';
-  return false;
 end $$;
 select app.offer('public.heraldo_daily(uuid)', 'service_role');
-
--- Applies a rule to up to a thousand of the readers who meet it now, each again only after its days of rest.
-create or replace function app.heraldo_run_rule(p_rule public.heraldo_engagement_rules) returns int
-language plpgsql set search_path = '' as $$
-declare
-  v_filter constant jsonb := jsonb_build_object('logic', 'and', 'conditions', jsonb_build_array(
-    jsonb_build_object('field', p_rule.trigger_field, 'operator', p_rule.operator, 'value', p_rule.threshold)));
-  v_ids uuid[];
-begin
-  -- One that is unfinished would act on everyone.
-  if app.filter_gap('public.heraldo_subscribers', v_filter) is not null then return 0; end if;
-  execute format('select array(select r.id from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s
-    and not exists (select from app.heraldo_rule_acts a where a.rule_id = $2 and a.subscriber_id = r.id
-      and a.acted_at > now() - greatest($3 * interval ''1 day'', interval ''12 hours'')) limit 1000)',
-    app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using p_rule.workspace_id, p_rule.id, least(p_rule.cooldown_days, 36500);
-  update public.heraldo_subscribers set
-    tags = case p_rule.action_type when 'add_tag' then array_remove(tags, p_rule.action_value) || p_rule.action_value
-      when 'remove_tag' then array_remove(tags, p_rule.action_value) else tags end,
-    lifecycle_stage = case p_rule.action_type when 'set_stage' then p_rule.action_value else lifecycle_stage end
-  where id = any (v_ids);
-  insert into app.heraldo_rule_acts (rule_id, subscriber_id) select p_rule.id, unnest(v_ids)
-  on conflict (rule_id, subscriber_id) do update set acted_at = now();
-  update public.heraldo_engagement_rules set last_run_at = now() where id = p_rule.id;
-  return coalesce(array_length(v_ids, 1), 0);
-end $$;
 
 -- Plans the next day of a workspace that has readers, soon after midnight there.
 create or replace function app.heraldo_plan(p_workspace_id uuid) returns boolean language sql set search_path = '' as $$
@@ -361,6 +400,7 @@ begin
     update public.heraldo_subscribers set unsubscribed_at = null, lifecycle_stage = 'reactivated' where id = v_reader and unsubscribed_at is not null;
   end if;
   if (p_choices ->> 'confirm')::boolean then
+    delete from app.heraldo_unconfirmed where subscriber_id = v_reader;
     update public.heraldo_audience_subscribers set confirmed_at = now()
     where subscriber_id = v_reader and confirmed_at is null and audience_id = (select mailing_id from public.mail_letters where id = p_letter_id);
   end if;
@@ -386,7 +426,9 @@ $$;
 select app.offer('public.heraldo_tags(uuid)', 'authenticated');
 
 -- Renames a tag, joins it with another that exists, or takes it away when the new name is null. A few hundred readers at
--- a time, so that nobody else waits; gives how many were changed, and is called again until there are none.
+-- a time, so that nobody else waits; gives how many were changed, and is called again until there are none. Everybody has
+-- the new name before anything asks for it, and keeps the old one until nothing does: a newsletter that goes out meanwhile
+-- reaches whom it is meant for.
 create or replace function public.heraldo_change_tag(p_workspace_id uuid, p_from text, p_to text default null) returns int
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -399,10 +441,50 @@ begin
   if v_to = p_from then return 0; end if;
   -- A tag by another name is no new one.
   perform set_config('app.quiet', 'true', true);
-  if v_to is not null then perform app.heraldo_follow_tag(p_workspace_id, p_from, v_to); end if;
-  update public.heraldo_subscribers set tags = case when v_to is null or v_to = any (tags) then array_remove(tags, p_from) else array_replace(tags, p_from, v_to) end
+  if v_to is not null then
+    update public.heraldo_subscribers set tags = array_replace(tags, p_from, v_to) || p_from
+    where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] and v_to <> all (tags) limit 300);
+    get diagnostics v_count = row_count;
+    if v_count > 0 then return v_count; end if;
+    perform app.heraldo_follow_tag(p_workspace_id, p_from, v_to);
+  end if;
+  update public.heraldo_subscribers set tags = array_remove(tags, p_from)
   where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] limit 300);
   get diagnostics v_count = row_count;
   return v_count;
 end $$;
 select app.offer('public.heraldo_change_tag(uuid,text,text)', 'authenticated');
+
+-- Whatever waits for, asks for or gives a tag goes on with its new name.
+create or replace function app.heraldo_follow_tag(p_workspace_id uuid, p_from text, p_to text) returns void
+language sql security definer set search_path = '' as $$
+  update public.heraldo_segments set conditions = app.heraldo_renamed(conditions, p_from, p_to)
+  where workspace_id = p_workspace_id and conditions <> app.heraldo_renamed(conditions, p_from, p_to);
+  update public.heraldo_dynamic_content_rules set condition_value = p_to
+  where workspace_id = p_workspace_id and condition_field = 'tags' and lower(trim(condition_value)) = lower(p_from);
+  update public.heraldo_engagement_rules set threshold = p_to
+  where workspace_id = p_workspace_id and trigger_field = 'tags' and lower(trim(threshold)) = lower(p_from);
+  update public.heraldo_engagement_rules set action_value = p_to
+  where workspace_id = p_workspace_id and action_type in ('add_tag', 'remove_tag') and action_value = p_from;
+  update public.heraldo_automations set
+    trigger_config = trigger_config || (
+      select coalesce(jsonb_object_agg(key, p_to), '{}') from jsonb_each_text(trigger_config) where key in ('tag', 'exit_tag') and trim(value) = p_from),
+    nodes = (
+      select coalesce(jsonb_agg(case when coalesce(asked ->> 'test', n ->> 'kind') in ('tag', 'add_tag', 'remove_tag') and trim(asked ->> 'value') = p_from
+        then n || jsonb_build_object(case when n ? 'config' then 'config' else 'data' end, asked || jsonb_build_object('value', p_to)) else n end order by place), '[]')
+      from jsonb_array_elements(nodes) with ordinality s (n, place), app.heraldo_asked(n) asked)
+  where workspace_id = p_workspace_id and strpos(trigger_config::text || nodes::text, trim('"' from to_jsonb(p_from)::text)) > 0
+$$;
+
+-- A segment's conditions with another name for a tag. They ask without regard to capitals.
+create or replace function app.heraldo_renamed(p_filter jsonb, p_from text, p_to text) returns jsonb language plpgsql immutable set search_path = '' as $$
+begin
+  if p_filter ? 'groups' then
+    return p_filter || jsonb_build_object('groups', (
+      select coalesce(jsonb_agg(app.heraldo_renamed(g, p_from, p_to) order by place), '[]') from jsonb_array_elements(app.list(p_filter -> 'groups')) with ordinality t (g, place)));
+  end if;
+  return p_filter || jsonb_build_object('conditions', (
+    select coalesce(jsonb_agg(case when c ->> 'field' = 'tags' and lower(trim(app.json_words(c -> 'value'))) = lower(p_from)
+      then c || jsonb_build_object('value', p_to) else c end order by place), '[]')
+    from jsonb_array_elements(app.list(p_filter -> 'conditions')) with ordinality t (c, place)));
+end $$;

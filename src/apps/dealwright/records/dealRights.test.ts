@@ -63,6 +63,14 @@ it('lets nobody remove a colleague’s comment by way of their own, or with the 
   expect(await commentsOf(deal.id)).toEqual(['Hers', 'Her answer'])
 })
 
+it('tells whoever is named in a comment, and nobody whose name only begins like that', async () => {
+  const deal = await addDeal('Door')
+  await comment(ben, deal.id, 'Ask @Anna')
+  await comment(ben, deal.id, 'Look, @Ann!')
+  const told = ann.client.from('dealwright_notifications').select('message').eq('type', 'mention')
+  expect((await told).data).toEqual([{ message: 'Look, @Ann!' }])
+})
+
 it('sends a rule’s mails in the name of whoever wrote it, not of who adds the deal', async () => {
   const rule = (id: string) => ({
     id,

@@ -3,6 +3,7 @@ import { copySign } from '#core/apps/providers/localBrandLogos.ts'
 import { sanitizeSvgMarkup } from '#core/apps/sanitizeSvgMarkup.ts'
 import { supabase } from '#core/data/client.ts'
 import { drawAnew } from '#core/files/drawAnew.ts'
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { asFile, withViewBox } from '../parts/svgSize.ts'
 import { fileSlugOf } from './brandSlug.ts'
 import { withoutWhite } from './removeWhiteBackground.ts'
@@ -52,4 +53,4 @@ export const fileNameFor = (name: string, address: string | undefined): string =
 
 /** A logo that already lies with the workspace is no copy to be made. */
 export const isStoredLogo = (workspaceId: string, address: string): boolean =>
-  address.startsWith(bucket().getPublicUrl(`${workspaceId}/`).data.publicUrl)
+  publicFileAddress(address).startsWith(bucket().getPublicUrl(`${workspaceId}/`).data.publicUrl)

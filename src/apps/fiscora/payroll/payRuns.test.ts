@@ -3,9 +3,10 @@ import { connect } from '#core/data/client.ts'
 import type { PayrollCountryCode } from '#lib/payroll/countries.ts'
 import { payrollCountries } from '#lib/payroll/countries.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
-import { type HrEmployee, mergeEmployees, type PayrollEmployee } from '#lib/payroll/people.ts'
+import { mergeEmployees, type PayrollEmployee } from '#lib/payroll/people.ts'
 import type { TestUser } from '../../../../tests/ground/backend.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
+import { planPayRun } from './runs/candidates.ts'
 import { type EarlierPays, taxFactsOf } from './runs/earlierPay.ts'
 import type { WholePayRun } from './runs/payRuns.ts'
 import { workOutAgain } from './runs/workOutAgain.ts'
@@ -156,54 +157,6 @@ it('takes leave off again for whoever works a draft out without seeing salaries'
   await expect(again(21)).rejects.toThrow('changed this pay run')
 })
 
-it('follows what was agreed on top for as long as it is a draft, and pays nothing that was withdrawn', async () => {
-  const { client } = c.owner
-  const [{ workspace_id }] = (await c.sql<{ workspace_id: string }>(
-    'select workspace_id from ledgra_companies where id = $1',
-    [c.companyId],
-  )) as [{ workspace_id: string }]
-  const person = { workspace_id, first_name: 'Uma', last_name: 'Ray', salary: 3000 }
-  const { data: uma } = await client
-    .from('crewden_employees')
-    .insert({ ...person, hire_date: '2024-01-01' })
-    .select('id')
-    .single()
-    .throwOnError()
-  const employee_id = uma!.id
-  const agreed = { workspace_id, employee_id, amount: 0, status: 'approved' }
-  const adjustments = client.from('crewden_payroll_adjustments')
-  const { data: bonus } = await adjustments
-    .insert({
-      ...{ ...agreed, effective_date: '2025-06-01' },
-      ...{ calculation_method: 'percentage', percentage: 10 },
-    })
-    .select('id')
-    .single()
-    .throwOnError()
-  const line = { ...facts(3000, { bonus: 300 }), adjustment_ids: [bonus!.id] }
-  const { id } = await run('AE', '2025-06', { [`hr-${employee_id}`]: line }, { exchange_rate: 1 })
-
-  connect(client)
-  const again = async () => {
-    const [hr, draft] = await Promise.all([
-      client.rpc('ledgra_hr_people', { p_company_id: c.companyId }),
-      client.from('ledgra_pay_runs').select('*, lines:ledgra_pay_run_lines (*)').eq('id', id),
-    ])
-    const employees = mergeEmployees(c.companyId, hr.data as unknown as HrEmployee[], [])
-    const known = { employees, leave: [], tables: [], earlier: {} }
-    await workOutAgain(draft.data![0] as unknown as WholePayRun, known)
-    const { data } = await client.from('ledgra_pay_runs').select('net_total').eq('id', id)
-    return data![0]!.net_total
-  }
-  const raise = { p_employee_id: employee_id, p_salary: 4000, p_from: '2025-05-01' }
-  await client.rpc('crewden_set_salary', raise).throwOnError()
-  expect(await again()).toBe(4400)
-  await adjustments.update({ status: 'rejected' }).eq('id', bonus!.id).throwOnError()
-  await expect(move(id, 'approved')).rejects.toThrow('no longer holds')
-  expect(await again()).toBe(4000)
-  await move(id, 'approved')
-})
-
 it('posts what is paid back to people beside their pay, and withholds nothing of it', async () => {
   const people = { a: facts(1000, { untaxed_pay: 80 }), b: facts(500) }
   const { id, ...draft } = await run('SA', '2025-03', people, { exchange_rate: 1 })
@@ -277,6 +230,64 @@ it('pays nobody twice for the same days, also once HR knows them', async () => {
   )
   const there = run('US', '2026-03', { [`hr-${id}`]: facts(900) }, {}, sister!.id)
   await expect(there).rejects.toThrow('a pay run of another company')
+})
+
+it('lets a draft follow what was agreed on top, but not what was typed, and pays nothing that was withdrawn', async () => {
+  const ids = (
+    await c.sql<{ id: string }>(
+      `with people as (
+         insert into crewden_employees (workspace_id, first_name, last_name, salary, hire_date)
+         select workspace_id, first_name, 'Raised', 1000, '2020-01-01' from ledgra_companies, unnest('{Gil,Hal}'::text[]) first_name
+         where id = $1 returning *)
+       insert into crewden_payroll_adjustments (workspace_id, employee_id, calculation_method, amount, percentage, status, effective_date)
+       select workspace_id, id, 'percentage', 0, 10, 'approved', '2026-11-01' from people order by first_name returning employee_id as id`,
+      [c.companyId],
+    )
+  ).map(({ id }) => id)
+  const employees = async () => {
+    const hr = (await c.call('ledgra_hr_people', { p_company_id: c.companyId })) as never
+    return mergeEmployees(c.companyId, hr, []).filter((one) => ids.includes(one.crewden_id!))
+  }
+  const plan = async (month: string) => {
+    const period = { pay_period_start: `${month}-01`, pay_period_end: `${month}-30` }
+    const rest = { country: 'AE', pay_frequency: 'monthly', payment_date: `${month}-28` } as const
+    const known = { home: 'AE', leave: [], tables: [], paid: {}, earlier: {} } as const
+    const planned = { employees: await employees(), period: { ...period, ...rest }, ...known }
+    return { period: planned.period, lines: planPayRun(planned).lines }
+  }
+  const bonuses = (lines: readonly { employee_name: string; bonus: number }[]) =>
+    Object.fromEntries(lines.map((line) => [line.employee_name, line.bonus]))
+  const { period, lines: p_lines } = await plan('2026-11')
+  expect(bonuses(p_lines)).toEqual({ 'Gil Raised': 100, 'Hal Raised': 100 })
+  const p_run = { ...period, currency: 'AED' }
+  const draft = await c.call('ledgra_save_pay_run', { p_company_id: c.companyId, p_run, p_lines })
+  const linesOf = async () =>
+    (await c.owner.client.from('ledgra_pay_run_lines').select().eq('pay_run_id', draft.id)).data!
+
+  await c.sql('update crewden_salaries set salary = 2000 where employee_id = any ($1)', [ids])
+  const hal = (await linesOf()).find((line) => line.employee_name === 'Hal Raised')!
+  const typed = workOutLine({ ...hal, bonus: 70 }, period, [])
+  const set_by_hand = ['bonus']
+  await c.call('ledgra_save_pay_run_line', { p_line: { id: hal.id, ...typed, set_by_hand } })
+  connect(c.owner.client)
+  const again = async () => {
+    const { data: run } = await c.owner.client.from('ledgra_pay_runs').select().eq('id', draft.id)
+    await workOutAgain({ ...run![0], lines: await linesOf() } as unknown as WholePayRun, {
+      ...{ employees: await employees(), leave: [], tables: [], earlier: {} },
+    })
+  }
+  await again()
+  expect(bonuses(await linesOf())).toEqual({ 'Gil Raised': 200, 'Hal Raised': 70 })
+  // What the draft has is proposed to no other pay run.
+  expect(bonuses((await plan('2026-12')).lines)).toEqual({ 'Gil Raised': 0, 'Hal Raised': 0 })
+
+  const reject = `update crewden_payroll_adjustments set status = 'rejected' where employee_id = any ($1)`
+  await c.sql(reject, [ids])
+  const approve = () => move(draft.id, 'approved', { exchange_rate: 4 })
+  await expect(approve()).rejects.toThrow('no longer holds')
+  await again()
+  expect(bonuses(await linesOf())).toEqual({ 'Gil Raised': 0, 'Hal Raised': 70 })
+  await approve()
 })
 
 it('knows what the year brought so far, and makes one form of it for whom HR took over', async () => {

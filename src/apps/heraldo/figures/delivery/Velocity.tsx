@@ -11,7 +11,7 @@ import { sum } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { countsBy } from '../parts/figureQueries.ts'
-import { count, figureColumn, NothingSent, nameColumn } from '../parts/pieces.tsx'
+import { count, dayName, figureColumn, NothingSent, nameColumn } from '../parts/pieces.tsx'
 import { deliveryRates, sendsPerMinute, velocityInsights } from './deliveryRules.ts'
 
 async function readJobs(workspaceId: string) {
@@ -93,7 +93,10 @@ export default function Velocity() {
               <ChartCard
                 title="The last days with mail"
                 kind="bar"
-                data={(daily.data ?? []).filter(({ sent }) => sent > 0).slice(-14)}
+                data={(daily.data ?? [])
+                  .filter(({ sent }) => sent > 0)
+                  .slice(-14)
+                  .map((day) => ({ ...day, day: dayName(day.day) }))}
                 xKey="day"
                 series={[
                   { key: 'sent', label: 'Sent' },

@@ -4,6 +4,10 @@ create index on public.ledgra_employees (company_id, lower(trim(email)));
 create index on public.ledgra_pay_run_lines (employee_id);
 create index on public.ledgra_pay_run_lines (employee_id) where adjustment_ids <> '{}';
 drop index public.ledgra_pay_run_lines_adjustment_ids_idx;
+-- What somebody typed on top of pay stays when a draft is worked out again. Drafts from before don't say yet that it was typed.
+update public.ledgra_pay_run_lines l set set_by_hand = set_by_hand || array_remove(array[
+  case when bonus > 0 then 'bonus' end, case when untaxed_pay > 0 then 'untaxed_pay' end, case when other_deductions > 0 then 'other_deductions' end], null)
+from public.ledgra_pay_runs r where r.id = l.pay_run_id and r.status = 'draft' and l.adjustment_ids = '{}' and bonus + untaxed_pay + other_deductions > 0;
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 create or replace function public.crewden_person(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
@@ -43,7 +47,7 @@ language sql stable security definer set search_path = '' as $$
     'runs_payroll', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('payroll.edit'))),
     'pays_in', to_jsonb(app.my_paying_companies()),
     'claims_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('expenses.edit'))))
-  where p_workspace_id = any ((select app.my_workspaces())::uuid[])
+  where p_workspace_id = any ((select app.my_workplaces())::uuid[])
 $$;
 
 select app.offer('public.crewden_me(uuid)', 'authenticated');
