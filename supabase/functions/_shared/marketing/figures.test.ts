@@ -79,8 +79,9 @@ it('tries two subject lines on a part, and sends everybody else the better one, 
   const test = {
     is_on: true,
     subjects: ['Second line'],
-    sample_percent: 50,
-    hours: 4,
+    // Programs may write parts of them.
+    sample_percent: 49.6,
+    hours: 3.5,
     criteria: 'open_rate',
   }
   const id = await start('First line', { ab_config: test })
@@ -264,9 +265,10 @@ it('takes an address for somebody’s own once the code that was mailed there co
   const code = /Subject: Your code is (\d{6})/.exec(server.lettersTo('hello@own.example')[0]!)![1]!
   const verify = async (p_code: string) =>
     (await ben.client.rpc('heraldo_verify_sender', { p_id, p_code })).data
-  expect([await verify('nothing'), await verify(code)]).toEqual([false, true])
-  const sender = await ben.client.from('heraldo_sender_identities').select('status').single()
-  expect(sender.data).toEqual({ status: 'verified' })
+  const status = async () =>
+    (await ben.client.from('heraldo_sender_identities').select('status').single()).data?.status
+  expect([await verify('nothing'), await status()]).toEqual([false, 'failed'])
+  expect([await verify(code), await status()]).toEqual([true, 'verified'])
   await start('From us')
   await run()
   expect(server.lettersTo('r1@x.example').at(-1)).toContain('From: Northwind <hello@own.example>')
