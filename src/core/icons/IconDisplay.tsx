@@ -65,9 +65,9 @@ export function IconDisplay({
     <span
       aria-hidden
       className={cn(
-        shape,
         '@container grid place-items-center overflow-clip',
         isGrey && 'grayscale',
+        shape,
       )}
     >
       <span className="whitespace-nowrap text-[85cqw] leading-none">{icon}</span>

@@ -40,13 +40,15 @@ export function PlannedTaskRow({
         >
           {task.title}
         </span>
-        <PriorityDot priority={task.priority} />
-        <StatusPill status={task.status} />
-        {task.due_date && (
-          <span className="w-12 text-right text-muted-foreground text-xs tabular-nums">
-            {shortDay(task.due_date)}
-          </span>
-        )}
+        <span className="flex w-2">
+          <PriorityDot priority={task.priority} />
+        </span>
+        <span className="flex w-20">
+          <StatusPill status={task.status} />
+        </span>
+        <span className="w-12 text-right text-muted-foreground text-xs tabular-nums">
+          {task.due_date && shortDay(task.due_date)}
+        </span>
       </button>
       {onAssign && others.length > 0 && (
         <DropdownMenu
