@@ -51,7 +51,9 @@ export function ArticleCard({
         className="absolute inset-0 rounded-lg"
       />
       <div className="flex h-6 items-center gap-2">
-        <Badge tone={status === 'published' ? 'success' : 'neutral'}>{status}</Badge>
+        <Badge tone={status === 'published' ? 'success' : 'neutral'} className="capitalize">
+          {status}
+        </Badge>
         <Tooltip content={seen.label}>
           <span className="relative">
             <seen.icon aria-label={seen.label} className="size-4 text-muted-foreground" />

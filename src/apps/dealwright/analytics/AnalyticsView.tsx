@@ -105,7 +105,7 @@ function LoadedAnalytics() {
         </TabPanel>
         <TabPanel value="stages" className="flex flex-col gap-4">
           <PipelineComparison {...counted} all={all} choice={choice} />
-          <div className="grid gap-4 xl:grid-cols-2">
+          <div className="grid grid-cols-1 gap-4 xl:grid-cols-2">
             <StageConversionFlow deals={chosen} stages={stages} />
             <StageHealthPanel deals={chosen} stages={stages} now={clock.now} />
           </div>

@@ -34,7 +34,7 @@ export default function VariantView() {
     }
   }
   return (
-    <div className="grid items-start gap-5 lg:grid-cols-[1fr_20rem]">
+    <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-[1fr_20rem]">
       <div className="flex flex-col gap-3">
         {!isLoading && !markup && (
           <Notice>

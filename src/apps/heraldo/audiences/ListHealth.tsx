@@ -124,7 +124,7 @@ export default function ListHealth() {
                   value={health && isJudged ? `${health.inactiveRate}%` : '—'}
                 />
               </FigureRow>
-              <div className="grid gap-5 lg:grid-cols-2">
+              <div className="grid grid-cols-1 gap-5 lg:grid-cols-2">
                 {growth && growth.length > 1 && (
                   <ChartCard
                     title="How the list grows"

@@ -18,7 +18,7 @@ export default function EngagementView() {
   const matrix = useQuery(engagementMatrix(workspaceId))
   return (
     <Page className="px-0 py-0">
-      <div className="grid items-start gap-5 lg:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-2">
         <QueryView
           query={mix}
           failure="The last days could not be loaded."

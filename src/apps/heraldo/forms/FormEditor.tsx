@@ -86,12 +86,12 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
         isReady={Boolean(values.audience_id)}
         save={save}
       />
-      <div className="grid items-start gap-6 lg:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-2">
         <fieldset disabled={!canEdit} className="flex min-w-0 flex-col gap-5">
           {!values.audience_id && (
             <Notice tone="warning">Choose the audience that it fills before it goes online.</Notice>
           )}
-          <div className="grid gap-4 sm:grid-cols-2">
+          <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
             <Field label="Name">
               <Input value={values.name} onValueChange={(name) => edit({ name })} />
             </Field>
@@ -120,7 +120,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
             </Field>
           </div>
           <Section title="What it asks">
-            <div className="grid gap-2 sm:grid-cols-2">
+            <div className="grid grid-cols-1 gap-2 sm:grid-cols-2">
               <CheckboxList
                 options={choices}
                 value={asked}
@@ -135,7 +135,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
             <Field label="Text">
               <Textarea value={texts.text} onChange={({ target }) => say('text')(target.value)} />
             </Field>
-            <div className="grid gap-4 sm:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
               <Field label="Button">
                 <Input value={texts.button} onValueChange={say('button')} />
               </Field>
@@ -149,7 +149,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
             <Field label="Afterwards">
               <Input value={texts[afterwards]} onValueChange={say(afterwards)} />
             </Field>
-            <div className="grid gap-4 sm:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
               {usualFields
                 .filter(({ name }) => asked.includes(name))
                 .map(({ name, label }) => (

@@ -98,7 +98,7 @@ function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean 
         isReady={sections.length > 0}
         save={save}
       />
-      <div className="grid items-start gap-6 lg:grid-cols-[22rem_minmax(0,1fr)]">
+      <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-[22rem_minmax(0,1fr)]">
         <fieldset disabled={!canEdit} className="flex min-w-0 flex-col gap-5">
           {status === 'published' && (
             <div>

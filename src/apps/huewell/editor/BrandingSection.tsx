@@ -10,7 +10,7 @@ export function BrandingSection({ skin: { branding, iconPack }, onChange }: Sect
   const change = (changed: Partial<typeof branding>) =>
     onChange({ branding: { ...branding, ...changed } })
   return (
-    <div className="grid gap-4 sm:grid-cols-2">
+    <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
       <Field label="App name" help="At the top of the suite’s first screen.">
         <Input
           maxLength={40}

@@ -23,11 +23,11 @@ type Opened = 'edit' | 'result' | 'checkin' | 'history' | 'analysis'
 export function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
   const { label, tone } = lookOfStatus(goal.status)
   return (
-    <Card className="flex flex-col gap-3">
+    <Card className="@container flex flex-col gap-3">
       <div className="flex items-start gap-3">
         <GoalProgressRing progress={goal.progress} status={goal.status} />
         <div className="min-w-0 flex-1">
-          <p className="font-medium">{goal.title}</p>
+          <p className="wrap-anywhere font-medium">{goal.title}</p>
           <p className="mt-1 flex flex-wrap items-center gap-1.5 text-muted-foreground text-xs">
             <Badge tone={tone}>{label}</Badge>
             {goal.confidence && <ConfidenceBadge confidence={goal.confidence} />}
@@ -47,7 +47,7 @@ export function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
             <li key={result.id} className="flex items-center gap-3 py-2 last:pb-0">
               <div className="min-w-0 flex-1">
                 <p className="truncate">{result.title}</p>
-                <p className="flex gap-2 text-muted-foreground text-xs">
+                <p className="flex flex-wrap gap-x-2 text-muted-foreground text-xs">
                   {result.current_value !== null && result.target_value !== null && (
                     <span className="tabular-nums">
                       {result.current_value}/{result.target_value} {result.unit}
@@ -56,7 +56,7 @@ export function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
                   <Facts goal={result} place={place} />
                 </p>
               </div>
-              <span className="w-32 shrink-0">
+              <span className="w-20 shrink-0 @lg:w-32">
                 <GoalProgressBar progress={result.progress} status={result.status} showLabel />
               </span>
               <GoalActions goal={result} place={place} />
@@ -73,13 +73,13 @@ function Facts({ goal, place }: { goal: Goal; place: GoalPlace }) {
   return (
     <>
       {owner && (
-        <span className="flex items-center gap-1">
+        <span className="flex min-w-0 items-center gap-1">
           <Avatar name={owner.name} src={owner.avatarUrl} className="size-4 text-[0.5rem]" />
-          {owner.name}
+          <span className="truncate">{owner.name}</span>
         </span>
       )}
       {goal.due_date && (
-        <span>
+        <span className="whitespace-nowrap">
           due{' '}
           {new Date(`${goal.due_date}T12:00`).toLocaleDateString('en-US', {
             month: 'short',

@@ -32,7 +32,7 @@ export default function Directory() {
         <SearchField label="Search people" value={search} onValueChange={setSearch} />
       </Toolbar>
       {people.length === 0 && <EmptyState icon={Users} title="Nobody found" />}
-      <div className="grid gap-3 sm:grid-cols-2 xl:grid-cols-3">
+      <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 xl:grid-cols-3">
         {people.map(({ id, profile, email, role, teams: own }) => (
           <Card key={id} className="flex items-start gap-3">
             <Avatar name={profile.name} src={profile.avatarUrl} className="size-10" />
@@ -47,9 +47,7 @@ export default function Directory() {
               <p className="mt-2 flex flex-wrap gap-1">
                 <Badge tone="outline">{roleLabels[role] ?? role}</Badge>
                 {own.map((team) => (
-                  <Badge key={team.id}>
-                    {team.icon || '👥'} {team.name}
-                  </Badge>
+                  <Badge key={team.id}>{`${team.icon || '👥'} ${team.name}`}</Badge>
                 ))}
               </p>
             </div>
