@@ -17,6 +17,10 @@ import { LogoVariant, logoVariants, type VariantId } from './LogoVariant.tsx'
 
 const grounds = ['#eef2ff', '#2f55b7', '#15803d', '#ea580c', '#db2777', '#7c3aed', '#171717']
 
+/** A long name is drawn smaller, so that all of it fits into the small picture. */
+const zoomOf = (id: VariantId, { length }: string) =>
+  Math.min(0.7, 90 / (id === 'wordmark' ? 17 * length : 48 + 8 * length))
+
 /** The logo in its forms, and how mark and name stand together. */
 export default function VariantView() {
   const { settings, markup, isLoading, change } = useBrandLook()
@@ -49,7 +53,7 @@ export default function VariantView() {
             <LogoVariant id={id} settings={settings} markup={markup} />
           </div>
         </div>
-        <div className="grid grid-cols-5 gap-2">
+        <div className="grid grid-cols-3 gap-2 sm:grid-cols-5">
           {logoVariants.map((variant) => (
             <button
               key={variant.id}
@@ -61,7 +65,10 @@ export default function VariantView() {
                 variant.id === id && 'border-primary',
               )}
             >
-              <span className="grid w-full flex-1 place-items-center overflow-hidden [zoom:0.7]">
+              <span
+                style={{ zoom: zoomOf(variant.id, settings.brandName) }}
+                className="grid w-full flex-1 place-items-center overflow-hidden"
+              >
                 <LogoVariant
                   id={variant.id}
                   settings={{ ...settings, scheme: 'own' }}
