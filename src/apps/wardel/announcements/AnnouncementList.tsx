@@ -150,7 +150,7 @@ export default function AnnouncementList() {
                   >
                     <Icon aria-hidden className={cn('mt-0.5 size-4 shrink-0', ink)} />
                     <span className="min-w-0 flex-1">
-                      <span className="flex items-center gap-2">
+                      <span className="flex items-center gap-2 max-sm:flex-wrap">
                         <span className="truncate font-medium">{item.title}</span>
                         {item.pinned && <Pin aria-label="Pinned" className="size-3.5 shrink-0" />}
                         <Badge tone={item.published_at ? 'success' : 'warning'}>
@@ -181,7 +181,7 @@ export default function AnnouncementList() {
                       )}
                     </span>
                   </button>
-                  <span className="shrink-0 self-center text-muted-foreground text-xs">
+                  <span className="shrink-0 self-center text-muted-foreground text-xs max-sm:hidden">
                     {day(item.created_at)}
                   </span>
                   <span className="flex shrink-0">
