@@ -52,7 +52,9 @@ const columns: Column<Reader>[] = [
     cell: ({ tags }) => (
       <span className="flex gap-1">
         {tags.slice(0, 2).map((tag) => (
-          <Badge key={tag}>{tag}</Badge>
+          <Badge key={tag} className="min-w-8 shrink">
+            {tag}
+          </Badge>
         ))}
         {tags.length > 2 && <span className="text-muted-foreground">+{tags.length - 2}</span>}
       </span>
