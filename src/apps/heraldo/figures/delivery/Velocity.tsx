@@ -6,6 +6,7 @@ import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { formatDay } from '#core/views/spans.ts'
 import { sumCounts } from '#lib/marketing/rates.ts'
 import { sum } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
@@ -93,7 +94,13 @@ export default function Velocity() {
               <ChartCard
                 title="The last days with mail"
                 kind="bar"
-                data={(daily.data ?? []).filter(({ sent }) => sent > 0).slice(-14)}
+                data={(daily.data ?? [])
+                  .filter(({ sent }) => sent > 0)
+                  .slice(-14)
+                  .map((each) => ({
+                    ...each,
+                    day: formatDay(each.day, { month: 'short', day: 'numeric' }),
+                  }))}
                 xKey="day"
                 series={[
                   { key: 'sent', label: 'Sent' },
