@@ -41,7 +41,8 @@ export function HeatGrid({ label, columns, rows, most, describe, write }: HeatGr
           {rows.map((row, i) => (
             <tr key={row.label}>
               <th className="whitespace-nowrap pr-2 text-left font-normal text-muted-foreground">
-                {row.label} {row.detail && <span className="opacity-70">{row.detail}</span>}
+                {row.detail ? <span className="text-foreground">{row.label}</span> : row.label}{' '}
+                {row.detail}
               </th>
               {row.values.map((value, column) => {
                 const share = top && value ? value / top : 0
