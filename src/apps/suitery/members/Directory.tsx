@@ -40,7 +40,7 @@ export default function Directory() {
               <p className="truncate font-medium">{profile.name}</p>
               <a
                 href={`mailto:${email}`}
-                className="block truncate text-muted-foreground hover:underline"
+                className="block truncate py-0.5 text-muted-foreground hover:underline"
               >
                 {email}
               </a>

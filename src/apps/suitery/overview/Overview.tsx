@@ -47,7 +47,11 @@ export default function Overview() {
         <Figure
           label="Need attention"
           value={
-            <button type="button" className="hover:underline" onClick={() => open('goals/risks')}>
+            <button
+              type="button"
+              className="finger-room hover:underline"
+              onClick={() => open('goals/risks')}
+            >
               {new Set(grave.map(({ goal }) => goal.id)).size}
             </button>
           }

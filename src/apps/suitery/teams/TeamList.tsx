@@ -139,6 +139,7 @@ function TeamDialog({ state, team, onEdit, onClose }: TeamDialogProps) {
         {mayManage && (
           <div className="flex flex-wrap gap-2">
             <Combobox
+              aria-label="Add a member"
               value={null}
               onValueChange={(userId) => void addTeamMember(team, userId)}
               emptyText="Everyone is in this team."

@@ -140,7 +140,7 @@ function ActivityItem({ entry, place }: { entry: WorkstepActivityEntry; place?: 
           (task_id && project_id && action !== 'task_deleted' ? (
             <button
               type="button"
-              className="text-left hover:underline"
+              className="finger-room text-left hover:underline"
               onClick={() => openTask({ id: task_id, projectId: project_id })}
             >
               {title}

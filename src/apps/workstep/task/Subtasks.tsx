@@ -76,7 +76,7 @@ export function Subtasks({ task }: { task: WorkstepTask }) {
               type="button"
               onClick={() => openTask({ id: part.id, projectId })}
               className={cn(
-                'min-w-0 flex-1 truncate text-left hover:underline',
+                'min-w-0 flex-1 truncate py-0.5 text-left hover:underline',
                 part.is_completed && 'text-muted-foreground line-through',
               )}
             >
