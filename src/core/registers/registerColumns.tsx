@@ -20,7 +20,7 @@ const widths: Partial<Record<NonNullable<RegisterField<unknown>['kind']>, number
 /** A stored value in words. */
 export function shown<Row>(
   row: Row,
-  { key, kind, choices, currency = '', isPlain }: RegisterField<Row>,
+  { key, kind, choices, lost, currency = '', isPlain }: RegisterField<Row>,
   writtenDay: typeof writeDay,
 ) {
   const value = row[key]
@@ -28,6 +28,7 @@ export function shown<Row>(
   const text = String(value)
   const choice = choiceOf(choices, text)
   if (choice) return choice.tone ? <Badge tone={choice.tone}>{choice.label}</Badge> : choice.label
+  if (lost) return lost
   switch (kind) {
     case 'day':
       return writtenDay(text.slice(0, 10))

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { type Directory, directoryOf, type Me, meIn } from './people.ts'
 
-const nobody: Directory = { people: [], byId: new Map(), choices: [] }
+const nobody: Directory = { people: [], byId: new Map(), choices: [], named: [] }
 const noRights: Me = {
   person_ids: [],
   judged: [],
