@@ -1,6 +1,7 @@
 import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import type { Column } from '#core/ui/DataTable.tsx'
 import { writeDay } from '#core/ui/dayText.ts'
+import { dayOf } from '#lib/day.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { choiceOf, type Entry, type Register, type RegisterField, statusOf } from './register.ts'
 
@@ -34,7 +35,7 @@ export function shown<Row>(
       return writtenDay(text.slice(0, 10))
     case 'moment':
     case 'wallTime':
-      return new Date(text).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+      return `${writtenDay(dayOf(new Date(text)))}, ${new Date(text).toLocaleTimeString(undefined, { timeStyle: 'short' })}`
     case 'time':
       return text.slice(0, 5)
     case 'number':

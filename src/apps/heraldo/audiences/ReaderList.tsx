@@ -5,6 +5,7 @@ import { Button } from '#core/ui/Button.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -64,12 +65,7 @@ const columns: Column<Reader>[] = [
     id: 'since',
     header: 'Since',
     width: 120,
-    cell: ({ subscribed_at }) =>
-      new Date(subscribed_at).toLocaleDateString('en-US', {
-        month: 'short',
-        day: 'numeric',
-        year: 'numeric',
-      }),
+    cell: ({ subscribed_at }) => writeDate(subscribed_at),
   },
 ]
 

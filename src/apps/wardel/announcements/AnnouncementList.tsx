@@ -14,6 +14,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -87,9 +88,6 @@ const update = (id: string, values: RowChange<'organization_announcements'>, suc
     changes,
     success,
   })
-
-const day = (moment: string) =>
-  new Date(moment).toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
 
 /** The newest notices to the members of all organisations. */
 export default function AnnouncementList() {
@@ -182,7 +180,7 @@ export default function AnnouncementList() {
                     </span>
                   </button>
                   <span className="shrink-0 self-center text-muted-foreground text-xs max-sm:hidden">
-                    {day(item.created_at)}
+                    {writeDate(item.created_at)}
                   </span>
                   <span className="flex shrink-0">
                     {!item.published_at && (
