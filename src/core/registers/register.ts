@@ -134,6 +134,8 @@ export interface Register<Row extends Entry> {
   isOpen?: (row: Row) => boolean
   /** Whoever may not change an entry reads all of it with a press. */
   isReadable?: boolean
+  /** False for what is written by itself, such as a log of what was done. */
+  canAdd?: boolean
   /** False for what is only ever added to. */
   canChange?: boolean
   canRemove?: boolean

@@ -175,6 +175,8 @@ export default function ReaderList() {
                 ? undefined
                 : 'Bring in a list from a file, or add them one by one.'
             }
+            actionLabel={canEdit && !search && !audienceId ? 'Bring in readers' : undefined}
+            onAction={() => setDialog('import')}
           />
         }
       />
