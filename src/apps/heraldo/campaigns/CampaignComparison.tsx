@@ -46,6 +46,7 @@ export default function CampaignComparison() {
           <Combobox
             key={side}
             className="w-64"
+            aria-label={side === 0 ? 'First campaign' : 'Second campaign'}
             placeholder={side === 0 ? 'First campaign' : 'Second campaign'}
             value={chosen[side]}
             onValueChange={(id) => setChosen(side === 0 ? [id, chosen[1]] : [chosen[0], id])}
@@ -53,6 +54,13 @@ export default function CampaignComparison() {
           />
         ))}
       </Toolbar>
+      {!(a && b) && (
+        <EmptyState
+          icon={Scale}
+          title="Choose two campaigns"
+          description="Their figures then stand side by side, with what one did better."
+        />
+      )}
       {a && b && (
         <>
           <Card className="divide-y p-0">

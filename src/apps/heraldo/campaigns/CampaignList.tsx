@@ -194,9 +194,9 @@ function columnsWith(figures: CampaignFigures[], countsOpens: boolean): Column<C
       sort: ({ name }) => name,
       cell: ({ name, subject }) => (
         <span title={subject ?? undefined}>
-          {name}
+          <bdi>{name}</bdi>
           {subject && subject !== name && (
-            <span className="ml-2 text-muted-foreground">{subject}</span>
+            <bdi className="ml-2 text-muted-foreground">{subject}</bdi>
           )}
         </span>
       ),

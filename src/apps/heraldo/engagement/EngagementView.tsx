@@ -6,6 +6,7 @@ import { Chart } from '#core/ui/ChartCard.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { formatDay } from '#core/views/spans.ts'
 import { OpensHeatmap } from '../campaigns/OpensHeatmap.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { activityMix, engagementMatrix, topLinks } from './engagement.ts'
@@ -36,7 +37,10 @@ export default function EngagementView() {
                 <Chart
                   title="The last seven days"
                   kind="bar"
-                  data={days}
+                  data={days.map((day) => ({
+                    ...day,
+                    date: formatDay(day.date, { month: 'short', day: 'numeric' }),
+                  }))}
                   xKey="date"
                   series={[
                     { key: 'sends', label: 'Sent' },

@@ -52,7 +52,7 @@ export default function Leaderboard() {
                       <p className="truncate font-medium">{name}</p>
                       <p className="text-muted-foreground text-xs">{count(sent)} sent</p>
                     </div>
-                    <p className="ml-auto text-right font-semibold text-lg tabular-nums">
+                    <p className="ml-auto whitespace-nowrap text-right font-semibold text-lg tabular-nums">
                       {openRate ? `${openRate}%` : `${clickRate}%`}
                       <span className="block font-normal text-muted-foreground text-xs">
                         {openRate ? 'Open Rate' : 'Click Rate'}

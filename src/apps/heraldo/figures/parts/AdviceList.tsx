@@ -20,7 +20,7 @@ export function AdviceList({ advice }: { advice: readonly Advice[] }) {
         return (
           <li key={text} className="flex items-start gap-2">
             <Icon aria-hidden className={`mt-0.5 size-4 shrink-0 ${ink}`} />
-            <p className="min-w-0">
+            <p className="wrap-anywhere min-w-0">
               {title && <span className="font-medium">{title}. </span>}
               <span className={title && 'text-muted-foreground'}>{text}</span>
             </p>
