@@ -32,13 +32,14 @@ export function senderOf(c: Context, { env }: BackendContext): string {
   // Behind a proxy everyone seems to come from it; the last name in the list is the one it saw.
   const seen = env('TRUST_PROXY') === 'true' && c.req.header('x-forwarded-for')?.split(',').at(-1)
   if (seen) return seen.trim()
-  return c.env?.incoming ? (getConnInfo(c).remote.address ?? '') : ''
+  const address = c.env?.incoming && getConnInfo(c).remote.address
+  return address ? address.replace(/^::ffff:/, '') : ''
 }
 
 /** Whether a request comes from the machine itself. Behind a proxy, everyone's seems to. */
 export function isAtThisMachine(c: Context, context: BackendContext): boolean {
   const isPublic = ['PAGE_URL', 'BACKEND_URL'].some((name) => context.env(name))
-  return !isPublic && /^(::ffff:)?127\.|^::1$/.test(senderOf(c, context))
+  return !isPublic && /^127\.|^::1$/.test(senderOf(c, context))
 }
 
 export async function callerOrRefuse(c: Context, context: BackendContext): Promise<Caller> {

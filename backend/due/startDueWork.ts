@@ -1,4 +1,5 @@
 import type { BackendContext } from '../context.ts'
+import { isDiskFull } from '../engine/engine.ts'
 
 type Run = NonNullable<BackendContext['runFunction']>
 
@@ -61,9 +62,12 @@ export async function startDueWork(
   }
 
   // Nobody else works with this data: what was being done when the backend last stopped is taken up at once.
-  await engine.asOwner((db) =>
-    db.query(`update public.due_work set due_at = now() where status = 'running'`),
-  )
+  await engine
+    .asOwner((db) => db.query(`update public.due_work set due_at = now() where status = 'running'`))
+    .catch((error) => {
+      // A full disk can still be read, so the backend starts.
+      if (!isDiskFull(error)) throw error
+    })
   const stopListening = await engine.listen('due_work', wake)
   wake()
   return async () => {

@@ -2,6 +2,8 @@
 export interface Caller {
   role: 'anon' | 'authenticated' | 'service_role'
   claims?: Record<string, unknown>
+  /** Where the request came from, for histories that the database writes. */
+  address?: string
 }
 
 /** An error with the code that PostgreSQL has for it. */

@@ -44,9 +44,8 @@ export function functionRoutes(context: BackendContext, backend: Fetch) {
  * that counts for nothing.
  */
 function tellSender(c: Context, context: BackendContext): void {
-  const sender = senderOf(c, context).replace(/^::ffff:/, '')
   c.req.raw.headers.delete('cf-connecting-ip')
-  c.req.raw.headers.set('x-forwarded-for', sender)
+  c.req.raw.headers.set('x-forwarded-for', senderOf(c, context))
 }
 
 /** As on a hosted project, every call but an outsider's carries a key or a person's token. */

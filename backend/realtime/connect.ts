@@ -3,6 +3,7 @@ import { sessionEnded } from '../auth/endedSessions.ts'
 import { BadToken, callerOfToken } from '../callers.ts'
 import type { BackendContext } from '../context.ts'
 import type { Caller } from '../engine/engine.ts'
+import { Closed, passGate } from '../gate.ts'
 import { publicRights, rightsIn } from './channelRights.ts'
 import { BadFrame, type Message, readBroadcast, readText, writeText } from './frames.ts'
 import { Join, NewToken, Presented, Sent } from './payloads.ts'
@@ -73,6 +74,20 @@ export function connect(
     }
   }
 
+  /** Closed for maintenance, the system is silent, too. Its channels are joined again afterwards. */
+  async function checkGate() {
+    const [first] = members.values()
+    if (!first) return
+    try {
+      if (await passGate(first.caller, context, false)) return
+    } catch (error) {
+      if (!(error instanceof Closed)) {
+        return context.log('Whether the system is open could not be looked up', error)
+      }
+    }
+    for (const member of members.values()) expel(member, 'The access has ended')
+  }
+
   /** Subscribes to row changes and gives the reasons for what can't be watched. */
   async function subscribe(member: Member, firstId: number): Promise<string[]> {
     const stops: (() => void)[] = []
@@ -114,6 +129,7 @@ export function connect(
     }
 
     const caller = access_token ? await callerOfToken(access_token, context) : visitor
+    await passGate(caller, context, false)
     const member: Member = {
       peer,
       name,
@@ -183,7 +199,7 @@ export function connect(
       if (!member) throw new Refused('Join the channel first')
       if (await act(member, message)) reply(message, 'ok', {})
     } catch (error) {
-      const known = [Refused, BadFrame, BadToken].some((kind) => error instanceof kind)
+      const known = [Refused, BadFrame, BadToken, Closed].some((kind) => error instanceof kind)
       if (!known) context.log(`A message to ${topic} failed`, error)
       const reason = known ? (error as Error).message : 'The backend could not do this.'
       reply(message, 'error', { reason })
@@ -211,6 +227,7 @@ export function connect(
         if (isOver(member.caller)) expel(member, 'The access has ended')
         else if (member.config.private) queue = queue.then(() => checkRights(member))
       }
+      queue = queue.then(checkGate)
     },
     gone() {
       open = false

@@ -1,4 +1,5 @@
 import { type Context, Hono } from 'hono'
+import { senderOf } from '../auth/requests.ts'
 import { BadToken, callerOf } from '../callers.ts'
 import type { BackendContext } from '../context.ts'
 import { type Call, readCall } from './call.ts'
@@ -20,7 +21,7 @@ export function restRoutes(context: BackendContext): Hono {
   const answer = (work: (call: Call) => Promise<Response>) => async (c: Context) => {
     let isSignedIn = false
     try {
-      const caller = await callerOf(c.req.raw, context)
+      const caller = { ...(await callerOf(c.req.raw, context)), address: senderOf(c, context) }
       isSignedIn = caller.role !== 'anon'
       catalogue ??= readCatalogue(engine)
       catalogue.catch(forget)

@@ -4,6 +4,7 @@ export interface OutlookEvent {
   id: string
   subject: string
   bodyPreview: string
+  body?: { content: string }
   start: { dateTime: string }
   end: { dateTime: string }
   sensitivity?: string
@@ -40,10 +41,11 @@ export async function openOutlookServer() {
     const body = JSON.parse(text)
     const event = {
       id: `event ${events.length + 1}`,
+      bodyPreview: '',
+      attendees: [],
       ...events.find(({ id }) => path.endsWith(id)),
       ...body,
-      bodyPreview: body.body?.content ?? '',
-      attendees: body.attendees ?? [],
+      ...(body.body && { bodyPreview: body.body.content.slice(0, 255) }),
     }
     if (method === 'POST') events.push(event)
     else Object.assign(events.find(({ id }) => id === event.id) ?? {}, event)

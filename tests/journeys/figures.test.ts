@@ -1,3 +1,4 @@
+import { createClient } from '@supabase/supabase-js'
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../../backend/startBackend.ts'
 import { openBrowser } from '../ground/journey.ts'
@@ -48,18 +49,23 @@ it('tries two subject lines, sends the better one to everybody else, and shows w
   await page.getByLabel('Subject', { exact: true }).fill('Our spring news')
   await page.getByRole('switch', { name: 'A/B test' }).click()
   await page.getByLabel('Subject B').fill('Spring is here')
+  await page.getByLabel('Link', { exact: true }).fill('https://shop.example/')
   await page.getByRole('button', { name: 'Send…' }).click()
   await page.getByText('20% get one of 2 subject lines.').waitFor()
   await page.getByRole('button', { name: 'Send to 20 readers' }).click()
   await expect.poll(() => sentWith('Spring is here').length).toBe(2)
   await expect.poll(() => sentWith('Our spring news').length).toBe(2)
 
-  // Both who got the second line open it.
-  const pictures = sentWith('Spring is here').map(({ text }) => {
+  // Both who got the second line open it, and one presses its button.
+  const found = (text: string, what: string) => {
     const page = text.replace(/=\r\n/g, '').replaceAll('=3D', '=')
-    return /src="([^"]+\?open=[^"]+)"/.exec(page)![1]!
-  })
-  for (const picture of pictures) expect((await fetch(picture)).status).toBe(200)
+    return new RegExp(`"([^"]+\\?${what}=[^"]+)"`).exec(page)![1]!.replaceAll('&amp;', '&')
+  }
+  const readers = sentWith('Spring is here')
+  for (const { text } of readers) expect((await fetch(found(text, 'open'))).status).toBe(200)
+  const [buyer] = readers
+  const pressed = await fetch(found(buyer!.text, 'click'), { redirect: 'manual' })
+  expect(pressed.headers.get('location')).toBe('https://shop.example/')
   await page.reload()
   await page.getByText('100% opened').waitFor()
   await page.getByRole('button', { name: 'Send the better one now' }).click()
@@ -72,4 +78,15 @@ it('tries two subject lines, sends the better one to everybody else, and shows w
   await page.getByText('20 sent', { exact: true }).waitFor()
   await page.getByRole('link', { name: 'A/B Tests' }).click()
   await page.getByText('Top Test').waitFor()
+
+  const shop = createClient(backend.url, backend.serviceKey!)
+  const { data: workspace } = await shop.from('workspaces').select('id').single()
+  const purchase = { key: 'purchase', email: buyer!.to, amount: 80, currency: 'USD' }
+  const { error } = await shop.rpc('heraldo_report_event', {
+    p_workspace_id: workspace!.id,
+    p_event: purchase,
+  })
+  expect(error).toBeNull()
+  await page.goto(`${backend.url}/heraldo/revenue-reports/revenue`)
+  await page.getByText('$80.00 · 1 purchase').waitFor()
 })

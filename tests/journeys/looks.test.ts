@@ -151,6 +151,14 @@ it('changes how the suite looks, and returns with one press', async () => {
   await expect.poll(() => page.getByRole('radio', { name: 'Rose' }).isChecked()).toBe(true)
   expect(await accent()).toContain('#ea580c')
 
+  // Its names are typed like any text, spaces included.
+  await page.getByRole('button', { name: /^Branding/ }).click()
+  const name = page.getByLabel('App name')
+  await name.fill('')
+  await name.pressSequentially('Acme Works')
+  await name.blur()
+  await expect.poll(() => name.inputValue()).toBe('Acme Works')
+
   await page.getByRole('button', { name: 'Usual look' }).click()
   await expect.poll(accent).toBe(before)
 })

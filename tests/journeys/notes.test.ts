@@ -145,3 +145,35 @@ it('keeps a title that was typed right before the window went away', async () =>
   await expect.poll(stored).toContain('Offer to Halden')
   await expect.poll(() => title.inputValue()).toBe('Offer to Halden')
 })
+
+it('reaches the last of thousands of pages, and keeps the row that somebody works with', async () => {
+  const ann = await signUp('Ann Plenty')
+  const { db, workspaceId } = await workspaceOf(ann)
+  const rows = Array.from({ length: 2000 }, (_, position) => ({
+    workspace_id: workspaceId,
+    title: `Minutes ${position + 1}`,
+    position,
+  }))
+  expect((await db.from('pages').insert(rows)).error).toBe(null)
+  await openNotes(ann, workspaceId)
+  const { page } = ann
+  const tree = page.getByRole('navigation', { name: 'Sections' })
+  const link = (number: number) =>
+    tree.getByRole('link', { name: `Minutes ${number}`, exact: true })
+  await link(1).focus()
+  await link(1).hover()
+  const last = link(2000)
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 100_000)
+      return last.count()
+    })
+    .toBe(1)
+  expect(await tree.getByRole('link').count()).toBeLessThan(200)
+  // Scrolled away, it still has the focus.
+  await page.keyboard.press('Enter')
+  const title = page.getByRole('textbox', { name: 'Page title' })
+  await expect.poll(() => title.inputValue()).toBe('Minutes 1')
+  await last.click()
+  await expect.poll(() => title.inputValue()).toBe('Minutes 2000')
+})

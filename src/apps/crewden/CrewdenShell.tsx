@@ -6,6 +6,7 @@ import { useNotices } from '#core/frame/notices/useNotices.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { crewNotices } from './parts/crewNotices.ts'
+import { InviteEmployee } from './people/InviteEmployee.tsx'
 import { mayOpen } from './records/asRegister.ts'
 import type { Right } from './records/module.ts'
 import { departments, hasLeft, nameOf } from './records/people.ts'
@@ -52,6 +53,7 @@ export default function CrewdenShell() {
       app="crewden"
       groups={views}
       may={may}
+      invite={<InviteEmployee />}
       notices={useNotices(crewNotices, (place) => navigate(`/crewden/${place}`))}
       top={
         <dl className="mx-2 mb-2 grid grid-cols-2 gap-2 text-center group-data-collapsed/sidebar:hidden">

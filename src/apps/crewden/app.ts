@@ -12,6 +12,7 @@ export default {
   category: 'People',
   keywords: ['hr', 'people', 'employee', 'staff', 'payroll', 'payslip', 'org chart', 'recruiting'],
   opens: {
+    guest: 'Where they work: colleagues, their own papers and what they ask for',
     viewer: 'Looks up colleagues, finds their own papers and asks for what they need',
     admin: 'Looks after everyone’s records, and appoints HR',
   },

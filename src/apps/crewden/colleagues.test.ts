@@ -222,3 +222,52 @@ it('forgets whoever was removed, also when they are invited again', async () => 
   const me = await handler.client.rpc('crewden_me', { p_workspace_id: workspace_id })
   expect(me.data).toMatchObject({ is_hr: false, handles_cases: false })
 })
+
+it('opens HR to an employee who was invited to it, and nothing else of the workspace', async () => {
+  const { backend, owner } = c
+  const gil = await backend.user('gil')
+  const invite = (who: TestUser) =>
+    who.client.functions.invoke('invite-to-workspace', {
+      body: { workplaceId: workspace_id, email: gil.email },
+    })
+  const refusal = async (who: TestUser) =>
+    ((await (await invite(who)).error.context.json()) as { detail: string }).detail
+  expect(await refusal(owner)).toContain('Nobody who works here has the address gil@')
+  const record = { workspace_id, first_name: 'Gil', last_name: 'Lee', email: ' Gil@example.com' }
+  const added = await owner.client.from('crewden_employees').insert(record).select('id').single()
+  const id = added.data!.id
+  expect(await refusal(clerk)).toContain('Only admins')
+  const { data: letter } = await invite(owner)
+  const p_token = new URL(letter.link).searchParams.get('invitation')!
+  await gil.client.rpc('accept_workspace_invitation', { p_token }).throwOnError()
+
+  const here = { p_workspace_id: workspace_id }
+  expect((await gil.client.rpc('my_guest_apps', here)).data).toEqual(['crewden'])
+  expect((await gil.client.rpc('crewden_me', here)).data).toMatchObject({
+    ...{ person_ids: [id], is_hr: false, sees_pay: false, claims_expenses: false },
+  })
+  const names = async () =>
+    ((await gil.client.rpc('crewden_directory', here)).data as { first_name: string }[]).length
+  expect(await names()).toBeGreaterThan(3)
+  const goal = (employee_id = id) => add(gil, 'crewden_goals', { title: 'Learn', employee_id })
+  expect([(await goal()).code, (await goal(ids.tom)).code]).toEqual([undefined, '42501'])
+
+  // Books, notes and colleagues' accounts are for members.
+  await c.add('ledgra_bank_accounts', {
+    account_name: 'Operating',
+    account_id: c.accounts['1010'],
+  })
+  await owner.client.from('pages').insert({ workspace_id, title: 'Plans', created_by: owner.id })
+  const closed = ['ledgra_companies', 'ledgra_bank_accounts', 'ledgra_accounts', 'pages'] as const
+  for (const table of closed) {
+    expect((await owner.client.from(table).select('id')).data, table).not.toEqual([])
+    expect((await gil.client.from(table).select('id')).data, table).toEqual([])
+  }
+  expect((await gil.client.from('workspace_members').select('user_id')).data).toEqual([
+    { user_id: gil.id },
+  ])
+
+  await c.sql(`update crewden_employees set employment_status = 'terminated' where id = $1`, [id])
+  expect(await names()).toBe(0)
+  expect((await gil.client.from('crewden_goals').select('id')).data).toEqual([])
+})

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { refreshTables } from '#core/data/queries.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { usePreloadedViews } from '#core/frame/usePreloadedViews.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -43,6 +44,7 @@ export default function SuiteryApp() {
   const state = useOrganization()
   const { query, organizations, organization, isOrgAdmin, canCreate } = state
   const navigate = useNavigate()
+  usePreloadedViews(views)
   const [dialog, setDialog] = useState<'invite' | 'create' | 'teams'>()
   const [isRefreshing, setRefreshing] = useState(false)
 
@@ -50,7 +52,7 @@ export default function SuiteryApp() {
     setRefreshing(true)
     await refreshTables(shown).finally(() => setRefreshing(false))
   }
-  const isReady = organization !== undefined
+  const isReady = organization !== undefined && query.data !== undefined
   useOrgShortcuts({
     enabled: isReady && !dialog,
     onTabChange: (place) => navigate(`/suitery/${place}`),
@@ -66,6 +68,7 @@ export default function SuiteryApp() {
       <AppFrame
         app="suitery"
         groups={views}
+        heading={query.data && !organization ? 'Suitery' : undefined}
         keys={keys}
         may={(right) => (right === 'admin' ? isOrgAdmin : undefined)}
         top={
@@ -119,7 +122,7 @@ export default function SuiteryApp() {
           <QueryView
             query={query}
             isEmpty={() => false}
-            failure="The organizations could not be loaded."
+            failure="The organization could not be loaded."
           >
             {() => (
               <>

@@ -5,6 +5,7 @@ import { suiteApps } from '#core/apps/suiteApps.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { usePreloadedViews } from '#core/frame/usePreloadedViews.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -31,6 +32,7 @@ export default function WardelApp() {
 
 function Console() {
   const navigate = useNavigate()
+  usePreloadedViews(views)
   // "Offerly" is another app, which not every installation has.
   const offerly = suiteApps().find(({ id }) => id === 'offerly')
   useCommands([

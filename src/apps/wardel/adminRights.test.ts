@@ -24,6 +24,16 @@ async function ask(who: TestUser, path: string, init: RequestInit = {}) {
   return backend.app.request(url, { ...init, headers: { authorization, apikey: 'none' } })
 }
 
+/** What becomes of joining a live channel. */
+const join = async (who: TestUser) => {
+  const channel = who.client.channel(`room-${crypto.randomUUID()}`)
+  const status = await new Promise<string>((done) => {
+    channel.subscribe(done)
+  })
+  await who.client.removeChannel(channel)
+  return status
+}
+
 it('closes for everyone but super administrators', async () => {
   const status = async (who: TestUser) =>
     (await ask(who, '/rest/v1/profiles?select=user_id')).status
@@ -32,6 +42,7 @@ it('closes for everyone but super administrators', async () => {
   await expect.poll(() => status(ann), { timeout: 10_000 }).toBe(503)
   const refused = await ask(ann, '/functions/v1/ai-status', { method: 'POST', body: '{}' })
   expect(await refused.json()).toMatchObject({ code: 'PT503', details: 'maintenance' })
+  expect([await join(ann), await join(root)]).toEqual(['CHANNEL_ERROR', 'SUBSCRIBED'])
   // Neither do programs with a key of their own, nor those without any.
   for (const headers of [{}, { authorization: 'Bearer their-own' }] as HeadersInit[]) {
     const url = `${backend.context.url}/functions/v1/dealwright-api/contacts`
@@ -74,6 +85,24 @@ it('restores a whole settings file or nothing of it', async () => {
   expect(await stored()).toEqual({ value: { enabled: true } })
   expect((await restore([{ key: 'registration', value }])).data).toBe(1)
   expect(await stored()).toEqual({ value })
+})
+
+it('keeps what two administrators change in a setting at once', async () => {
+  const save = (who: TestUser, p_change: object) =>
+    who.client.rpc('save_app_setting', {
+      p_key: 'security_settings',
+      p_proposal: { minPasswordLength: '8', maxSessionHours: '', ...p_change },
+      p_change: p_change as never,
+    })
+  await save(root, { minPasswordLength: '12' })
+  await save(root, { requireNumbers: true })
+  expect((await save(ann, { minPasswordLength: '1' })).error?.code).toBe('42501')
+  const settings = root.client.from('app_settings').select('value')
+  expect((await settings.eq('key', 'security_settings').single()).data?.value).toEqual({
+    minPasswordLength: '12',
+    maxSessionHours: '',
+    requireNumbers: true,
+  })
 })
 
 it('sends an AI key to no other address than its own', async () => {

@@ -23,7 +23,7 @@ import { sendKeptTasks } from './records/useWorkstepTasks.ts'
 import { views } from './views.ts'
 
 const TaskPanel = lazyView(() => import('./task/TaskPanel.tsx'))
-const project = views.flatMap((group) => group.views).find(({ key }) => key === 'project')
+const places = views.flatMap((group) => group.views)
 
 const keys = [
   { label: 'My tasks', keys: 'G then M' },
@@ -54,10 +54,11 @@ function WorkstepShell() {
   const unread = useUnreadCount(userId)
   useEffect(() => sendKeptTasks(userId), [userId])
   useEffect(() => {
-    // What is most likely opened next comes while the reader still looks.
+    // What is opened next comes while the reader still looks, and is there on the train, too.
     const wait = window.requestIdleCallback ?? setTimeout
     wait(() => {
-      for (const view of [project?.screen, projectViews[0]?.screen, TaskPanel]) view?.preload?.()
+      for (const { screen } of [projectViews[0]!, ...places]) screen?.preload?.()
+      TaskPanel.preload()
     })
   }, [])
   useUndoKey()

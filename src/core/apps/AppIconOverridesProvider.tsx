@@ -7,7 +7,8 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { imageAddress } from './imageAddress.ts'
 import { OverrideImageIcon, OverrideSvgIcon } from './overrideIcons.tsx'
 
-type AppIconOverride = Pick<
+/** An icon that a workspace gave to an app. */
+export type AppIconOverride = Pick<
   Row<'emblaro_icon_overrides'>,
   'app_id' | 'override_type' | 'image_url' | 'svg_code' | 'color_primary'
 >
@@ -20,12 +21,15 @@ interface AppIconOverrides {
   /** The workspace's colour for an app, or nothing. */
   getBrandColor: (appId: string) => string | undefined
   isLoaded: boolean
+  /** As they are stored, their drawings cleaned. */
+  overrides: readonly AppIconOverride[]
 }
 
 const AppIconOverridesContext = createContext<AppIconOverrides>({
   getOverriddenIcon: () => undefined,
   getBrandColor: () => undefined,
   isLoaded: false,
+  overrides: [],
 })
 
 export const useAppIconOverrides = () => useContext(AppIconOverridesContext)
@@ -81,6 +85,7 @@ export function AppIconOverridesProvider({ children }: { children: ReactNode }) 
       getOverriddenIcon: (appId) => icons.get(appId),
       getBrandColor: (appId) => colors.get(appId),
       isLoaded: isSuccess,
+      overrides: rows ?? [],
     }
   }, [rows, isSuccess])
   return <AppIconOverridesContext value={value}>{children}</AppIconOverridesContext>

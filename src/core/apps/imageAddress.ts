@@ -1,4 +1,5 @@
 import { pageSettings } from '#core/data/pageSettings.ts'
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 
 /**
  * An address that others have entered, if it may be loaded as a picture: https, a picture inside
@@ -8,7 +9,7 @@ export function imageAddress(text: string | null | undefined): string | undefine
   if (!text) return undefined
   const own = pageSettings().url || undefined
   // The parser also puts a scheme together again that tabs or line breaks had split.
-  const url = URL.parse(text, own)
+  const url = URL.parse(publicFileAddress(text), own)
   if (!url) return undefined
   const allowed =
     url.protocol === 'https:' ||

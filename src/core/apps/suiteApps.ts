@@ -28,7 +28,7 @@ export interface SuiteApp {
   launcherTab?: 'core' | 'tentra' | 'production' | 'superadmin'
   /**
    * What a role in the workspace opens here, for whoever gives it; an editor also has what a viewer has. Guests come
-   * for single companies. None for an app that keeps nothing of the workspace's.
+   * for single companies, or to HR alone. None for an app that keeps nothing of the workspace's.
    */
   opens?: { guest?: string; viewer?: string; editor?: string; admin?: string }
   /** Opens without an account too, on samples of its own. */

@@ -1,5 +1,6 @@
 import { callFunction } from '#core/data/functions.ts'
 import { pageSettings } from '#core/data/pageSettings.ts'
+import { publicFileAddress } from './publicFileAddress.ts'
 
 /** The picture at an address, by way of the backend where its server lets no page read it. */
 export async function readPicture(
@@ -7,7 +8,7 @@ export async function readPicture(
   workspaceId: string,
   signal = AbortSignal.timeout(8000),
 ): Promise<Blob> {
-  const url = new URL(address, location.href)
+  const url = new URL(publicFileAddress(address), location.href)
   const isOurs = [location.origin, new URL(pageSettings().url, location.href).origin].includes(
     url.origin,
   )

@@ -1,5 +1,6 @@
 import { pageSettings } from '#core/data/pageSettings.ts'
 import { isStorageKey } from '#lib/storageKey.ts'
+import { publicFileAddress } from './publicFileAddress.ts'
 
 /** Names one stored file: every app keeps its files apart in each workspace. */
 export interface StorageObjectRef {
@@ -64,5 +65,7 @@ export function resolveStorageSource(source: StorageSource | null | undefined): 
   }
   if (!source.url) return {}
   const file = /^(data|blob):/i.test(source.url) ? undefined : parseS3Url(source.url)
-  return file ? { resolved: { ...file, ttlSeconds } } : { passthrough: source.url }
+  return file
+    ? { resolved: { ...file, ttlSeconds } }
+    : { passthrough: publicFileAddress(source.url) }
 }

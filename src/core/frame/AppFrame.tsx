@@ -8,6 +8,7 @@ import { lazyView } from '#core/ui/lazyView.ts'
 import { runOffered } from '#core/ui/runOffered.ts'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
+import { useOpenApps } from '#core/workspaces/useOpenApps.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { WorkspaceSwitcher } from '#core/workspaces/WorkspaceSwitcher.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
@@ -46,6 +47,8 @@ interface AppFrameProps {
   /** The app's id; its name, icon and address come from its `app.ts`. */
   app: string
   groups: readonly ViewGroup[]
+  /** Stands in the title bar while there is nothing that the views could show. */
+  heading?: string
   /** Offered at the foot of the sidebar, each panel under an address of its own. */
   settings?: {
     groups: readonly SettingsGroup[]
@@ -71,6 +74,8 @@ interface AppFrameProps {
   accountItems?: ReactNode
   /** The app's own form to invite people; without one they get a role in the workspace. */
   invite?: ReactNode
+  /** For an app with companies and its own way between them, in place of that between workspaces. */
+  hasCompanies?: boolean
   /** A panel at the right edge that stays while the views change. */
   aside?: ReactNode
   /** At the lower edge of a narrow window. */
@@ -93,6 +98,7 @@ interface AppFrameProps {
 export function AppFrame({
   app: appId,
   groups,
+  heading,
   settings,
   may,
   badges = {},
@@ -103,6 +109,7 @@ export function AppFrame({
   buttons,
   accountItems,
   invite,
+  hasCompanies = false,
   aside,
   bottomBar,
   at,
@@ -112,8 +119,9 @@ export function AppFrame({
 }: AppFrameProps) {
   const { title, route, opens } = appOf(appId)
   const { currentWorkspace, workspaces } = useWorkspace()
-  /** Shows what a workspace shares. Where guests come, there are companies, and the app's own way between them. */
-  const isShared = opens !== undefined && !opens.guest
+  /** Shows what a workspace shares. */
+  const isShared = opens !== undefined && !hasCompanies
+  const isOpen = useOpenApps().some(({ id }) => id === appId)
   const { place, addressOf, open } = useAppPlace(route, at)
   const navigate = useNavigate()
   const isNarrow = useMediaQuery('(max-width: 768px)')
@@ -191,8 +199,7 @@ export function AppFrame({
 
   const screen = () => {
     // Without a workspace there are samples.
-    if (isShared && currentWorkspace && !reaches(currentWorkspace.role, 'viewer'))
-      return <ClosedDoor view={undefined} />
+    if (isShared && currentWorkspace && !isOpen) return <ClosedDoor view={undefined} />
     if (landing === 'waiting') return <ListSkeleton items={6} showAvatar={false} />
     if (!view) return <ClosedDoor view={'refused' in landing ? landing.refused : undefined} />
     if (view === settingsView) {
@@ -220,7 +227,7 @@ export function AppFrame({
         mainId={`${appId}-main-content`}
         title={
           <FrameTitle
-            title={view?.label ?? title}
+            title={heading ?? view?.label ?? title}
             isShown={!view?.ownsTitle}
             placeRef={setTitlePlace}
           />
@@ -265,6 +272,7 @@ export function AppFrame({
                   subTabs={tabs.map(({ key, label }) => ({ slug: key, label }))}
                   activeSlug={tab?.key}
                   onSelect={(key) => open(`${current}/${key}`)}
+                  onNear={(near) => tabs.find(({ key }) => key === near)?.screen.preload?.()}
                   badges={Object.fromEntries(
                     tabs.map(({ key }) => [key, badges[`${current}/${key}`]?.count ?? 0]),
                   )}

@@ -45,13 +45,21 @@ export function AppSidebar({
   const here = groups.find(({ views }) => views.some(({ key }) => key === current))
   if (here && !visited.includes(here.label)) setVisited([...visited, here.label])
 
-  const item = ({ key, label, icon }: Pick<AppView, 'key' | 'label' | 'icon'>) => (
+  const item = ({
+    key,
+    label,
+    icon,
+    screen,
+    tabs,
+  }: Pick<AppView, 'key' | 'label' | 'icon' | 'screen' | 'tabs'>) => (
     <NavItem
       key={key}
       icon={icon}
       isCurrent={key === current}
       to={addressOf(key)}
       onClick={() => onChoose(key)}
+      // Its code is there by the time that somebody presses.
+      onNear={() => (screen ?? tabs?.[0]?.screen)?.preload?.()}
       pending={badges[key]}
       isCollapsed={isCollapsed}
       tour={`${appId}-nav-${key}`}

@@ -15,6 +15,8 @@ interface NavItemProps {
   /** Where it leads; without an address of its own it is a button. */
   to?: To
   onClick?: () => void
+  /** Told when somebody is about to press it. */
+  onNear?: () => void
   badge?: ReactNode
   pending?: Pending
   /** The icon alone: the name and what waits there stand in its tooltip. */
@@ -29,6 +31,7 @@ export function NavItem({
   isCurrent,
   to,
   onClick,
+  onNear,
   badge,
   pending = { count: 0 },
   isCollapsed,
@@ -45,6 +48,7 @@ export function NavItem({
     'aria-current': isCurrent ? ('page' as const) : undefined,
     'data-tour': tour,
     onClick,
+    onPointerEnter: onNear,
     className: cn(navItemClass, isCollapsed && 'relative size-8 justify-center px-0'),
   }
   const content = isCollapsed ? (

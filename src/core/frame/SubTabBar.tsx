@@ -5,6 +5,8 @@ interface SubTabBarProps {
   subTabs: readonly { slug: string; label: string }[]
   activeSlug: string | undefined
   onSelect: (slug: string) => void
+  /** Told when somebody is about to choose a tab, so that its code can be there by then. */
+  onNear?: (slug: string) => void
   /** Other words for a tab, by its slug: what a region calls it. */
   labelOverrides?: Record<string, string>
   /** How many things wait behind a tab, by its slug. */
@@ -16,6 +18,7 @@ export function SubTabBar({
   subTabs,
   activeSlug,
   onSelect,
+  onNear,
   labelOverrides = {},
   badges = {},
 }: SubTabBarProps) {
@@ -31,6 +34,7 @@ export function SubTabBar({
             key={slug}
             value={slug}
             onClick={() => onSelect(slug)}
+            onPointerEnter={() => onNear?.(slug)}
             className="flex h-full items-center gap-1.5 whitespace-nowrap rounded-[5px] px-2.5 text-muted-foreground transition-colors hover:text-foreground data-active:bg-card data-active:font-medium data-active:text-foreground data-active:shadow-raised dark:data-active:bg-input/60"
           >
             {labelOverrides[slug] ?? label}

@@ -66,6 +66,7 @@ export function IconDisplay({
       aria-hidden
       className={cn(
         '@container grid place-items-center overflow-clip',
+        shape,
         isGrey && 'grayscale',
         shape,
       )}

@@ -1,5 +1,6 @@
 import { type ReactElement, Suspense, useState } from 'react'
 import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
+import { OutsideField } from '#core/ui/Field.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { Popover } from '#core/ui/Popover.tsx'
 import type { IconChoiceProps } from './IconChoice.tsx'
@@ -11,7 +12,9 @@ export const IconChoice = (props: IconChoiceProps) => (
   // Without a connection it may be missing, and what stands around it must stay.
   <AppErrorBoundary>
     <Suspense fallback={<div className="h-96" />}>
-      <LateChoice {...props} />
+      <OutsideField>
+        <LateChoice {...props} />
+      </OutsideField>
     </Suspense>
   </AppErrorBoundary>
 )

@@ -1,6 +1,4 @@
-import { useEffect, useRef } from 'react'
 import { cn } from '#core/ui/cn.ts'
-import { Spinner } from '#core/ui/Spinner.tsx'
 import { CollectionIcon } from './CollectionIcon.tsx'
 import { ownName } from './iconSearch.ts'
 import { useSignedIconUrl } from './storedIcons.ts'
@@ -102,23 +100,6 @@ export function IconGridButton({
         </span>
       )}
     </button>
-  )
-}
-
-/** Asks for more as soon as the end of a list comes into view. */
-export function MoreBelow({ onSeen }: { onSeen: () => void }) {
-  const place = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && onSeen(), {
-      rootMargin: '200px',
-    })
-    if (place.current) observer.observe(place.current)
-    return () => observer.disconnect()
-  }, [onSeen])
-  return (
-    <div ref={place} className="grid h-8 place-items-center">
-      <Spinner />
-    </div>
   )
 }
 

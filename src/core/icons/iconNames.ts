@@ -9,14 +9,20 @@ export interface NamedIcon {
   secondaryColor?: string
 }
 
+/** A colour alone: another value, such as an address, could make the page fetch something. */
+const isColor = (text: string | undefined): text is string =>
+  /^(#[\da-f]{3,8}|[a-z]+|(rgb|hsl|hwb|lab|lch|oklab|oklch)a?\([\d\s.,%/a-z-]*\))$/i.test(
+    text ?? '',
+  )
+
 /** A named icon with the colours that it carries, as in "mdi:home|#3B82F6|#BFDBFE"; nothing for any other text. */
 export function readNamedIcon(value: string): NamedIcon | undefined {
   const [iconName = '', primaryColor, secondaryColor] = value.split('|')
   if (!/^[a-z\d]+(-[a-z\d]+)*:[a-z\d]+(-[a-z\d]+)*$/.test(iconName)) return undefined
   return {
     iconName,
-    ...(primaryColor && { primaryColor }),
-    ...(secondaryColor && { secondaryColor }),
+    ...(isColor(primaryColor) && { primaryColor }),
+    ...(isColor(secondaryColor) && { secondaryColor }),
   }
 }
 

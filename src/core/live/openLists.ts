@@ -82,7 +82,25 @@ export function followKeptList<Row extends KeptRow>(
   }
 }
 
-function listen(table: string, scope: string, list: KeptList<never>, writer: string) {
+interface Ear {
+  table: string
+  /** The window whose own changes it needn't hear of. */
+  writer: string
+  list: KeptList<never>
+}
+
+/** By scope. A screen's lists often have the same one, as a project's tasks and sections: they share one channel. */
+const channels = new Map<string, { ears: Set<Ear>; isOpen: boolean; close: () => void }>()
+
+// What happened before, or while the connection was lost, was told to nobody.
+function catchUp({ list }: Ear) {
+  if (list.isRead()) list.catchUpSoon()
+  // Its first rows may be on their way already. Where they fail, the screen says so.
+  else list.load().catch(() => {})
+}
+
+function openChannel(scope: string) {
+  const ears = new Set<Ear>()
   const wish = {
     schema: 'public',
     table: 'kept_changes',
@@ -91,22 +109,36 @@ function listen(table: string, scope: string, list: KeptList<never>, writer: str
   }
   const live = supabase
     // A name of its own: the last one may still be closing.
-    .channel(`kept-${table}-${scope}-${crypto.randomUUID()}`)
+    .channel(`kept-${scope}-${crypto.randomUUID()}`)
     .on<{ list: string; writer: string }>(
       'postgres_changes',
       { event: 'INSERT', ...wish },
       ({ new: change }) => {
-        if (change.list === table && (!writer || change.writer !== writer)) list.catchUpSoon()
+        for (const { table, writer, list } of ears) {
+          if (change.list === table && (!writer || change.writer !== writer)) list.catchUpSoon()
+        }
       },
     )
-    .subscribe((status) => {
-      // What happened before, or while the connection was lost, was told to nobody.
-      if (status !== 'SUBSCRIBED') return
-      if (list.isRead()) list.catchUpSoon()
-      // Its first rows may be on their way already. Where they fail, the screen says so.
-      else list.load().catch(() => {})
-    })
-  return () => void supabase.removeChannel(live)
+  const channel = { ears, isOpen: false, close: () => void supabase.removeChannel(live) }
+  live.subscribe((status) => {
+    channel.isOpen = status === 'SUBSCRIBED'
+    if (channel.isOpen) ears.forEach(catchUp)
+  })
+  return channel
+}
+
+function listen(table: string, scope: string, list: KeptList<never>, writer: string) {
+  const channel = channels.get(scope) ?? openChannel(scope)
+  channels.set(scope, channel)
+  const ear = { table, writer, list }
+  channel.ears.add(ear)
+  if (channel.isOpen) catchUp(ear)
+  return () => {
+    channel.ears.delete(ear)
+    if (channel.ears.size > 0) return
+    channels.delete(scope)
+    channel.close()
+  }
 }
 
 addEventListener('online', () => {

@@ -1,4 +1,5 @@
 import { Eye } from 'lucide-react'
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { cn } from '#core/ui/cn.ts'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import type { Present } from './presence.ts'
@@ -54,7 +55,11 @@ export function ViewerAvatarStack({
               style={{ background: color }}
             >
               {avatarUrl ? (
-                <img src={avatarUrl} alt="" className="size-full rounded-full object-cover" />
+                <img
+                  src={publicFileAddress(avatarUrl)}
+                  alt=""
+                  className="size-full rounded-full object-cover"
+                />
               ) : (
                 <span className="text-white">{[...displayName][0]?.toUpperCase()}</span>
               )}

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 
 export interface Colleague {
@@ -23,16 +23,18 @@ export const colleaguesOf = (workspaceId: string | undefined) =>
     enabled: Boolean(workspaceId),
     staleTime: 5 * 60_000,
     read: async (signal) => {
-      const members = dataOf(
-        await supabase
+      const members = await readAll((from, to) =>
+        supabase
           .from('workspace_members')
           .select(
             'id, user_id, role, profiles!workspace_members_profile_user_id_fkey (display_name, email, avatar_url)',
           )
           .eq('workspace_id', workspaceId ?? '')
+          .order('id')
+          .range(from, to)
           .abortSignal(signal),
       )
-      return (members ?? [])
+      return members
         .map(({ id, user_id, role, profiles }) => ({
           memberId: id,
           userId: user_id,

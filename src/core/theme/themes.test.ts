@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+import { readNamedIcon } from '../icons/iconNames.ts'
 import { skinSheet } from './skinSheet.ts'
 import { defaultSkin, readSkin } from './skins.ts'
 import { themePresets } from './themePresets.ts'
@@ -20,6 +21,10 @@ it('makes a sheet of checked values alone, which fetches nothing', () => {
   expect(skinSheet(skin)).not.toMatch(/url|https|<|body|constructor/)
   expect(skin.branding.logo).toBe('')
   expect(readSkin({ branding: { logo: 'mdi:home' } }).branding.logo).toBe('mdi:home')
+  expect(readNamedIcon('mdi:home|#3B82F6|url(https://example.com/a.svg#b)')).toEqual({
+    iconName: 'mdi:home',
+    primaryColor: '#3B82F6',
+  })
   for (const preset of themePresets) expect(readSkin(preset.skin)).toEqual(preset.skin)
 })
 

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { cn } from './cn.ts'
 
 interface AvatarProps {
@@ -33,7 +34,12 @@ export function Avatar({ name, src, className }: AvatarProps) {
       )}
     >
       {src && src !== broken && (
-        <img src={src} alt="" onError={() => setBroken(src)} className="size-full object-cover" />
+        <img
+          src={publicFileAddress(src)}
+          alt=""
+          onError={() => setBroken(src)}
+          className="size-full object-cover"
+        />
       )}
     </span>
   )

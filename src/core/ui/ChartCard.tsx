@@ -1,10 +1,14 @@
-import { lazy, type ReactNode, Suspense } from 'react'
+import { type ReactNode, Suspense } from 'react'
 import { Card } from './Card.tsx'
 import type { ChartProps } from './ChartCardInner.tsx'
 import { cn } from './cn.ts'
+import { lazyView } from './lazyView.ts'
 import { Skeleton } from './Skeleton.tsx'
 
-const ChartCardInner = lazy(() => import('./ChartCardInner.tsx'))
+const ChartCardInner = lazyView(() => import('./ChartCardInner.tsx'))
+
+/** For screens that are sure to draw some: the charts then stand there at once. */
+export const preloadCharts = ChartCardInner.preload
 
 interface ChartCardProps extends ChartProps {
   title: string

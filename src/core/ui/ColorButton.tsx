@@ -1,6 +1,7 @@
 import { Suspense } from 'react'
 import { AppErrorBoundary } from './AppErrorBoundary.tsx'
 import { cn } from './cn.ts'
+import { OutsideField } from './Field.tsx'
 import { lazyView } from './lazyView.ts'
 import { Popover } from './Popover.tsx'
 
@@ -18,7 +19,9 @@ export const LateColorPicker = ({ value, onChange }: LateColorPickerProps) => (
   // Without a connection it may be missing, and the form around it must stay.
   <AppErrorBoundary>
     <Suspense fallback={<div className="h-72 w-68" />}>
-      <AdvancedColorPicker value={value} onChange={(color) => onChange(color.toLowerCase())} />
+      <OutsideField>
+        <AdvancedColorPicker value={value} onChange={(color) => onChange(color.toLowerCase())} />
+      </OutsideField>
     </Suspense>
   </AppErrorBoundary>
 )

@@ -137,8 +137,25 @@ function Frame({
   )
 }
 
-export function Dialog({ size = 'md', className, ...props }: DialogProps) {
-  return <Frame {...props} place="" className={cn(widths[size], className)} />
+const fromBelow = {
+  place: 'max-md:items-end max-md:p-0 max-sm:p-0',
+  panel:
+    'max-md:h-[90dvh] max-md:[&>form]:flex-1 max-md:max-w-none max-md:rounded-b-none max-md:[&_footer]:border-t max-md:[&>header]:border-b',
+}
+
+interface CentredDialogProps extends DialogProps {
+  /** On a phone it comes from below and takes most of the screen. */
+  isAdaptive?: boolean
+}
+
+export function Dialog({ size = 'md', className, isAdaptive, ...props }: CentredDialogProps) {
+  return (
+    <Frame
+      {...props}
+      place={isAdaptive ? fromBelow.place : ''}
+      className={cn(widths[size], isAdaptive && fromBelow.panel, className)}
+    />
+  )
 }
 
 /** A dialog at the window's right edge, for the details of something whose list stays in view. */

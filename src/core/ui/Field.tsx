@@ -105,6 +105,13 @@ export function Field({
   )
 }
 
+/** For what opens from a field: its controls have names of their own, and would all be called like the field. */
+export const OutsideField = ({ children }: Pick<FieldProps, 'children'>) => (
+  <BaseField.Root className="contents">
+    <FieldCheckContext value={undefined}>{children}</FieldCheckContext>
+  </BaseField.Root>
+)
+
 /** For a control that carries its own name, as in a table: its mistake stands below it. */
 export function BareField({
   name,

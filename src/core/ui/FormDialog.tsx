@@ -8,6 +8,8 @@ interface FormDialogProps {
   title: string
   description?: ReactNode
   size?: 'sm' | 'md' | 'lg' | 'xl'
+  /** On a phone it comes from below and takes most of the screen. */
+  isAdaptive?: boolean
   /** The verb of the button that saves; the title where there is none. */
   submitLabel?: string
   /** False while there is nothing to save. */
@@ -34,6 +36,7 @@ export function FormDialog({
   title,
   description,
   size,
+  isAdaptive,
   submitLabel = title,
   canSubmit = true,
   destructive,
@@ -56,6 +59,7 @@ export function FormDialog({
       title={title}
       description={description}
       size={size}
+      isAdaptive={isAdaptive}
       // Whoever opens a form wants to type, also where a choice that is made already stands above the first field.
       initialFocus={() => body.current?.querySelector<HTMLElement>(entries) ?? true}
     >

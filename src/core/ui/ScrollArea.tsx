@@ -15,7 +15,10 @@ const barClass =
 export function ScrollArea({ className, children }: ScrollAreaProps) {
   return (
     <BaseScrollArea.Root className={cn('relative flex min-h-0 flex-col', className)}>
-      <BaseScrollArea.Viewport className="min-h-0 flex-1 overscroll-contain rounded-[inherit] mask-linear-180 mask-linear-from-[calc(100%-min(1.5rem,var(--scroll-area-overflow-y-end,0px)))] mask-linear-to-100%">
+      <BaseScrollArea.Viewport
+        data-scroller
+        className="min-h-0 flex-1 overscroll-contain rounded-[inherit] mask-linear-180 mask-linear-from-[calc(100%-min(1.5rem,var(--scroll-area-overflow-y-end,0px)))] mask-linear-to-100%"
+      >
         <BaseScrollArea.Content>{children}</BaseScrollArea.Content>
       </BaseScrollArea.Viewport>
       <BaseScrollArea.Scrollbar className={cn(barClass, 'w-2 p-0.5')}>

@@ -18,6 +18,7 @@ it('takes colours of three and six digits', () => {
 
 it('turns colours into hue, saturation and lightness, and back', () => {
   expect(hslToHex(0, 100, 50)).toBe('#FF0000')
+  expect(hslToHex(hexToHsl('#FF0001').h, 100, 50)).toBe('#FF0000')
   expect(hslToHex(120, 100, 25)).toBe('#008000')
   expect(hslToHex(300, 0, 50)).toBe('#808080')
   expect(hexToHsl('#3B82F6')).toEqual({ h: 217, s: 91, l: 60 })

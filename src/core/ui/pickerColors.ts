@@ -59,7 +59,8 @@ export function hslToHex(h: number, s: number, l: number): string {
     [between, 0, chroma],
     [chroma, 0, between],
   ]
-  const channels = bands[Math.floor(h / 60)] ?? [0, 0, 0]
+  // A red with a trace of blue is rounded up to a whole turn.
+  const channels = bands[Math.floor(h / 60) % 6] ?? [0, 0, 0]
   const digits = channels.map((channel) =>
     Math.round((channel + light - chroma / 2) * 255)
       .toString(16)

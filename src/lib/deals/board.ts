@@ -62,16 +62,23 @@ export const noFilters: BoardFilters = {
   ownerId: '',
 }
 
-/** The deals that pass every filter that is set. */
-export function filterBoardDeals(deals: readonly Deal[], filters: BoardFilters): readonly Deal[] {
+/**
+ * The deals that pass every filter that is set. Values are compared in the currency of the sums; a deal without a rate
+ * is in none of them, and in no range.
+ */
+export function filterBoardDeals(
+  deals: readonly Deal[],
+  filters: BoardFilters,
+  amountOf: AmountOf = plainAmount,
+): readonly Deal[] {
   const { labels, priorities, outcomes, valueMin, valueMax, engagementLevel: levels } = filters
   const { probabilityMin, probabilityMax, searchQuery, ownerId } = filters
   const tests: ((deal: Deal) => boolean)[] = []
   if (labels.length) tests.push((deal) => deal.labels.some((label) => labels.includes(label)))
   if (priorities.length) tests.push((deal) => priorities.includes(deal.priority))
   if (outcomes.length) tests.push((deal) => outcomes.includes(deal.outcome))
-  if (valueMin !== undefined) tests.push((deal) => deal.value >= valueMin)
-  if (valueMax !== undefined) tests.push((deal) => deal.value <= valueMax)
+  if (valueMin !== undefined) tests.push((deal) => (amountOf(deal) ?? Number.NaN) >= valueMin)
+  if (valueMax !== undefined) tests.push((deal) => (amountOf(deal) ?? Number.NaN) <= valueMax)
   if (probabilityMin > 0 || probabilityMax < 100) {
     tests.push(({ probability: p }) => p >= probabilityMin && p <= probabilityMax)
   }

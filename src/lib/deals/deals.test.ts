@@ -4,6 +4,7 @@ import { splitMarks } from '../inlineMarks.ts'
 import { filterBoardDeals, groupings, noFilters, sortStageDeals } from './board.ts'
 import { rollUpCompanies } from './companies.ts'
 import type { Activity, Contact, Deal, Stage } from './deal.ts'
+import { usualSettings } from './dealSettings.ts'
 import {
   countDuplicateCompanyNames,
   findDuplicateCompanies,
@@ -17,6 +18,7 @@ import { computeDealHealth, scoreContactRelationship, worryOf } from './health.t
 import { fillMergeFields } from './mergeFields.ts'
 import { computeGoalProgress, computePipelineMetrics, endOfWeek } from './metrics.ts'
 import { companyIdFromName, findContactAfterEdit, findContactForDeal } from './names.ts'
+import { readDealSettings } from './readDealSettings.ts'
 import { readRuleSteps } from './ruleSteps.ts'
 import { buildDealTimeline } from './timeline.ts'
 
@@ -317,6 +319,38 @@ it('narrows, sorts and groups a board', () => {
     ['cold', 'a'],
     ['_unlabeled', 'c'],
   ])
+})
+
+it('compares values on a board in one currency', () => {
+  const deals = [
+    deal({ id: 'a', value: 900 }),
+    deal({ id: 'b', value: 100_000, currency: 'JPY' }),
+    deal({ id: 'c', value: 950, currency: 'XTS' }),
+  ]
+  const rates: Record<string, number> = { USD: 1, JPY: 0.007 }
+  const within = (valueMin?: number, valueMax?: number) =>
+    filterBoardDeals(deals, { ...noFilters, valueMin, valueMax }, ({ value, currency }) =>
+      currency in rates ? value * rates[currency]! : undefined,
+    ).map(({ id }) => id)
+  expect([within(800), within(0, 800), within()]).toEqual([['a'], ['b'], ['a', 'b', 'c']])
+})
+
+it('leaves out settings that no screen can show', () => {
+  const goal = { id: 'g', type: 'revenue', period: 'monthly', target: 5 }
+  const settings = readDealSettings([
+    { key: 'goals', value: [null, goal, { id: 'h' }] },
+    { key: 'winReasons', value: ['Price', 7] },
+    { key: 'followUpSequences', value: [{ id: 's', name: 'S', steps: [null] }] },
+    { key: 'currency', value: 'dollars' },
+    { key: 'dealRotDays', value: 30 },
+    { key: 'constructor', value: 1 },
+  ])
+  expect(settings).toEqual({
+    ...usualSettings,
+    goals: [goal],
+    winReasons: ['Price'],
+    dealRotDays: 30,
+  })
 })
 
 it('fills a template, and leaves other braces alone', () => {

@@ -18,8 +18,10 @@ export interface RuleStep {
 }
 
 const hour = 3_600_000
+const longest = 10 * 366 * 24
+/** A wait beyond all calendars would never be over, and nobody would hear of it. */
 const waitOf = ({ delayDays, delayHours }: JsonObject) =>
-  (readNumber(delayDays, 0) * 24 + readNumber(delayHours, 0)) * hour
+  Math.min(readNumber(delayDays, 0) * 24 + readNumber(delayHours, 0), longest) * hour
 
 const conditionOf = (value: unknown): DealCondition => {
   const { field, operator, value: wanted, currency } = readObject(value)
@@ -41,6 +43,9 @@ const actionOf = (id: string, type: unknown, config: unknown): RuleStep => {
   return { id, do: { type: readText(type, ''), value: readText(value, '') } }
 }
 
+/** The first rate of a currency may still be on its way. */
+const errorHandling = 'retry'
+
 const stepsOf = (steps: unknown, prefix = ''): RuleStep[] =>
   readList(steps).map((stored, i): RuleStep => {
     const step = readObject(stored)
@@ -49,6 +54,7 @@ const stepsOf = (steps: unknown, prefix = ''): RuleStep[] =>
     if (step.type !== 'condition') return actionOf(id, step.actionType, step.config)
     return {
       id,
+      errorHandling,
       do: { type: 'condition', conditions: [conditionOf(step.condition)] },
       yes: stepsOf(step.trueBranch, `${id}y`),
       no: stepsOf(step.falseBranch, `${id}n`),
@@ -82,6 +88,6 @@ export function readRuleSteps(stored: unknown): RuleStep[] {
       })
   const asked = readList(conditions).map(conditionOf)
   return asked.length
-    ? [{ id: 'if', do: { type: 'condition', conditions: asked }, yes: acts, no: [] }]
+    ? [{ id: 'if', errorHandling, do: { type: 'condition', conditions: asked }, yes: acts, no: [] }]
     : acts
 }

@@ -2,7 +2,9 @@ import { expect, it } from 'vitest'
 import {
   buildWarmupSchedule,
   computeWarmupVolume,
+  daysToSend,
   domainWarmupLimits,
+  reputationDrop,
   reputationScore,
   type WarmingDomain,
   type WarmupPlan,
@@ -44,6 +46,34 @@ const fresh: WarmingDomain = {
   plan_id: null,
   daily_send_limit: null,
 }
+it('knows in how many days a large campaign goes out, as its limit grows', () => {
+  const first = { warmup_day: 1, daily_send_limit: 50 }
+  expect([50, 51, 10_000, 1_000_000].map((mails) => daysToSend(mails, first))).toEqual([
+    1, 2, 13, 21,
+  ])
+  expect(daysToSend(1200, { warmup_day: 1, daily_send_limit: 500 }, plan)).toBe(3)
+  expect(daysToSend(1200, { warmup_day: 0, daily_send_limit: null })).toBe(1)
+})
+
+it('tells of a reputation that falls by a grade, and not of each point', () => {
+  const falls = [
+    [95, 71],
+    [72, 69],
+    [69, 51],
+    [80, 20],
+    [null, 20],
+    [20, 80],
+  ] as const
+  expect(falls.map(([before, now]) => Boolean(reputationDrop(before, now)))).toEqual([
+    false,
+    true,
+    false,
+    true,
+    false,
+    false,
+  ])
+})
+
 const fine = { sent: 100, bounced: 2, complained: 0 }
 
 it('follows a plan day by day, however often it is asked, and lifts the limit at its end', () => {

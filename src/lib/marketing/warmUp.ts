@@ -75,6 +75,35 @@ export interface WarmingDomain {
   daily_send_limit: number | null
 }
 
+/**
+ * In how many days so many mails go out from a domain that is being warmed up, today's among them: its limit grows from
+ * day to day, and ends with the warm-up.
+ */
+export function daysToSend(
+  mails: number,
+  { warmup_day, daily_send_limit }: Pick<WarmingDomain, 'warmup_day' | 'daily_send_limit'>,
+  plan?: WarmupCurve,
+): number {
+  const lastDay = plan?.total_days ?? steps.length
+  let left = mails - (daily_send_limit ?? mails)
+  let days = 1
+  for (let day = warmup_day + 1; left > 0; day += 1) {
+    days += 1
+    if (day > lastDay) break
+    left -= plan ? computeWarmupVolume(day - 1, plan) : domainWarmupLimits(day)
+  }
+  return days
+}
+
+/** Where a reputation turns from good to fair, to poor and to critical. */
+const lowerBounds = [70, 50, 30]
+
+/** Says that a domain's reputation fell by a whole grade. */
+export const reputationDrop = (before: number | null, now: number | null): string | undefined =>
+  before !== null && now !== null && lowerBounds.some((bound) => now < bound && before >= bound)
+    ? `Its reputation fell from ${before} to ${now} of 100: too many mails come back or are reported as spam.`
+    : undefined
+
 export interface WarmupPlan extends WarmupCurve {
   id: string
   status: string
@@ -99,14 +128,15 @@ function overThreshold(plan: WarmupPlan, { sent, bounced, complained }: DomainCo
 }
 
 /**
- * Where the warm-up of a domain stands on a day: its plan says how much may be sent, else the usual steps. Called
- * several times on one day, it says the same.
+ * Where the warm-up of a domain stands on a day: its plan says how much may be sent, else the usual steps, and what
+ * became of its last mails whether it may go on. Called several times on one day, it says the same.
  */
 export function warmUpOn(
   today: string,
   domain: WarmingDomain,
   plan: WarmupPlan | null,
   counts: DomainCounts,
+  countsOfToday = counts,
 ) {
   const leads = plan && plan.start_date <= today ? plan : null
   const isNew = leads !== null && domain.plan_id !== leads.id
@@ -144,7 +174,10 @@ export function warmUpOn(
       status: isOver ? 'completed' : 'active',
       day_logs: isOver
         ? logs
-        : [...logs.filter((log) => log?.date !== today), { day, date: today, limit, ...counts }],
+        : [
+            ...logs.filter((log) => log?.date !== today),
+            { day, date: today, limit, ...countsOfToday },
+          ],
     },
   }
 }

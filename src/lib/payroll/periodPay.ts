@@ -13,6 +13,8 @@ export interface PayAdjustment {
   /** From when on it may be paid. */
   day: Day
   is_recurring: boolean
+  /** In a draft already, which is worked out with it. */
+  is_in_draft?: boolean
 }
 
 /** What HR knows of somebody's pay beside today's salary. */
@@ -21,7 +23,7 @@ export interface PayFactsOfHr {
   salaries: { from: Day; salary: number }[]
   /** Long absences without pay. */
   unpaid: { start_date: Day; end_date: Day }[]
-  /** What was agreed on top, and no pay run has yet. */
+  /** What was agreed on top, and no pay run has yet that was approved. */
   adjustments: PayAdjustment[]
 }
 

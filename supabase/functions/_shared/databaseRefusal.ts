@@ -10,8 +10,6 @@ interface DatabaseError {
 const known: Record<string, [status: number, code: string]> = {
   '42501': [403, 'forbidden'],
   '23514': [422, 'invalid'],
-  // A character that no text can hold.
-  '22P05': [422, 'invalid'],
 }
 
 /**

@@ -24,6 +24,18 @@ export class Refusal extends Error {
   }
 }
 
+/**
+ * What a failure says to its caller, where it is the caller's to mend: a zero character, which pasted text may hold,
+ * is something that no database keeps.
+ */
+export function refusalOf(error: unknown): Refusal | undefined {
+  if (error instanceof Refusal) return error
+  const isZero = ['22P05', '22021'].includes((error as { code?: string } | undefined)?.code ?? '')
+  return isZero
+    ? new Refusal(400, 'invalid_request', 'The text holds a character that can’t be stored.')
+    : undefined
+}
+
 /** Work that goes on after the answer; nobody is left who could be told that it failed. */
 export const logFailure = (work: Promise<unknown>): Promise<unknown> =>
   work.catch((error) => console.error('Work after an answer failed:', error))
@@ -44,8 +56,9 @@ export async function answer(
   try {
     return await handler(request, host)
   } catch (error) {
-    if (error instanceof Refusal) {
-      const { code, message, status, more } = error
+    const refusal = refusalOf(error)
+    if (refusal) {
+      const { code, message, status, more } = refusal
       return Response.json({ ...more, error: code, detail: message }, { status })
     }
     console.error('A function failed:', error)

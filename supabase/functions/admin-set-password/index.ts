@@ -6,6 +6,7 @@ import { letter } from '../_shared/mail/letter.ts'
 import { productName } from '../_shared/mail/productName.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
+import { callerAddress } from '../_shared/rights/callerAddress.ts'
 import { superAdmin } from '../_shared/rights/superAdmin.ts'
 
 export const body = z.object({ userId: z.uuid(), password: z.string().min(1).max(1000) })
@@ -17,7 +18,13 @@ export default async function adminSetPassword(request: Request, host: FunctionH
   const db = asService(host)
   const { data, error } = await db.auth.admin.updateUserById(userId, { password })
   if (error) throw new Refusal(422, 'refused', error.message)
-  dataOf(await db.rpc('note_set_password', { p_admin_id: user.id, p_user_id: userId }))
+  dataOf(
+    await db.rpc('note_set_password', {
+      p_admin_id: user.id,
+      p_user_id: userId,
+      p_address: callerAddress(request),
+    }),
+  )
   const product = productName(host)
   if (data.user.email && userId !== user.id) {
     const mail = letter({
@@ -32,7 +39,7 @@ export default async function adminSetPassword(request: Request, host: FunctionH
       button: { label: 'Sign in', link: `${requiredEnv(host, 'PAGE_URL')}/auth` },
       note: "If you didn't ask for this, talk to whoever looks after the system.",
     })
-    host.finishLater(host.sendMail(mail))
+    host.finishLater(host.sendMail({ event: 'password_set', ...mail }))
   }
   return reply({})
 }

@@ -6,6 +6,7 @@ import { readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { loggedCall, openProgramKey } from '../_shared/deals/programKey.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
 
@@ -23,13 +24,20 @@ const lead = z.object({
 
 const mostBytes = 100_000
 
+/** Something that whoever filled in the form can correct. */
+class Mistake extends Refusal {}
+
 /** What a form sent, as JSON or as browsers send forms. */
 async function readForm(request: Request): Promise<Record<string, unknown>> {
   const body = await request.text()
-  if (body.length > mostBytes) throw new Refusal(413, 'too_long', 'This is too long.')
-  if (!request.headers.get('content-type')?.includes('json')) {
-    return Object.fromEntries(new URLSearchParams(body))
+  if (body.length > mostBytes) throw new Mistake(413, 'too_long', 'This is too long.')
+  const type = request.headers.get('content-type') ?? ''
+  if (type.includes('multipart/form-data')) {
+    // As scripts send a form that they took whole. A broken one holds nothing, and so no address.
+    const sent = new Response(body, { headers: { 'content-type': type } })
+    return Object.fromEntries(await sent.formData().catch(() => new FormData()))
   }
+  if (!type.includes('json')) return Object.fromEntries(new URLSearchParams(body))
   try {
     return Object(JSON.parse(body))
   } catch {
@@ -37,23 +45,25 @@ async function readForm(request: Request): Promise<Record<string, unknown>> {
   }
 }
 
-/**
- * Where the forms of a website send people who ask for something: a contact and a deal for each. The address holds a
- * key that can do nothing else, since everybody can read it in the page.
- */
-export default openToOutsiders(async (request, host) => {
+/** A contact and a deal for whoever filled in the form. */
+async function takeLead(request: Request, host: FunctionHost): Promise<void> {
   if (request.method !== 'POST') throw new Refusal(405, 'not_allowed', 'Use POST.')
   const { searchParams } = new URL(request.url)
   const key = await openProgramKey(host, searchParams.get('key') ?? '')
-  const sent = await readForm(request)
   await loggedCall(host, key, 'form', async () => {
     if (!key.permissions.includes('form')) {
       throw new Refusal(403, 'forbidden', 'This key isn’t one for forms.')
     }
-    const read = lead.safeParse(sent)
-    if (!read.success) throw new Refusal(422, 'invalid', read.error.issues[0]?.message ?? '')
+    const read = lead.safeParse(await readForm(request))
+    if (!read.success) {
+      const [issue] = read.error.issues
+      const field = String(issue?.path[0])
+      const isLong = issue?.code === 'too_big'
+      const reason = isLong ? `The ${field} is too long.` : `${field}: ${issue?.message}`
+      throw new Mistake(422, 'invalid', reason)
+    }
     const { name, email, phone, company, title, value, message, source } = read.data
-    if (!isEmail(email)) throw new Refusal(422, 'invalid', 'email: An e-mail address is needed.')
+    if (!isEmail(email)) throw new Mistake(422, 'invalid', 'An e-mail address is needed.')
     // People write "12.500 €". What can't be read stands among the notes, or nobody would know of it.
     const amount = readTypedNumber(value, 'en', { decimals: true }).number
     const isAmount = amount !== '' && Number(amount) < 1e15
@@ -74,10 +84,29 @@ export default openToOutsiders(async (request, host) => {
     })
     if (error) throw databaseRefusal(error)
   })
-  // A plain form shows the answer in place of its page. It learns nothing of the workspace.
-  return request.headers.get('accept')?.includes('text/html')
-    ? new Response('Thank you. We will get back to you.', {
-        headers: { 'content-type': 'text/plain; charset=utf-8' },
-      })
-    : reply({ success: true })
+}
+
+/** A plain form shows the answer in place of its page. It learns nothing of the workspace. */
+const page = (text: string, status = 200) =>
+  new Response(text, { status, headers: { 'content-type': 'text/plain; charset=utf-8' } })
+
+/**
+ * Where the forms of a website send people who ask for something. The address holds a key that can do nothing else,
+ * since everybody can read it in the page.
+ */
+export default openToOutsiders(async (request, host) => {
+  const isPage = request.headers.get('accept')?.includes('text/html')
+  try {
+    await takeLead(request, host)
+    return isPage ? page('Thank you. We will get back to you.') : reply({ success: true })
+  } catch (error) {
+    if (!isPage) throw error
+    if (error instanceof Mistake) {
+      return page(`${error.message} Please go back and correct it.`, error.status)
+    }
+    if (!(error instanceof Refusal)) console.error('A form could not be taken:', error)
+    // The reason is for whoever runs the website, and stands in the log.
+    const status = error instanceof Refusal ? error.status : 500
+    return page('Your message did not arrive. Please try again later.', status)
+  }
 })

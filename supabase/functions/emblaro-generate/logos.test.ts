@@ -4,7 +4,12 @@ import { openModelServer } from '../../../tests/ground/modelServer.ts'
 
 const drawn = '<svg viewBox="0 0 64 64"><path d="M8 52 28 10l10 22z" fill="#2f55b7"/></svg>'
 const withScript = '<svg viewBox="0 0 64 64"><script>alert(1)</script></svg>'
+/** The same by another name, as XML allows. */
+const withAlias =
+  '<svg xmlns:x="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><x:script>alert(1)</x:script></svg>'
 const fetching = '<svg viewBox="0 0 64 64"><path fill="url(https://example.com/a)"/></svg>'
+const fetchingInCode =
+  '<svg viewBox="0 0 64 64"><path fill="url&#40;https://example.com/a&#41;"/></svg>'
 
 let model: Awaited<ReturnType<typeof openModelServer>>
 let backend: TestBackend
@@ -16,7 +21,9 @@ beforeAll(async () => {
     mountain: answer(drawn),
     'fit the schema': answer(drawn),
     wicked: answer(withScript),
+    disguised: answer(withAlias),
     spying: answer(fetching),
+    coded: answer(fetchingInCode),
   })
   backend = await openTestBackend({ AI_BASE_URL: model.url, AI_API_KEY: 'key', AI_MODEL: 'model' })
   ;({ people, workspaceId } = await backend.people())
@@ -39,7 +46,7 @@ it('keeps only what is a drawing, for those who may draw', async () => {
     created_by: people.owner.id,
   })
   // Asked again, the model leaves out what isn't allowed.
-  for (const prompt of ['wicked', 'spying']) {
+  for (const prompt of ['wicked', 'disguised', 'spying', 'coded']) {
     expect((await draw(people.owner, prompt)).svg_code).not.toMatch(/script|https:\/\/example/)
   }
   expect(await draw(people.viewer, 'a mountain')).toBe(403)
@@ -53,14 +60,16 @@ it('shows a logo to everyone under a name that lasts, and no other of the worksp
     (await logos.update({ is_public }).eq('id', id).select().single()).data?.public_slug
   const slug = await show(true)
   expect(slug).toMatch(/^[\da-f]{8}$/)
-  const open = async () => {
-    const body = { slug }
-    const { data } = await backend.client().functions.invoke('emblaro-shared-logo', { body })
-    return data?.name
+  const open = async (shown = slug) => {
+    const body = { slug: shown }
+    const { data, error } = await backend.client().functions.invoke('emblaro-shared-logo', { body })
+    return error ? (await error.context.json()).error : data.name
   }
+  const gone = 'This logo is no longer shown.'
   expect(await open()).toBe('Northwind')
   expect(await show(false)).toBe(slug)
-  expect(await open()).toBeUndefined()
+  expect(await open()).toBe(gone)
+  expect(await open(`${slug}).`)).toBe(gone)
   expect(await show(true)).toBe(slug)
 
   // Only the backend draws, and only the database names.
@@ -79,6 +88,7 @@ it('lets a workspace choose among its own logos alone, and its editors alone', a
   const choice = { key, value: { logo_id: own.id } }
   expect(await choose(people.owner, choice)).toBeUndefined()
   expect(await choose(people.owner, choice)).toBeUndefined()
+  expect(await choose(people.owner, { key, value: { logo_id: own.id, more: 'x' } })).toBe('42501')
   expect(await choose(people.viewer, choice)).toBe('42501')
   expect(await choose(people.stranger, choice)).toBe('42501')
 
@@ -104,6 +114,26 @@ it('keeps the logos of brands with the workspace that chose them', async () => {
   }
   expect([await store(people.owner), await store(people.viewer)]).toEqual([true, false])
   expect(await store(people.stranger)).toBe(false)
+  // Anyone can open it, so it is no place for pages.
+  const page = new Blob(['<script>alert(1)</script>'], { type: 'text/html' })
+  const bucket = people.owner.client.storage.from('brand-logos')
+  expect((await bucket.upload(`${workspaceId}/a.html`, page)).error).not.toBeNull()
+})
+
+it('keeps an uploaded icon from being exchanged by a colleague', async () => {
+  const colleague = await backend.user('dee')
+  const seat = { workspace_id: workspaceId, user_id: colleague.id, role: 'editor' as const }
+  await backend.service.from('workspace_members').insert(seat)
+  const ask = async (who: TestUser, more: object) => {
+    const body = { workspaceId, app: 'glyphen', ...more }
+    const { error } = await who.client.functions.invoke('s3-presign', { body })
+    return error ? error.context.status : 200
+  }
+  const upload = { action: 'upload', key: 'page/a.png', contentType: 'image/png' }
+  expect(await ask(people.owner, upload)).toBe(200)
+  expect(await ask(colleague, { action: 'delete', keys: ['page/a.png'] })).toBe(403)
+  expect(await ask(colleague, upload)).toBe(403)
+  expect(await ask(colleague, { ...upload, key: 'page/b.png' })).toBe(200)
 })
 
 it('puts icons back as they were, all or none', async () => {

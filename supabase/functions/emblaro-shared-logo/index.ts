@@ -5,7 +5,7 @@ import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
 
-export const body = z.object({ slug: z.string().regex(/^[\da-f]{8}$/) })
+export const body = z.object({ slug: z.string().max(1000) })
 
 /** A logo that its workspace shows to everyone, and nothing else of it. */
 export default openToOutsiders(async (request, host) => {

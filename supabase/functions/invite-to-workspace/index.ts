@@ -18,6 +18,8 @@ export const body = z.union([
     /** The app that they are invited from, and land in. */
     app: z.stringFormat('app', /^[a-z]{1,20}$/).optional(),
   }),
+  // Somebody who works there, to HR alone.
+  z.object({ workplaceId: z.uuid(), email }),
   z.object({ companyId: z.uuid(), email, level: z.enum(['admin', 'editor', 'auditor']) }),
   // With one of the roles that all books know, or one of their own.
   z.object({ booksId: z.uuid(), email, role: z.union([financeRole, z.uuid()]) }),
@@ -56,6 +58,9 @@ function invite(db: Client, asked: Invitation) {
       ...(common ? { p_role: common } : { p_role_id: asked.role }),
     })
   }
+  if ('workplaceId' in asked) {
+    return db.rpc('crewden_invite', { p_workspace_id: asked.workplaceId, p_email: asked.email })
+  }
   return 'companyId' in asked
     ? db.rpc('sharewick_invite_member', {
         p_company_id: asked.companyId,
@@ -75,6 +80,7 @@ const levels = { admin: 'an editor', editor: 'an editor', auditor: 'an auditor' 
 
 function purpose(asked: Invitation, product: string): string {
   if ('booksId' in asked) return 'its books in Fiscora'
+  if ('workplaceId' in asked) return 'Crewden, where your colleagues and your own papers are'
   return 'level' in asked
     ? `work together in Sharewick, as ${levels[asked.level]}`
     : `work together in ${asked.app ? capitalize(asked.app) : product}, as ${roles[asked.role]}`

@@ -1,5 +1,6 @@
 import { Buffer } from 'node:buffer'
 import { z } from 'zod'
+import { countPaidCall } from '../_shared/brands/countPaidCall.ts'
 import { publicDomain } from '../_shared/brands/publicDomain.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -10,10 +11,11 @@ export const body = z.object({ domain: publicDomain })
 
 /** A company's logo from the logo service, as an address that holds the picture: the service's own has the key. */
 export default async function fetchServiceLogo(request: Request, host: FunctionHost) {
-  await caller(request, host)
+  const person = await caller(request, host)
   const { domain } = await readBody(request, body)
   const key = host.env('LOGO_DEV_KEY')
   if (!key) throw new Refusal(503, 'not_set_up', 'The logo service isn’t set up.')
+  await countPaidCall(host, person, 'logos')
   const server = host.env('LOGO_DEV_SERVER') || 'https://img.logo.dev'
   const query = new URLSearchParams({ token: key, size: '256', format: 'png', fallback: '404' })
   const response = await host

@@ -23,7 +23,7 @@ export default async function fetchBrands(request: Request, host: FunctionHost) 
   const results = await Promise.all(
     domains.map(async (domain): Promise<Result> => {
       try {
-        const { cached } = await brandOf(host, workspace_id, domain, force_refresh)
+        const { cached } = await brandOf(host, person, workspace_id, domain, force_refresh)
         return { domain, status: cached ? 'cached' : 'fetched' }
       } catch (error) {
         // Without a key none of them can be had.

@@ -40,7 +40,12 @@ let workspaceId: string
 beforeAll(async () => {
   await new Promise<void>((done) => service.listen(0, '127.0.0.1', done))
   const url = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
-  backend = await openTestBackend({ BRANDFETCH_API_KEY: 'key', BRANDFETCH_SERVER: url })
+  backend = await openTestBackend({
+    BRANDFETCH_API_KEY: 'key',
+    BRANDFETCH_SERVER: url,
+    LOGO_DEV_KEY: 'key',
+    LOGO_DEV_SERVER: url,
+  })
   unset = await openTestBackend()
   ;({ people, workspaceId } = await backend.people())
 })
@@ -80,6 +85,29 @@ it('fetches a brand once, and again when asked to', async () => {
   ])
   expect(await fetchBrand(people.viewer, 'acme.com')).toMatchObject({ status: 403 })
   expect(await fetchBrand(people.stranger, 'acme.com')).toMatchObject({ status: 403 })
+})
+
+it('asks no more for somebody who had enough today, or belongs to no workspace', async () => {
+  // Tomorrow, too: the test may run at midnight.
+  await backend.context.engine.asOwner((db) =>
+    db.query(
+      `insert into app.paid_calls
+       select $1, 'brands', current_date + n, 100 from generate_series(0, 1) n
+       on conflict (user_id, service, day) do update set count = 100`,
+      [people.owner.id],
+    ),
+  )
+  const before = asked
+  expect(await fetchBrand(people.owner, 'acme.com', true)).toMatchObject({
+    status: 429,
+    error: 'throttled',
+    detail: 'You have asked for 100 companies today, which is the most. Go on tomorrow.',
+  })
+  expect(await fetchBrand(people.owner, 'acme.com')).toMatchObject({ cached: true })
+  expect(asked).toBe(before)
+
+  const alone = await backend.user('dan')
+  expect(await call(alone, 'logo-dev-proxy', { domain: 'acme.com' })).toMatchObject({ status: 403 })
 })
 
 it('reaches nothing of the machine’s own network', async () => {

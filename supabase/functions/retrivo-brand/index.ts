@@ -18,5 +18,5 @@ export default async function fetchBrand(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { domain, workspace_id, force_refresh } = await readBody(request, body)
   await requireWorkspaceRole(person, workspace_id, 'editor')
-  return reply(await brandOf(host, workspace_id, domain, force_refresh))
+  return reply(await brandOf(host, person, workspace_id, domain, force_refresh))
 }

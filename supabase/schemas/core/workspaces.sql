@@ -318,7 +318,8 @@ begin
   return new;
 end $$;
 
--- The apps that hold something for the caller as a guest: the companies and books that they were let into.
+-- The apps that hold something for the caller as a guest: the companies and books that they were let into, and HR where they
+-- work.
 create or replace function public.my_guest_apps(p_workspace_id uuid) returns text[]
 language sql stable security definer set search_path = '' as $$
   select array_remove(array[
@@ -328,7 +329,8 @@ language sql stable security definer set search_path = '' as $$
     case when exists (
       select from app.my_finance_roles() r join public.ledgra_companies c on c.id = r.company_id
       where c.workspace_id = p_workspace_id and r.role is not null
-    ) then 'fiscora' end
+    ) then 'fiscora' end,
+    case when p_workspace_id = any (app.my_workplaces()) then 'crewden' end
   ], null)
 $$;
 select app.offer('public.my_guest_apps(uuid)', 'authenticated');

@@ -268,7 +268,7 @@ create or replace function public.crewden_directory(p_workspace_id uuid) returns
 language plpgsql stable security definer set search_path = '' as $$
 declare v_is_hr constant boolean := p_workspace_id = any (app.my_hr_workspaces());
 begin
-  if p_workspace_id <> all (app.my_workspaces()) then return '[]'; end if;
+  if p_workspace_id <> all (app.my_workplaces()) then return '[]'; end if;
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', id, 'first_name', first_name, 'last_name', last_name, 'email', email, 'phone', phone,
       'job_title', job_title, 'department_id', department_id, 'manager_id', manager_id, 'avatar_url', avatar_url, 'employment_type', employment_type)

@@ -60,7 +60,7 @@ end $$;
 create or replace function app.rule_people(p_table regclass, p_is_unnamed boolean) returns void language plpgsql set search_path = '' as $$
 declare
   k constant app.people_kinds := (select k from app.people_kinds k join pg_class on relname = k.name where oid = p_table);
-  v_here constant text := 'workspace_id = any ((select app.my_workspaces())::uuid[])';
+  v_here constant text := 'workspace_id = any ((select app.my_workplaces())::uuid[])';
   v_hr constant text := format('workspace_id = any ((select %s)::uuid[])', case
     when k.owner_right = any ('{cases,private}') then 'app.my_case_workspaces()' when k.owner_right = 'pay' then 'app.my_pay_workspaces(''payroll.edit'')'
     else 'app.my_hr_workspaces()' end);

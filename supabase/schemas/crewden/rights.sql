@@ -10,11 +10,20 @@ create or replace function app.my_case_workspaces() returns uuid[] language sql 
   where user_id = auth.uid() and handles_cases and workspace_id = any ((select app.my_workspaces())::uuid[])
 $$;
 
+-- The workspaces whose people the caller belongs to: as a member, or as a guest whose account was tied to the record of
+-- somebody who works there. Such a guest has HR as every employee has it, and nothing else.
+create or replace function app.my_workplaces() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select app.my_workspaces() || array(
+    select e.workspace_id from public.crewden_employees e
+    join public.workspace_members m on m.workspace_id = e.workspace_id and m.user_id = e.account_id and m.role = 'guest'
+    where e.account_id = auth.uid() and e.employment_status <> all ('{terminated,resigned}'))
+$$;
+
 -- The caller's own records: those that an admin tied to their account, else those with their address. It must be
 -- proven, since anyone can sign up with a colleague's where no mail is sent.
 create or replace function app.my_people() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(id), '{}') from (
-    select id from public.crewden_employees where account_id = auth.uid() and workspace_id = any ((select app.my_workspaces())::uuid[])
+    select id from public.crewden_employees where account_id = auth.uid() and workspace_id = any ((select app.my_workplaces())::uuid[])
     union all
     select id from public.crewden_employees
     where lower(trim(email)) = (select app.my_email()) and account_id is null and workspace_id = any ((select app.my_workspaces())::uuid[])
@@ -68,7 +77,7 @@ language sql stable security definer set search_path = '' as $$
     'runs_payroll', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('payroll.edit'))),
     'pays_in', to_jsonb(app.my_paying_companies()),
     'claims_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('expenses.edit'))))
-  where p_workspace_id = any ((select app.my_workspaces())::uuid[])
+  where p_workspace_id = any ((select app.my_workplaces())::uuid[])
 $$;
 select app.offer('public.crewden_me(uuid)', 'authenticated');
 

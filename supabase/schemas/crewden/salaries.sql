@@ -78,7 +78,8 @@ begin
 end $$;
 
 -- What payroll needs of people beside their records: what they earned when, when they were away without pay, and what was
--- agreed on top. An adjustment is proposed until a pay run has it; one that comes back, in every run.
+-- agreed on top. An adjustment is proposed until a pay run has it; one that comes back, in every run. What a draft has comes
+-- along, to be worked out with it again.
 create or replace function app.pay_facts(p_people uuid[]) returns table (employee_id uuid, facts jsonb)
 language sql stable security definer set search_path = '' as $$
   with salaries as (
@@ -90,13 +91,15 @@ language sql stable security definer set search_path = '' as $$
       select coalesce(actual_start_date, planned_start_date) as from_day, coalesce(actual_end_date, planned_end_date, '2999-12-31') as until_day) d
     where s.employee_id = any (p_people) and pay_status = 'unpaid' and status = any ('{approved,active,completed}') and from_day <= until_day group by 1
   ), adjustments as (
-    select a.employee_id, jsonb_agg(jsonb_build_object('id', id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
+    select a.employee_id, jsonb_agg(jsonb_build_object('id', a.id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
       'percentage', case when calculation_method = 'percentage' then percentage end,
       'is_untaxed', adjustment_type = 'reimbursement' or tax_treatment = 'non_taxable' or not is_taxable,
-      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring) order by effective_date, id) as list
-    from public.crewden_payroll_adjustments a
-    where a.employee_id = any (p_people) and status = 'approved' and (is_recurring or not exists (
-      select from public.ledgra_pay_run_lines l where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id])) group by 1
+      'day', coalesce(effective_date, a.created_at::date), 'is_recurring', is_recurring, 'is_in_draft', run.status is not null)
+      order by effective_date, a.id) as list
+    from public.crewden_payroll_adjustments a left join lateral (
+      select r.status from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
+      where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id] limit 1) run on not is_recurring
+    where a.employee_id = any (p_people) and a.status = 'approved' and coalesce(run.status, 'draft') = 'draft' group by 1
   )
   select id, jsonb_build_object('salaries', coalesce(s.list, '[]'), 'unpaid', coalesce(u.list, '[]'), 'adjustments', coalesce(a.list, '[]'))
   from unnest(p_people) id left join salaries s on s.employee_id = id left join unpaid u on u.employee_id = id
@@ -121,7 +124,7 @@ select app.offer('public.crewden_my_payslips(uuid)', 'authenticated');
 -- The paper itself, as a data address.
 create or replace function public.crewden_my_payslip(p_payslip_id uuid) returns text language sql stable security definer set search_path = '' as $$
   select p.pdf_data from public.ledgra_payslips p join public.ledgra_pay_runs r on r.id = p.pay_run_id
-  join public.ledgra_companies c on c.id = r.company_id and c.workspace_id = any (app.my_workspaces())
+  join public.ledgra_companies c on c.id = r.company_id and c.workspace_id = any (app.my_workplaces())
   where p.id = p_payslip_id and r.status = 'paid' and p.employee_id in (
     select 'hr-' || id from unnest(app.my_people()) id union select e.id::text from public.ledgra_employees e where e.crewden_id = any (app.my_people()))
 $$;

@@ -20,6 +20,14 @@ begin
   return coalesce(v_id, p_id);
 end $$;
 
+-- Only a merge says that a record was merged: in one that is only called so, moves, wins and new owners go unnoticed.
+create or replace function app.dealwright_keep_merged() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.merged_into := old.merged_into;
+  if old.merged_into is not null then new.deleted_at := old.deleted_at; end if;
+  return new;
+end $$;
+
 create or replace function app.dealwright_pass_on() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -68,7 +76,8 @@ begin
       then least(old.stage_entered_at + greatest(now() - old.closed_at, '0'), now()) else now() end;
     new.closed_stage_id := null;
   elsif v_was = 'open' and new.outcome <> 'open' then
-    new.closed_stage_id := case when tg_op = 'UPDATE' then old.stage_id else coalesce(new.closed_stage_id, new.stage_id) end;
+    -- An import brings the stage in which it was closed there.
+    new.closed_stage_id := case when tg_op = 'UPDATE' and not app.dealwright_is_quiet() then old.stage_id else coalesce(new.closed_stage_id, new.stage_id) end;
   end if;
 
   if tg_op = 'INSERT' or new.stage_id <> old.stage_id or new.pipeline_id <> old.pipeline_id then
@@ -119,14 +128,15 @@ declare
   v_told constant jsonb := jsonb_build_object('id', new.id, 'title', new.title, 'value', new.value, 'currency', new.currency);
   v_stage text;
 begin
-  -- A deleted deal's mails and rules end when the next of them is due, so that "Undo" brings them back as well.
-  if app.dealwright_is_quiet() or new.merged_into is not null or new.deleted_at is not null then return null; end if;
+  if app.dealwright_is_quiet() or new.merged_into is not null then return null; end if;
+  -- Also of a deleted deal, which may come back.
   if v_has_moved then
     select name into v_stage from public.dealwright_stages where id = new.stage_id;
     insert into public.dealwright_activities (workspace_id, deal_id, type, title, completed_at, stage_id, created_by)
     values (new.workspace_id, new.id, 'stage_change', 'Moved to ' || v_stage, now(), new.stage_id, auth.uid());
   end if;
-  if tg_op = 'INSERT' and new.is_imported then return null; end if;
+  -- A deleted deal's mails and rules end when the next of them is due, so that "Undo" brings them back as well.
+  if new.deleted_at is not null or tg_op = 'INSERT' and new.is_imported then return null; end if;
 
   if tg_op = 'INSERT' then
     perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.created', jsonb_build_object('deal', v_told));
@@ -211,10 +221,8 @@ $$;
 create or replace function app.dealwright_tell_mentioned() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform app.dealwright_notify(m.user_id, new.workspace_id, 'mention', 'You were mentioned', left(new.content, 200), new.deal_id)
-  from public.workspace_members m join public.profiles p on p.user_id = m.user_id
-  where m.workspace_id = new.workspace_id and m.user_id <> new.user_id
-    and coalesce(p.display_name, '') <> '' and strpos(lower(new.content), '@' || lower(p.display_name)) > 0;
+  perform app.dealwright_notify(person, new.workspace_id, 'mention', 'You were mentioned', left(new.content, 200), new.deal_id)
+  from unnest(app.people_named(new.workspace_id, new.content)) person where person <> new.user_id;
   return null;
 end $$;
 

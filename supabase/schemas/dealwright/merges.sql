@@ -14,7 +14,7 @@ begin
     raise exception 'A contact can’t be merged into itself.' using errcode = 'PT422';
   end if;
   perform set_config('app.is_quiet', 'on', true);
-  -- A second address or number has no field of its own. It can be read in the history of what they bought.
+  -- A second name, address or number has no field of its own. It can be read in the history of what they bought.
   insert into public.dealwright_activities (workspace_id, deal_id, type, title, description, completed_at, created_by)
   select c.workspace_id, (
       select d.id from public.dealwright_deals d
@@ -23,7 +23,8 @@ begin
     'note', left('Merged contact: ' || coalesce(nullif(c.name, ''), c.email), 1000), concat_ws(E'\n', nullif(c.email, ''), nullif(c.phone, '')), now(), auth.uid()
   from public.dealwright_contacts c
   where c.workspace_id = v_primary.workspace_id and c.id = any (p_duplicate_ids) and c.deleted_at is null
-    and (lower(c.email) not in ('', lower(v_primary.email)) or c.phone not in ('', v_primary.phone));
+    and (lower(c.email) not in ('', lower(v_primary.email)) or c.phone not in ('', v_primary.phone)
+      or v_primary.name <> '' and app.name_key(c.name) not in ('', app.name_key(v_primary.name)));
   update public.dealwright_deals set contact_id = v_primary.id, contact_name = v_primary.name, contact_email = v_primary.email
   where workspace_id = v_primary.workspace_id and contact_id = any (p_duplicate_ids);
   update public.dealwright_email_sends set contact_id = v_primary.id
@@ -119,6 +120,7 @@ begin
   where workspace_id = p_workspace_id and company = any (p_duplicate_names);
   get diagnostics v_contacts = row_count;
   perform set_config('app.is_quiet', '', true);
+  if v_deals + v_contacts > 0 then perform app.dealwright_note(p_workspace_id, 'merged', 'company', null, p_name); end if;
   return v_deals + v_contacts;
 end $$;
 select app.offer('public.dealwright_merge_companies(uuid,text,text,text[])', 'authenticated');

@@ -156,14 +156,14 @@ language sql stable security definer set search_path = '' as $$
   ) end
 $$;
 
--- In what the workspace sells, pays for its leads and sets its goals.
+-- In what the workspace sells, pays for its leads, sets its goals and writes the conditions of its rules.
 create or replace function app.dealwright_currencies(p_workspace_id uuid) returns text[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(currency), '{}') from (
     select currency from public.dealwright_deals where workspace_id = p_workspace_id
     union select currency from public.dealwright_sources where workspace_id = p_workspace_id
-    union select goal ->> 'currency' from public.dealwright_settings, jsonb_array_elements(app.list(value)) goal
-    where workspace_id = p_workspace_id and key = 'goals') used
+    union select code #>> '{}' from public.dealwright_settings, jsonb_path_query(value, '$.**.currency') code
+    where workspace_id = p_workspace_id and key in ('goals', 'automations')) used
   where currency ~ '^[A-Z]{3}$'
 $$;
 
@@ -173,12 +173,16 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_base constant text := app.dealwright_currency(p_workspace_id);
   v_used text[];
+  v_missing text;
 begin
   perform app.dealwright_require(p_workspace_id, 'viewer');
   v_used := app.dealwright_currencies(p_workspace_id);
   if v_used <> '{}' and not v_used <@ array[v_base] then
+    select string_agg(' ' || code, '' order by code) into v_missing from unnest(v_used) code
+    where app.dealwright_rate(p_workspace_id, code, v_base, current_date) is null;
+    -- Once a day, and once more for a currency that came later: its deals would be missing in all sums until tomorrow.
     perform public.schedule_work('dealwright-rates', jsonb_build_object('currency', v_base, 'used', v_used),
-      now(), p_workspace_id || ' ' || v_base || ' ' || (now() at time zone 'UTC')::date);
+      now(), p_workspace_id || ' ' || v_base || ' ' || (now() at time zone 'UTC')::date || coalesce(v_missing, ''));
   end if;
   return query select known.code, known.value from (
     select code, app.dealwright_rate(p_workspace_id, code, v_base, current_date) as value from unnest(v_used) code) known
@@ -221,14 +225,6 @@ language sql security definer set search_path = '' as $$
     total_value = excluded.total_value, weighted_value = excluded.weighted_value, open_deals = excluded.open_deals,
     won_deals = excluded.won_deals, lost_deals = excluded.lost_deals, won_value = excluded.won_value, win_rate = excluded.win_rate
 $$;
-
-create or replace function public.dealwright_snapshot(p_pipeline_id uuid) returns void
-language plpgsql security definer set search_path = '' as $$
-begin
-  perform app.dealwright_require((select workspace_id from public.dealwright_pipelines where id = p_pipeline_id), 'editor');
-  perform app.dealwright_snapshot_of(p_pipeline_id);
-end $$;
-select app.offer('public.dealwright_snapshot(uuid)', 'authenticated');
 
 -- What each past month was to bring, as it looked when the month began. Months that nobody looked at then are left out.
 create or replace function public.dealwright_forecasts(p_pipeline_id uuid) returns table (month text, expected numeric)

@@ -36,6 +36,20 @@ begin
   return new;
 end $$;
 
+-- Conditions of rules name a stage as people do. With its new name they go on, unless another stage has the old one.
+create or replace function app.dealwright_rename_in_rules() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  -- As the database writes it, whatever the order in which it came.
+  v_asked constant text := '"field": "stage", "value": ';
+begin
+  if exists (select from public.dealwright_stages where workspace_id = new.workspace_id and name = old.name) then return null; end if;
+  update public.dealwright_settings
+  set value = replace(value::text, v_asked || to_jsonb(old.name), v_asked || to_jsonb(new.name))::jsonb
+  where workspace_id = new.workspace_id and key = 'automations' and strpos(value::text, v_asked || to_jsonb(old.name)) > 0;
+  return null;
+end $$;
+
 -- The workspace's rules for something that happened to a deal, each in the name of whoever wrote it. Of older ones
 -- nobody knows who did: they act, but mail in nobody's name.
 create or replace function app.dealwright_start_rules(p_deal public.dealwright_deals, p_trigger text) returns void
@@ -171,11 +185,11 @@ language sql security definer set search_path = '' as $$
     -- Whole days of a sensible number: one that can't be read would end every later day's work.
     select r ->> 'type' as type, coalesce(substring(r ->> 'inactivityDays' from '^\d{1,4}')::int, 7) as quiet_days,
       coalesce(substring(r ->> 'closeDateDays' from '^\d{1,4}')::int, 0) * case r ->> 'closeDateDirection' when 'after' then 1 else -1 end as shift,
-      coalesce(nullif(r ->> 'notificationMessage', ''), r ->> 'name') as message
+      coalesce(nullif(r ->> 'notificationMessage', ''), r ->> 'name', 'Look at this deal') as message
     from jsonb_array_elements(coalesce(
       (select app.list(value) from public.dealwright_settings where workspace_id = p_workspace_id and key = 'smartReminders'),
       app.setting_defaults() #> '{dealwright,smartReminders}')) r
-    where r -> 'enabled' = 'true'
+    where r -> 'enabled' = 'true' and r ->> 'type' in ('inactivity', 'close_date')
   ), deal as (
     select d.*, app.dealwright_day(p_workspace_id, greatest(d.created_at, (
       select max(coalesce(a.completed_at, a.scheduled_at)) from public.dealwright_activities a

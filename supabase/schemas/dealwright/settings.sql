@@ -11,6 +11,8 @@ begin
   perform app.dealwright_require(p_workspace_id, 'editor');
   if jsonb_typeof(v_usual) is distinct from 'array' then
     raise exception 'There is no such list.' using errcode = 'PT422';
+  elsif p_entry is null and p_former is null then
+    raise exception 'There is nothing to add.' using errcode = 'PT422';
   end if;
   insert into public.dealwright_settings (workspace_id, key, value) values (p_workspace_id, p_key, v_usual)
   on conflict (workspace_id, key) do nothing;
@@ -30,7 +32,7 @@ begin
     end if;
     v_list := case when p_entry is null then v_list - v_at else jsonb_set(v_list, array[v_at::text], p_entry) end;
   end if;
-  if pg_column_size(v_list) > 2000000 then raise exception 'This list is too long.' using errcode = 'PT422'; end if;
+  if length(v_list::text) > 2000000 then raise exception 'This list is too long.' using errcode = 'PT422'; end if;
   if p_key = 'automations' then
     v_list := app.dealwright_signed_rules(v_list, (select value from public.dealwright_settings where workspace_id = p_workspace_id and key = p_key));
   end if;
@@ -79,13 +81,25 @@ begin
   return null;
 end $$;
 
+-- A deal that comes won or lost counts in everybody's figures at once.
+create or replace function app.dealwright_note_closed() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if app.dealwright_is_quiet() then return null; end if;
+  perform app.dealwright_note(workspace_id, 'added', 'closed deal', case count(*) when 1 then min(id::text) end,
+    case count(*) when 1 then min(title) end, case when count(*) > 1 then jsonb_build_object('count', count(*)) else '{}' end)
+  from added where outcome <> 'open' group by workspace_id;
+  return null;
+end $$;
+
 create or replace function app.dealwright_note_row() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   v_row constant jsonb := to_jsonb(case when tg_op = 'DELETE' then old else new end);
 begin
   perform app.dealwright_note((v_row ->> 'workspace_id')::uuid, case tg_op when 'INSERT' then 'added' when 'UPDATE' then 'changed' else 'removed' end,
-    tg_argv[0], v_row ->> 'id', coalesce(v_row ->> 'name', v_row ->> 'key'));
+    tg_argv[0], v_row ->> 'id', coalesce(v_row ->> 'name', v_row ->> 'key',
+      format('%s %s for 1 %s', v_row ->> 'rate', v_row ->> 'to_currency', v_row ->> 'from_currency')));
   return null;
 end $$;
 

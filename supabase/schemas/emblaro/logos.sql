@@ -14,9 +14,9 @@ language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg('emblaro_active_brand_logo:' || id), '{}') from unnest(app.my_workspaces(p_least)) id
 $$;
 
--- Only one of its own logos: another workspace's would be shown to people who may not see it.
+-- Only one of its own logos, and nothing beside it: another workspace's would be shown to people who may not see it.
 create or replace function app.is_own_logo(p_key text, p_value jsonb) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select exists (select from public.emblaro_logos
+  select p_value = jsonb_build_object('logo_id', p_value -> 'logo_id') and exists (select from public.emblaro_logos
     where id = app.as_id(p_value ->> 'logo_id') and workspace_id = app.as_id(substr(p_key, 27)))
 $$;

@@ -75,11 +75,13 @@ select app.offer('public.heraldo_verify_sender(uuid,text)', 'authenticated');
 
 -- ---------------------------------------------------------------- domains
 
--- The one number that the sender obeys.
+-- The one number that the sender obeys. A new domain is looked up at once.
 create or replace function app.heraldo_keep_limit() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  if tg_op = 'DELETE' then
+  if tg_op = 'INSERT' then
+    perform app.heraldo_look_after_domains(new.workspace_id);
+  elsif tg_op = 'DELETE' then
     update public.mail_senders set per_day = null where workspace_id = old.workspace_id and address = old.domain;
   elsif tg_op = 'UPDATE' and new.daily_send_limit is distinct from old.daily_send_limit then
     insert into public.mail_senders (workspace_id, address, per_day) values (new.workspace_id, new.domain, new.daily_send_limit)
@@ -125,12 +127,21 @@ create or replace function app.heraldo_watch_domains(p_workspace_id uuid) return
   where exists (select from public.heraldo_domain_reputation where workspace_id = p_workspace_id and warmup_status = 'warming')
 $$;
 
--- A plan that begins brings its domain along, and one that changes is followed at once.
+-- A plan that begins brings its domain along, and one that changes is followed at once. What came back before somebody
+-- let it go on has been looked at, and stops it no more. Without its plan, a domain goes on with the usual steps.
 create or replace function app.heraldo_follow_plan() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
+  if tg_op = 'DELETE' then
+    update public.heraldo_domain_reputation set warmup_status = 'warming' where plan_id = old.id and warmup_status = 'paused';
+    perform app.heraldo_look_after_domains(old.workspace_id) from public.workspaces where id = old.workspace_id;
+    return null;
+  end if;
   insert into public.heraldo_domain_reputation (workspace_id, domain)
   select new.workspace_id, new.sender_domain where new.status = 'active' on conflict do nothing;
+  if tg_op = 'UPDATE' and new.status = 'active' and old.status <> 'active' then
+    update public.heraldo_warmup_plans set judged_from = now() where id = new.id;
+  end if;
   perform app.heraldo_look_after_domains(new.workspace_id) where new.status <> 'draft';
   return null;
 end $$;
@@ -145,11 +156,23 @@ language sql stable set search_path = '' as $$
     where j.campaign_id = c.campaign_id and split_part(lower(coalesce(m.from_email, '')), '@', 2) <> p_domain)
 $$;
 
--- The domains of a workspace with the plans that lead them and what they sent lately.
-create or replace function public.heraldo_domains(p_workspace_id uuid) returns table (domain jsonb, plan jsonb, month jsonb, warm jsonb)
+-- The same to the second, for the few mails of the last days of a warm-up: what came back before somebody let it go on
+-- must not stop it again.
+create or replace function app.heraldo_warm_counts(p_workspace_id uuid, p_domain text, p_from timestamptz) returns jsonb
+language sql stable set search_path = '' as $$
+  select jsonb_build_object('sent', count(*), 'bounced', count(bounced_at), 'complained', count(complained_at))
+  from public.heraldo_sends where workspace_id = p_workspace_id and sent_at >= p_from and campaign_id not in (
+    select j.campaign_id from public.heraldo_send_jobs j join public.mailings m on m.id = j.id
+    where j.workspace_id = p_workspace_id and split_part(lower(coalesce(m.from_email, '')), '@', 2) <> p_domain)
+$$;
+
+-- The domains of a workspace with the plans that lead them, and what they sent in a month, in the last days of their
+-- warm-up and today. Trouble of today must not drown in the mails of weeks.
+create or replace function public.heraldo_domains(p_workspace_id uuid) returns table (domain jsonb, plan jsonb, month jsonb, warm jsonb, today jsonb)
 language sql stable set search_path = '' as $$
   select to_jsonb(d), to_jsonb(p), app.heraldo_domain_counts(d.workspace_id, d.domain, now() - interval '30 days'),
-    app.heraldo_domain_counts(d.workspace_id, d.domain, coalesce(d.warmup_started_at, now()))
+    app.heraldo_warm_counts(d.workspace_id, d.domain, greatest(coalesce(d.warmup_started_at, now()), p.judged_from, now() - interval '3 days')),
+    app.heraldo_domain_counts(d.workspace_id, d.domain, date_trunc('day', now(), 'UTC'))
   from public.heraldo_domain_reputation d
   left join public.heraldo_warmup_plans p on p.workspace_id = d.workspace_id and p.sender_domain = d.domain and p.status in ('active', 'paused')
   where d.workspace_id = p_workspace_id order by d.created_at

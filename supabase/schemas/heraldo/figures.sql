@@ -16,7 +16,7 @@ create or replace function public.heraldo_figures(
   from public.heraldo_counts c cross join zone
   where workspace_id = p_workspace_id and (p_campaign_ids is null or c.campaign_id = any (p_campaign_ids))
     and (p_from is null or at >= p_from) and (p_to is null or at < p_to)
-  group by 1, 2, 3, 4 order by 2, 3, 4
+  group by 1, 2, 3, 4 order by 2, 3, 4, max(at) desc
 $$;
 select app.offer('public.heraldo_figures(uuid,uuid[],timestamp with time zone,timestamp with time zone,text,text)', 'authenticated');
 
@@ -117,9 +117,9 @@ select app.offer('public.heraldo_reader_counts(uuid)', 'authenticated');
 -- A list in a few groups of readers who joined in the same month and read about as much, so that no page loads them all.
 create or replace function public.heraldo_list_shape(p_workspace_id uuid) returns jsonb
 language sql stable set search_path = '' as $$
-  select coalesce(jsonb_agg(g), '[]') from (
+  select coalesce(jsonb_agg(to_jsonb(g) || jsonb_build_object('created_at', to_char(created_at, 'YYYY-MM'))), '[]') from (
     select avg(engagement_score)::float8 as engagement_score, case when bounce_type <> '' then 'bounced' end as bounce_type,
-      to_char(created_at at time zone 'UTC', 'YYYY-MM') as created_at, count(*)::int as readers
+      date_trunc('month', created_at, 'UTC') at time zone 'UTC' as created_at, count(*)::int as readers
     from public.heraldo_subscribers where workspace_id = p_workspace_id group by floor(engagement_score / 10), 2, 3
   ) g
 $$;

@@ -121,16 +121,20 @@ end $$;
 
 -- ---------------------------------------------------------------- each day
 
--- Milestones, and what the last week or month brought.
-create or replace function app.heraldo_report(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+-- Milestones, and what the last week or month brought: whatever came due since the last day whose figures were known, so
+-- that a machine that was off on a Monday tells on Tuesday.
+create or replace function app.heraldo_report(p_workspace_id uuid, p_known_until date) returns void
+language plpgsql security definer set search_path = '' as $$
 declare
-  v_today constant date := (now() at time zone 'UTC')::date;
+  v_zone constant text := app.workspace_zone(p_workspace_id);
+  v_today constant date := (now() at time zone v_zone)::date;
+  v_known_until constant date := coalesce(p_known_until, v_today - 2);
   v_now int;
   v_before int;
   v_mark int;
   v_period record;
 begin
-  select max(total_subscribers) filter (where date = v_today - 1), max(total_subscribers) filter (where date = v_today - 2) into v_now, v_before
+  select max(total_subscribers) filter (where date = v_today - 1), max(total_subscribers) filter (where date = v_known_until) into v_now, v_before
   from public.heraldo_subscriber_daily_stats where workspace_id = p_workspace_id;
   select max(mark) into v_mark from unnest('{100,500,1000,5000,10000,50000,100000,500000,1000000}'::int[]) mark where mark <= v_now and mark > v_before;
   if v_mark is not null then
@@ -138,12 +142,15 @@ begin
   end if;
 
   for v_period in
-    select * from (values ('weekly_digest', 'Last week', v_today - 7, extract(isodow from v_today) = 1),
-      ('monthly_report', 'Last month', (v_today - interval '1 month')::date, extract(day from v_today) = 1)) t (event, title, since, is_due) where is_due
+    select event, title, (until - length)::date as since, until
+    from (values ('weekly_digest', 'Last week', interval '7 days', date_trunc('week', v_today::timestamp)::date),
+      ('monthly_report', 'Last month', interval '1 month', date_trunc('month', v_today::timestamp)::date)) t (event, title, length, until)
+    where until > v_known_until + 1
   loop
     perform app.heraldo_notify(p_workspace_id, v_period.event, format('%s: %s mails sent', v_period.title, to_char(sum(sent), 'FM999,999,999')),
       format('%s campaigns. %s%% were opened, %s%% clicked, %s%% bounced; %s readers left.', count(distinct campaign_id),
         round(100.0 * sum(opened) / sum(sent), 1), round(100.0 * sum(clicked) / sum(sent), 1), round(100.0 * sum(bounced) / sum(sent), 1), sum(unsubscribed)))
-    from public.heraldo_counts where workspace_id = p_workspace_id and at >= v_period.since and at < v_today having sum(sent) > 0;
+    from public.heraldo_counts where workspace_id = p_workspace_id and at >= v_period.since::timestamp at time zone v_zone
+      and at < v_period.until::timestamp at time zone v_zone having sum(sent) > 0;
   end loop;
 end $$;

@@ -11,12 +11,13 @@ end $$;
 
 -- What the next readers did with everything they got, for the daily look at each of them.
 create or replace function public.heraldo_read_histories(p_workspace_id uuid, p_after uuid, p_most int default 500) returns table (
-  id uuid, joined text, unsubscribed_at timestamptz, lifecycle_stage text, sends int, opens int, clicks int, bounces int, leaves int,
+  id uuid, joined text, gone text, age float8, tags text[], unsubscribed_at timestamptz, lifecycle_stage text, sends int, opens int, clicks int, bounces int, leaves int,
   first_sent_at timestamptz, last_sent_at timestamptz, last_engaged_at timestamptz, frequency int, recent int, previous int, first_half numeric, second_half numeric,
   months text[], devices int
 ) language sql stable set search_path = '' as $$
   with zone as materialized (select app.workspace_zone(p_workspace_id) as name)
-  select r.id, to_char(r.created_at at time zone zone.name, 'YYYY-MM'), r.unsubscribed_at, r.lifecycle_stage, s.sends, s.opens, s.clicks, s.bounces, s.leaves, s.first_sent_at, s.last_sent_at, s.last_engaged_at,
+  select r.id, to_char(r.created_at at time zone zone.name, 'YYYY-MM'), to_char(r.unsubscribed_at at time zone zone.name, 'YYYY-MM'),
+    greatest(extract(epoch from now() - r.created_at) / 86400, 0)::float8, r.tags, r.unsubscribed_at, r.lifecycle_stage, s.sends, s.opens, s.clicks, s.bounces, s.leaves, s.first_sent_at, s.last_sent_at, s.last_engaged_at,
     s.frequency, s.recent, s.previous, s.first_half, s.second_half, coalesce(s.months, '{}'),
     case when s.opens = 0 then 0 else (select count(distinct device)::int from public.heraldo_open_events o where o.subscriber_id = r.id and device <> 'Unknown') end
   from (
@@ -58,85 +59,28 @@ begin
 end $$;
 select app.offer('public.heraldo_keep_figures(uuid,jsonb)', 'service_role');
 
--- Counts one part of what is known of a whole list, or takes it from whoever went through the readers. They are counted
--- one by one, so that nobody waits for all.
-create or replace function public.heraldo_sum_readers(p_workspace_id uuid, p_part text, p_counted jsonb default null) returns void
-language plpgsql set search_path = '' as $$
-declare
-  v_zone constant text := app.workspace_zone(p_workspace_id);
-  v_month constant timestamp := date_trunc('month', now() at time zone v_zone);
-  v_part constant text := case when p_counted is null then p_part end;
-  v_figures jsonb := p_counted;
-  v_median int;
-begin
-  case v_part
-    when 'stages' then
-      select jsonb_agg(s) into v_figures from (
-        select coalesce(nullif(lifecycle_stage, ''), 'new') as stage, count(*) as count, round(avg(engagement_score)) as engagement,
-          round(avg(greatest(extract(epoch from now() - created_at), 0)) / 86400) as age, count(unsubscribed_at) as "left"
-        from public.heraldo_subscribers where workspace_id = p_workspace_id group by 1 order by 2 desc
-      ) s;
-    when 'months' then
-      -- By the end of each of the last six months: who had joined, and who left in it.
-      with moved as (
-        select date_trunc('month', created_at at time zone v_zone) as month, count(*) as joined, 0 as gone from public.heraldo_subscribers where workspace_id = p_workspace_id group by 1
-        union all
-        select date_trunc('month', unsubscribed_at at time zone v_zone), 0, count(*) from public.heraldo_subscribers
-        where workspace_id = p_workspace_id and unsubscribed_at is not null group by 1
-      )
-      select jsonb_agg(m order by month) into v_figures from (
-        select to_char(month, 'YYYY-MM') as month, (select coalesce(sum(joined), 0) from moved where moved.month <= each.month) as total,
-          (select coalesce(sum(gone), 0) from moved where moved.month = each.month) as "left"
-        from generate_series(v_month - interval '5 months', v_month, interval '1 month') each (month)
-      ) m;
-    when 'segments' then
-      select jsonb_agg(s) into v_figures from (
-        select segment, count(*) as count, round(avg(least(coalesce(floor(extract(epoch from now() - last_engaged_at) / 86400), 365), 365))) as recency,
-          round(avg(frequency), 1) as frequency, round(avg(score)) as engagement
-        from public.heraldo_reader_figures where workspace_id = p_workspace_id and segment is not null group by 1
-      ) s;
-    when 'grades' then
-      select score into v_median from public.heraldo_reader_figures where workspace_id = p_workspace_id and grade is not null order by score
-      offset (select count(*) / 2 from public.heraldo_reader_figures where workspace_id = p_workspace_id and grade is not null) limit 1;
-      select jsonb_build_object('average', round(avg(score)), 'median', v_median, 'readers', count(*),
-        'several_devices', count(*) filter (where devices > 1), 'any_device', count(*) filter (where devices > 0),
-        'grades', (select jsonb_object_agg(grade, n) from (
-          select grade, count(*) as n from public.heraldo_reader_figures where workspace_id = p_workspace_id and grade is not null group by 1) g),
-        'risks', (select jsonb_object_agg(risk_level, n) from (
-          select risk_level, count(*) as n from public.heraldo_reader_figures where workspace_id = p_workspace_id and risk_level is not null group by 1) g),
-        'silent', count(*) filter (where last_engaged_at is null),
-        'recency', jsonb_build_array(
-          count(*) filter (where last_engaged_at > now() - interval '8 days'),
-          count(*) filter (where last_engaged_at > now() - interval '15 days' and last_engaged_at <= now() - interval '8 days'),
-          count(*) filter (where last_engaged_at > now() - interval '31 days' and last_engaged_at <= now() - interval '15 days'),
-          count(*) filter (where last_engaged_at > now() - interval '61 days' and last_engaged_at <= now() - interval '31 days'),
-          count(*) filter (where coalesce(last_engaged_at <= now() - interval '61 days', true))),
-        'frequency', jsonb_build_array(count(*) filter (where frequency = 0), count(*) filter (where frequency between 1 and 2),
-          count(*) filter (where frequency between 3 and 5), count(*) filter (where frequency between 6 and 10), count(*) filter (where frequency > 10)))
-      into v_figures from public.heraldo_reader_figures where workspace_id = p_workspace_id and grade is not null;
-    when 'tags' then
-      select jsonb_agg(t) into v_figures from (
-        select tag, count(*) as readers, coalesce(sum(sends), 0) as sends, coalesce(sum(opens), 0) as opens, coalesce(sum(clicks), 0) as clicks,
-          coalesce(sum(bounces), 0) as bounces, coalesce(sum(leaves), 0) as leaves
-        from public.heraldo_subscribers r left join public.heraldo_reader_figures f on f.subscriber_id = r.id,
-          unnest(case when r.tags = '{}' then array[null]::text[] else r.tags end) tag
-        where r.workspace_id = p_workspace_id group by 1 order by 2 desc limit 500
-      ) t;
-    else null;
-  end case;
-  insert into public.heraldo_audience_figures as a (workspace_id, figures) values (p_workspace_id, jsonb_build_object(p_part, coalesce(v_figures, '[]')))
-  on conflict (workspace_id) do update set figures = a.figures || excluded.figures, counted_at = now();
-end $$;
-select app.offer('public.heraldo_sum_readers(uuid,text,jsonb)', 'service_role');
+-- Keeps what all readers come to, as whoever went through them counted it.
+create or replace function public.heraldo_keep_audience(p_workspace_id uuid, p_figures jsonb) returns void
+language sql set search_path = '' as $$
+  insert into public.heraldo_audience_figures (workspace_id, figures) values (p_workspace_id, p_figures)
+  on conflict (workspace_id) do update set figures = excluded.figures, counted_at = now()
+$$;
+select app.offer('public.heraldo_keep_audience(uuid,jsonb)', 'service_role');
 
--- Has the readers looked at again where that is more than an hour ago: someone wants to see their figures.
+-- Has the readers looked at again where that is more than an hour ago, or many have come since: someone wants to see
+-- their figures.
 create or replace function public.heraldo_freshen(p_workspace_id uuid) returns boolean
 language plpgsql security definer set search_path = '' as $$
+declare v_counted public.heraldo_audience_figures;
 begin
   if p_workspace_id <> all (app.my_workspaces()) then raise exception 'You''re not a member of this workspace.' using errcode = '42501'; end if;
-  if exists (select from public.heraldo_audience_figures where workspace_id = p_workspace_id and counted_at > now() - interval '1 hour') then return false; end if;
+  select * into v_counted from public.heraldo_audience_figures where workspace_id = p_workspace_id;
+  if v_counted.counted_at > now() - interval '1 hour' and (v_counted.figures #>> '{mails,readers}')::int / 10 >= (
+    select count(*) from public.heraldo_subscribers where workspace_id = p_workspace_id and created_at > v_counted.counted_at
+  ) then return false; end if;
+  -- Once after each count, whoever looks.
   return public.schedule_work('heraldo-look', jsonb_build_object('workspace_id', p_workspace_id), now(),
-    p_workspace_id || ' ' || date_bin('5 minutes', now(), '2000-01-01Z'));
+    concat_ws(' ', p_workspace_id, v_counted.counted_at, date_bin('1 hour', now(), '2000-01-01Z')));
 end $$;
 select app.offer('public.heraldo_freshen(uuid)', 'authenticated');
 
@@ -150,8 +94,8 @@ declare
   v_total int;
 begin
   if v_search <> '' then
-    v_where := v_where || ' and exists (select from public.heraldo_subscribers r where r.id = f.subscriber_id
-      and strpos(lower(concat_ws('' '', r.email, r.first_name, r.last_name)), $3) > 0)';
+    v_where := v_where || ' and f.subscriber_id = any (array(select r.id from public.heraldo_subscribers r where r.workspace_id = $1
+      and strpos(lower(concat_ws('' '', r.email, r.first_name, r.last_name)), $3) > 0))';
   end if;
   execute format('select count(*) from public.heraldo_reader_figures f where %s', v_where) into v_total using p_workspace_id, p_group, v_search;
   return query execute format($f$

@@ -20,13 +20,14 @@ begin
   return null;
 end $$;
 
--- What campaigns earned by one of these models, for each currency and each of the workspace's months.
+-- What campaigns earned by one of these models, for each currency and each of the workspace's months. Several can share
+-- a purchase: "closed" names it for the last of them alone, so that a sum counts it once.
 create or replace function public.heraldo_returns(p_workspace_id uuid, p_model text default 'last_touch', p_from timestamptz default null)
-returns table (campaign_id uuid, month text, currency text, revenue numeric, purchases int) language sql stable set search_path = '' as $$
+returns table (campaign_id uuid, month text, currency text, revenue numeric, purchases int, closed int) language sql stable set search_path = '' as $$
   with zone as materialized (select app.workspace_zone(p_workspace_id) as name)
   select c.campaign_id, to_char(occurred_at at time zone zone.name, 'YYYY-MM'), c.currency,
     sum(case p_model when 'first_touch' then first_touch when 'linear' then linear else last_touch end),
-    count(*) filter (where case p_model when 'first_touch' then first_touch when 'linear' then linear else last_touch end > 0)::int
+    count(*) filter (where case p_model when 'first_touch' then first_touch when 'linear' then linear else last_touch end > 0)::int, count(*) filter (where last_touch > 0)::int
   from public.heraldo_credits c cross join zone
   where workspace_id = p_workspace_id and (p_from is null or occurred_at >= p_from)
   group by 1, 2, 3 order by 2

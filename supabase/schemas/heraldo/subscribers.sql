@@ -247,71 +247,97 @@ select app.offer('public.heraldo_find_readers(uuid,text,uuid,jsonb,int,int)', 'a
 
 -- ---------------------------------------------------------------- each day
 
--- What is done once a day without an open window: engagement rules, the day's figures, smart segments. True while rules
--- have more readers to act on.
-create or replace function public.heraldo_daily(p_workspace_id uuid) returns boolean
+-- Applies a rule to a few hundred of the readers who meet it now, each again only after its days of rest. Gives how many
+-- it were, and is called again until there are none.
+create or replace function public.heraldo_run_rule(p_rule_id uuid) returns int
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_rule public.heraldo_engagement_rules;
+  v_filter jsonb;
+  v_ids uuid[];
+begin
+  select * into v_rule from public.heraldo_engagement_rules where id = p_rule_id and is_active;
+  v_filter := jsonb_build_object('logic', 'and', 'conditions', jsonb_build_array(
+    jsonb_build_object('field', v_rule.trigger_field, 'operator', v_rule.operator, 'value', v_rule.threshold)));
+  -- One that is unfinished would act on everyone.
+  if v_rule.id is null or app.filter_gap('public.heraldo_subscribers', v_filter) is not null then return 0; end if;
+  execute format('select array(select r.id from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s
+    and not exists (select from app.heraldo_rule_acts a where a.rule_id = $2 and a.subscriber_id = r.id
+      and a.acted_at > now() - greatest($3 * interval ''1 day'', interval ''12 hours'')) limit 300)',
+    app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using v_rule.workspace_id, v_rule.id, least(v_rule.cooldown_days, 36500);
+  update public.heraldo_subscribers set
+    tags = case v_rule.action_type when 'add_tag' then array_remove(tags, v_rule.action_value) || v_rule.action_value
+      when 'remove_tag' then array_remove(tags, v_rule.action_value) else tags end,
+    lifecycle_stage = case v_rule.action_type when 'set_stage' then v_rule.action_value else lifecycle_stage end
+  where id = any (v_ids);
+  insert into app.heraldo_rule_acts (rule_id, subscriber_id) select v_rule.id, unnest(v_ids)
+  on conflict (rule_id, subscriber_id) do update set acted_at = now();
+  update public.heraldo_engagement_rules set last_run_at = now() where id = v_rule.id;
+  return coalesce(array_length(v_ids, 1), 0);
+end $$;
+select app.offer('public.heraldo_run_rule(uuid)', 'service_role');
+
+create or replace function public.heraldo_recount_segment(p_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_segment public.heraldo_segments;
-  v_rule public.heraldo_engagement_rules;
   v_count int;
-  v_most int := 0;
 begin
-  for v_rule in select * from public.heraldo_engagement_rules where workspace_id = p_workspace_id and is_active loop
-    v_most := greatest(v_most, app.heraldo_run_rule(v_rule));
-  end loop;
-  if v_most > 0 then return true; end if;
+  select * into v_segment from public.heraldo_segments where id = p_id;
+  execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',
+    app.filter_sql('public.heraldo_subscribers', v_segment.conditions)) into v_count using v_segment.workspace_id;
+  update public.heraldo_segments set match_count = v_count, last_refreshed_at = now() where id = p_id;
+end $$;
+select app.offer('public.heraldo_recount_segment(uuid)', 'service_role');
 
+-- How large the list was at the end of each day, and who came and left on it. Days that nobody wrote down yet, today among
+-- them, are counted back from the readers that there are.
+create or replace function public.heraldo_list_days(p_workspace_id uuid, p_days int default 30)
+returns table (date date, total_subscribers int, new_subscribers int, unsubscribes int) language sql stable set search_path = '' as $$
+  with day as materialized (
+    select zone, today, greatest(today - p_days, since) as first
+    from app.workspace_zone(p_workspace_id) zone, lateral (select (now() at time zone zone)::date as today, coalesce(
+      (select max(date) + 1 from public.heraldo_subscriber_daily_stats where workspace_id = p_workspace_id),
+      (select (min(created_at) at time zone zone)::date from public.heraldo_subscribers where workspace_id = p_workspace_id)) as since) d
+    where since is not null
+  ), moved as materialized (
+    select (created_at at time zone zone)::date as date, count(*) as joined, 0 as gone
+    from public.heraldo_subscribers, day where workspace_id = p_workspace_id and created_at >= first::timestamp at time zone zone group by 1
+    union all
+    -- Under no date stands who is still there.
+    select case when unsubscribed_at is not null then greatest((unsubscribed_at at time zone zone)::date, first - 1) end, 0, count(*)
+    from public.heraldo_subscribers, day where workspace_id = p_workspace_id group by 1
+  ), counted as (
+    select d::date as date, coalesce(sum(joined), 0) as joined, coalesce(sum(gone), 0) as gone
+    from day, generate_series(first, today, interval '1 day') d left join moved on moved.date = d::date group by 1
+  )
+  select date, total_subscribers, new_subscribers, unsubscribes
+  from public.heraldo_subscriber_daily_stats, day where workspace_id = p_workspace_id and date >= today - p_days
+  union all
+  select date, ((select coalesce(sum(gone), 0) from moved where moved.date is null)
+    - coalesce(sum(joined - gone) over (order by date desc rows between unbounded preceding and 1 preceding), 0))::int, joined::int, gone::int
+  from counted order by 1
+$$;
+select app.offer('public.heraldo_list_days(uuid,integer)', 'authenticated');
+
+-- What is left to do once a day without an open window, after the rules and segments: the figures of the days that are
+-- over, also where this machine was off for some, what there is to tell, and clearing up.
+create or replace function public.heraldo_daily(p_workspace_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_known_until constant date := (select max(date) from public.heraldo_subscriber_daily_stats where workspace_id = p_workspace_id);
+begin
   insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
-  select p_workspace_id, d.date, count(*) filter (where created_at < ends and coalesce(unsubscribed_at >= ends, true)),
-    count(*) filter (where created_at >= starts and created_at < ends),
-    count(*) filter (where unsubscribed_at >= starts and unsubscribed_at < ends)
-  from (
-    select day::date as date, day at time zone zone as starts, (day + interval '1 day') at time zone zone as ends
-    from app.workspace_zone(p_workspace_id) zone, date_trunc('day', now() at time zone zone - interval '1 day') day
-  ) d left join public.heraldo_subscribers s on s.workspace_id = p_workspace_id
-  group by d.date on conflict (workspace_id, date) do nothing;
-
-  for v_segment in select * from public.heraldo_segments where workspace_id = p_workspace_id and is_smart loop
-    execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',
-      app.filter_sql('public.heraldo_subscribers', v_segment.conditions)) into v_count using p_workspace_id;
-    update public.heraldo_segments set match_count = v_count, last_refreshed_at = now() where id = v_segment.id;
-  end loop;
-
-  perform app.heraldo_report(p_workspace_id);
+  select p_workspace_id, d.* from public.heraldo_list_days(p_workspace_id, 90) d
+  where date < (now() at time zone app.workspace_zone(p_workspace_id))::date on conflict (workspace_id, date) do nothing;
+  perform app.heraldo_report(p_workspace_id, v_known_until);
   -- Whoever never confirmed isn't waited for any longer.
   update public.heraldo_automation_contacts set status = 'exited'
   where workspace_id = p_workspace_id and status = 'waiting' and due_at is null and entered_at < now() - interval '30 days';
   delete from app.heraldo_visits where hour < now() - interval '30 days';
   delete from app.heraldo_message_fields where created_at < now() - interval '7 days';
-  return false;
 end $$;
 select app.offer('public.heraldo_daily(uuid)', 'service_role');
-
--- Applies a rule to up to a thousand of the readers who meet it now, each again only after its days of rest.
-create or replace function app.heraldo_run_rule(p_rule public.heraldo_engagement_rules) returns int
-language plpgsql set search_path = '' as $$
-declare
-  v_filter constant jsonb := jsonb_build_object('logic', 'and', 'conditions', jsonb_build_array(
-    jsonb_build_object('field', p_rule.trigger_field, 'operator', p_rule.operator, 'value', p_rule.threshold)));
-  v_ids uuid[];
-begin
-  -- One that is unfinished would act on everyone.
-  if app.filter_gap('public.heraldo_subscribers', v_filter) is not null then return 0; end if;
-  execute format('select array(select r.id from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s
-    and not exists (select from app.heraldo_rule_acts a where a.rule_id = $2 and a.subscriber_id = r.id
-      and a.acted_at > now() - greatest($3 * interval ''1 day'', interval ''12 hours'')) limit 1000)',
-    app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using p_rule.workspace_id, p_rule.id, least(p_rule.cooldown_days, 36500);
-  update public.heraldo_subscribers set
-    tags = case p_rule.action_type when 'add_tag' then array_remove(tags, p_rule.action_value) || p_rule.action_value
-      when 'remove_tag' then array_remove(tags, p_rule.action_value) else tags end,
-    lifecycle_stage = case p_rule.action_type when 'set_stage' then p_rule.action_value else lifecycle_stage end
-  where id = any (v_ids);
-  insert into app.heraldo_rule_acts (rule_id, subscriber_id) select p_rule.id, unnest(v_ids)
-  on conflict (rule_id, subscriber_id) do update set acted_at = now();
-  update public.heraldo_engagement_rules set last_run_at = now() where id = p_rule.id;
-  return coalesce(array_length(v_ids, 1), 0);
-end $$;
 
 -- Plans the next day of a workspace that has readers, soon after midnight there.
 create or replace function app.heraldo_plan(p_workspace_id uuid) returns boolean language sql set search_path = '' as $$

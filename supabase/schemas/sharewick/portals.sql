@@ -1,4 +1,4 @@
--- Takes an invitation or an access back. A guest of no other company leaves the workspace.
+-- Takes an invitation or an access back. A guest who came for nothing else leaves the workspace.
 create or replace function public.sharewick_remove_investor(p_invitation_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -25,6 +25,15 @@ begin
   if exists (
     select from public.sharewick_investor_invitations i join public.sharewick_companies c on c.id = i.company_id
     where c.workspace_id = v_workspace and i.email = v_email
+    union all
+    select from public.ledgra_members m join public.ledgra_companies c on c.id = m.company_id
+    where c.workspace_id = v_workspace and m.email = v_email
+    union all
+    select from public.crewden_employees e join auth.users u on u.id = e.account_id
+    where e.workspace_id = v_workspace and lower(u.email) = v_email and e.employment_status <> all ('{terminated,resigned}')
+    union all
+    select from public.workspace_invitations
+    where workspace_id = v_workspace and email = v_email and app = 'crewden' and accepted_at is null
   ) then return; end if;
   delete from public.workspace_invitations
   where workspace_id = v_workspace and email = v_email and role = 'guest' and accepted_at is null;

@@ -14,7 +14,7 @@ declare
 begin
   if new.parent_goal_id is not null then
     select * into v_parent from public.organization_goals where id = new.parent_goal_id;
-    if v_parent.organization_id is distinct from new.organization_id or v_parent.goal_type <> 'objective' then
+    if v_parent.organization_id is distinct from new.organization_id or v_parent.goal_type <> 'objective' or v_parent.id = new.id then
       raise exception 'A key result belongs to an objective of its organization.' using errcode = '23514';
     end if;
     if tg_op = 'UPDATE' and old.parent_goal_id is null and exists (select from public.organization_goals where parent_goal_id = new.id) then
@@ -32,8 +32,9 @@ begin
   end if;
   if new.progress > 0 and new.status = 'not_started' and (tg_op = 'INSERT' or old.progress = 0) then new.status := 'in_progress'; end if;
   if auth.uid() is null or pg_trigger_depth() > 1 then return new; end if;
-  -- These tell of its latest check-in, and it has none yet.
-  if tg_op = 'INSERT' then new.last_checkin_at := null; new.confidence := null; end if;
+  -- These tell of its latest check-in, and nobody else does.
+  new.last_checkin_at := case when tg_op = 'UPDATE' then old.last_checkin_at end;
+  new.confidence := case when tg_op = 'UPDATE' then old.confidence end;
 
   v_manages := new.organization_id = any (app.my_organizations('org_admin'));
   if tg_op = 'UPDATE' and not v_manages and not coalesce(old.team_id = any (app.my_led_teams()), false)
@@ -82,6 +83,20 @@ begin
   return null;
 end $$;
 
+-- Without its latest check-in, a goal stands again where the one before had put it.
+create or replace function app.forget_checkin() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_last public.organization_goal_checkins;
+begin
+  select * into v_last from public.organization_goal_checkins where goal_id = old.goal_id order by created_at desc, id limit 1;
+  update public.organization_goals g set last_checkin_at = v_last.created_at, confidence = v_last.confidence,
+    -- What was entered by hand since then stays, and so does the average of key results.
+    progress = case when g.progress = old.progress_snapshot
+      and not exists (select from public.organization_goals k where k.parent_goal_id = g.id)
+      then coalesce(v_last.progress_snapshot, g.progress) else g.progress end
+  where g.id = old.goal_id and g.last_checkin_at = old.created_at;
+  return null;
+end $$;
+
 create or replace function app.complete_checkin() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   new.organization_id := (select organization_id from public.organization_goals where id = new.goal_id);
@@ -123,6 +138,15 @@ create or replace function app.seed_goal_templates(p_organization_id uuid) retur
       '["Review all subscriptions", "Cut unused services by 20%", "Every team knows its budget"]')
   ) as t (name, description, category, icon, title, about, key_results)
 $$;
+
+-- Whoever deletes every template begins again with those that came along.
+create or replace function app.renew_goal_templates() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.seed_goal_templates(id) from public.organizations o
+  where id in (select organization_id from gone)
+    and not exists (select from public.organization_goal_templates where organization_id = o.id);
+  return null;
+end $$;
 
 -- How often each member has told how a goal goes.
 create or replace function public.goal_checkin_counts(p_organization_id uuid) returns table (user_id uuid, count bigint)

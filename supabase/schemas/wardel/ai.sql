@@ -58,10 +58,12 @@ begin
         select app_key as name, sum(calls) as calls, sum(cost) as cost from calls group by 1 order by 2 desc) a),
       'models', (select coalesce(jsonb_agg(m), '[]') from (
         select model as name, sum(calls) as calls, sum(cost) as cost from calls group by 1 order by 2 desc) m),
+      -- Hours and days without a call, too, or a chart would draw a line over them.
       'times', (select coalesce(jsonb_agg(t), '[]') from (
-        select to_char(slot, case v_step when 'hour' then 'HH24:MI' else 'YYYY-MM-DD' end) as name, sum(calls) as calls,
-          coalesce(sum(calls) filter (where status = 'error'), 0) as failed, sum(cost) as cost
-        from calls group by slot order by slot) t)
+        select to_char(slot, case v_step when 'hour' then 'HH24:MI' else 'YYYY-MM-DD' end) as name, coalesce(sum(calls), 0) as calls,
+          coalesce(sum(calls) filter (where status = 'error'), 0) as failed, coalesce(sum(cost), 0) as cost
+        from generate_series(date_trunc(v_step, p_since at time zone p_zone), now() at time zone p_zone, ('1 ' || v_step)::interval) slot
+        left join calls using (slot) group by slot order by slot) t)
     ) from calls
   );
 end $$;

@@ -3,8 +3,13 @@ create or replace function app.log_admin(
   p_event text, p_entity_type text default null, p_entity_id text default null, p_metadata jsonb default null
 ) returns void language sql security definer set search_path = '' as $$
   insert into public.admin_audit_log (user_id, event_type, entity_type, entity_id, metadata, ip_address)
-  values (auth.uid(), p_event, p_entity_type, p_entity_id, p_metadata,
-    nullif(trim(split_part(nullif(current_setting('request.headers', true), '')::jsonb ->> 'x-forwarded-for', ',', 1)), ''))
+  values (auth.uid(), p_event, p_entity_type, p_entity_id, p_metadata, app.caller_address())
+$$;
+
+-- Where a request came from, as the host saw it: what the caller wrote there itself stands further ahead.
+create or replace function app.caller_address() returns text language sql stable set search_path = '' as $$
+  select coalesce(h ->> 'cf-connecting-ip', nullif(trim(regexp_replace(h ->> 'x-forwarded-for', '.*,', '')), ''))
+  from (values (nullif(current_setting('request.headers', true), '')::jsonb)) r (h)
 $$;
 
 -- A million entries can't be counted while someone waits, so each quarter of an hour keeps its sums. All time zones

@@ -17,7 +17,8 @@ language sql stable security definer set search_path = '' as $$
       when exists (
         select from jsonb_array_elements(app.list(app.mail_settings() -> 'notifEvents')) e
         where e ->> 'id' = p_event and e -> 'enabled' = 'false') then 'switched_off'
-      when app.is_blocked(p_to) then 'blocked' end,
+      -- Whoever may edit that list could otherwise take over an account unseen.
+      when p_event is distinct from 'password_set' and app.is_blocked(p_to) then 'blocked' end,
     'fromName', nullif(trim(app.mail_settings() ->> 'senderName'), ''),
     'replyTo', nullif(trim(app.mail_settings() ->> 'replyTo'), '')))
 $$;

@@ -83,9 +83,9 @@ end $$;
 select app.offer('public.wardel_names(uuid[])', 'authenticated');
 
 -- A new password makes whoever chose it that person, so it is written down.
-create or replace function public.note_set_password(p_admin_id uuid, p_user_id uuid) returns void
+create or replace function public.note_set_password(p_admin_id uuid, p_user_id uuid, p_address text default null) returns void
 language sql security definer set search_path = '' as $$
-  insert into public.admin_audit_log (user_id, event_type, entity_type, entity_id)
-  values (p_admin_id, 'password_set', 'user', p_user_id::text)
+  insert into public.admin_audit_log (user_id, event_type, entity_type, entity_id, ip_address)
+  values (p_admin_id, 'password_set', 'user', p_user_id::text, p_address)
 $$;
-select app.offer('public.note_set_password(uuid,uuid)', 'service_role');
+select app.offer('public.note_set_password(uuid,uuid,text)', 'service_role');

@@ -1,10 +1,21 @@
+-- A workspace's choice of its logo stands among the settings, too, and is no act of those who look after the system.
 create or replace function app.log_setting() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  if auth.uid() is not null and coalesce(current_setting('app.restoring', true), '') <> 'yes' then
+  if auth.uid() is not null and not starts_with(coalesce(new.key, old.key), 'emblaro_active_brand_logo:')
+    and coalesce(current_setting('app.restoring', true), '') <> 'yes' then
     perform app.log_admin('setting_updated', 'setting', coalesce(new.key, old.key));
   end if;
   return null;
 end $$;
+
+-- Saves part of a setting: what another administrator changed in it meanwhile stays. The first to save it also puts
+-- the proposal in force that it began with. Row rules say who may.
+create or replace function public.save_app_setting(p_key text, p_proposal jsonb, p_change jsonb) returns void
+language sql set search_path = '' as $$
+  insert into public.app_settings as s (key, value) values (p_key, p_proposal || p_change)
+  on conflict (key) do update set value = s.value || p_change, updated_at = now(), updated_by = auth.uid()
+$$;
+select app.offer('public.save_app_setting(text,jsonb,jsonb)', 'authenticated');
 
 -- Every setting of the suite, in the form of its file.
 create or replace function public.export_app_settings() returns jsonb language plpgsql security definer set search_path = '' as $$

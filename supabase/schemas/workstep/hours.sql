@@ -48,3 +48,28 @@ create or replace function public.workstep_cancel_timer() returns void language 
   delete from public.workstep_timers where user_id = auth.uid()
 $$;
 select app.offer('public.workstep_cancel_timer()', 'authenticated');
+
+-- Writes down what a timer ran for that its person can't stop any more. Of one that was forgotten nobody knows better,
+-- so it counts a day at most, and says so.
+create or replace function app.workstep_end_timer(p_user_id uuid, p_workspace_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.workstep_time_entries (task_id, user_id, workspace_id, duration_minutes, started_at, ended_at, description)
+  select t.task_id, t.user_id, t.workspace_id, least(greatest(floor(minutes + 0.5), 1), 1440), t.started_at, clock_timestamp(),
+    case when minutes > 1440 then format('The timer ran for %s hours.', floor(minutes / 60)) end
+  from public.workstep_timers t
+  cross join lateral (select extract(epoch from clock_timestamp() - t.started_at) / 60 as minutes) ran
+  -- Their account or the whole workspace may be what goes.
+  where t.user_id = p_user_id and t.workspace_id = p_workspace_id
+    and exists (select from auth.users where id = p_user_id) and exists (select from public.workspaces where id = p_workspace_id);
+  delete from public.workstep_timers where user_id = p_user_id and workspace_id = p_workspace_id;
+$$;
+
+-- Whoever leaves, or may only read from now on.
+create or replace function app.workstep_follow_member() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' or app.role_rank(new.role) < app.role_rank('editor') then
+    perform app.workstep_end_timer(old.user_id, old.workspace_id);
+  end if;
+  return null;
+end $$;

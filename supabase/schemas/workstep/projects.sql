@@ -127,6 +127,9 @@ language plpgsql security definer set search_path = '' as $$
 declare v_today constant date := (now() at time zone 'UTC')::date;
 begin
   if not exists (select from public.workspaces where id = p_workspace_id) then return; end if;
+  perform app.workstep_end_timer(r.user_id, r.workspace_id)
+  from public.workstep_timers r join public.workstep_tasks t on t.id = r.task_id
+  where t.workspace_id = p_workspace_id and t.deleted_at < now() - interval '1 day';
   delete from public.workstep_tasks where workspace_id = p_workspace_id and deleted_at < now() - interval '1 day';
   delete from public.workstep_notifications where workspace_id = p_workspace_id and created_at < now() - interval '90 days';
 

@@ -21,21 +21,18 @@ end $$;
 -- Activity, webhooks, rules, and everyone who has to do with the task or is named after "@".
 create or replace function app.workstep_follow_comment() returns trigger
 language plpgsql security definer set search_path = '' as $$
-declare v_task public.workstep_tasks;
+declare
+  v_task public.workstep_tasks;
+  v_named constant uuid[] := app.people_named(new.workspace_id, new.content);
 begin
   select * into v_task from public.workstep_tasks where id = new.task_id;
   perform app.workstep_log(new.workspace_id, v_task.project_id, new.task_id, 'comment_added', null, null, new.content, v_task.title);
-  perform app.workstep_notify(p.user_id, new.workspace_id, case when p.is_named then 'mention' else 'comment' end,
-    case when p.is_named then 'You were mentioned' else 'New comment: ' || left(v_task.title, 200) end,
+  perform app.workstep_notify(m.user_id, new.workspace_id, case when m.user_id = any (v_named) then 'mention' else 'comment' end,
+    case when m.user_id = any (v_named) then 'You were mentioned' else 'New comment: ' || left(v_task.title, 200) end,
     left(new.content, 200), v_task.project_id, new.user_id, new.task_id)
-  from (
-    select m.user_id, coalesce(f.display_name, '') <> ''
-      -- "@Anna" is not Ann. Where letters have no case, words follow a name without a space.
-      and lower(new.content) ~ ('@' || regexp_replace(lower(f.display_name), '(\W)', '\\\1', 'g') || '(?![[:lower:]])') as is_named
-    from public.workspace_members m left join public.profiles f on f.user_id = m.user_id where m.workspace_id = new.workspace_id
-  ) p
-  where p.is_named or p.user_id = v_task.assignee_id
-    or exists (select from public.workstep_task_watchers w where w.task_id = new.task_id and w.user_id = p.user_id);
+  from public.workspace_members m
+  where m.workspace_id = new.workspace_id and (m.user_id = any (v_named) or m.user_id = v_task.assignee_id
+    or exists (select from public.workstep_task_watchers w where w.task_id = new.task_id and w.user_id = m.user_id));
   perform app.workstep_tell(v_task, 'comment.added', jsonb_build_object('comment', jsonb_build_object('id', new.id, 'content', new.content)));
   perform app.workstep_start_rules(v_task, 'comment_added');
   return null;

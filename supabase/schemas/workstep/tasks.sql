@@ -30,6 +30,8 @@ begin
     new.label_ids := array(
       select id from public.workstep_labels where id = any (new.label_ids) and workspace_id = new.workspace_id order by id);
   end if;
+  -- As it is searched for. A longer one fits into no index.
+  new.title_key := left(lower(new.title), 600);
   -- Beyond this, numbers soon have no room below them. Those that stand at the end are parted by the next move.
   new.position := greatest(least(new.position, 1e14), -1e14);
   if new.parent_task_id is not null and (v_is_new or new.parent_task_id is distinct from old.parent_task_id) then
@@ -241,9 +243,46 @@ end $$;
 
 -- ---------------------------------------------------------------- places
 
+-- Spreads the tasks behind one that has no number left between it and the next: as few as will do, since everybody who
+-- has the project open reads them again.
+create or replace function app.workstep_make_room(p_task_id uuid, p_project_id uuid, p_list uuid, p_above public.workstep_tasks) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_most int := 50;
+  v_count int;
+  v_step double precision;
+begin
+  while p_above.id is not null and abs(p_above.position) < 1e13 loop
+    select count(*), (max(position) - p_above.position) / v_most into v_count, v_step
+    from (
+      select position from public.workstep_tasks
+      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list
+        and (position, id) > (p_above.position, p_above.id) and id <> p_task_id
+      order by position, id limit v_most) behind;
+    -- At the end of the list there is all the room one wants.
+    if v_count < v_most then v_step := 1000; end if;
+    -- Enough for some twenty more in the same place.
+    if v_step > greatest(abs(p_above.position), 1) * 1e-9 then
+      update public.workstep_tasks t set position = p_above.position + v_step * n.n
+      from (
+        select id, row_number() over (order by position, id) as n from public.workstep_tasks
+        where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list
+          and (position, id) > (p_above.position, p_above.id) and id <> p_task_id
+        order by position, id limit v_most - 1) n
+      where t.id = n.id;
+      return;
+    end if;
+    v_most := v_most * 5;
+  end loop;
+  update public.workstep_tasks t set position = n.n * 1000
+  from (select id, row_number() over (order by position, id) as n from public.workstep_tasks
+    where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and id <> p_task_id) n
+  where t.id = n.id;
+end $$;
+
 -- Where a task finds room between the neighbours that its mover saw. One at a time in each list, or two that are
--- dropped into the same gap could never be parted again. Where no number is left between two, all get new ones. It looks
--- past the rules of the rows, as those keep the list's index from being used; only whoever may move the task gets here.
+-- dropped into the same gap could never be parted again. It looks past the rules of the rows, as those keep the list's
+-- index from being used; only whoever may move the task gets here.
 create or replace function app.workstep_room(
   p_task_id uuid, p_project_id uuid, p_list uuid, p_wanted double precision, p_above uuid, p_below uuid
 ) returns double precision language plpgsql security definer set search_path = '' as $$
@@ -284,25 +323,24 @@ begin
       when v_above.id is null then v_below.position - 500
       else (v_above.position + v_below.position) / 2 end;
     if coalesce(v_room > v_above.position, true) and coalesce(v_room < v_below.position, true) and abs(v_room) < 1e14 then return v_room; end if;
-    update public.workstep_tasks t set position = n.n * 1000
-    from (select id, row_number() over (order by position, id) as n from public.workstep_tasks
-      where project_id = p_project_id and coalesce(parent_task_id, section_id, project_id) = p_list and id <> p_task_id) n
-    where t.id = n.id;
+    perform app.workstep_make_room(p_task_id, p_project_id, p_list, v_above);
   end loop;
   return v_room;
 end $$;
 
--- A project's tasks, or some of them, without their descriptions, which come when one is opened.
--- Fields that are as usual are left out: ten thousand tasks fit into one answer.
+-- A project's tasks, or some of them, without their descriptions, which come when one is opened. The names of the
+-- fields stand there once: ten thousand tasks are written and read in half the time.
 create or replace function public.workstep_read_tasks(p_project_id uuid, p_ids uuid[] default null) returns json
 language sql stable set search_path = '' as $$
-  select coalesce(json_agg(json_strip_nulls(json_build_object(
-    'id', id, 'title', title, 'section_id', section_id, 'parent_task_id', parent_task_id, 'position', position,
-    'status', nullif(status, 'todo'), 'priority', nullif(priority, 'none'), 'is_completed', nullif(is_completed, false), 'completed_at', completed_at,
-    'due_date', due_date, 'start_date', start_date, 'assignee_id', assignee_id, 'estimated_hours', estimated_hours, 'actual_hours', actual_hours,
-    'is_recurring', nullif(is_recurring, false), 'recurrence_rule', recurrence_rule, 'sprint_id', sprint_id, 'milestone_id', milestone_id,
-    'field_values', nullif(field_values, '{}'), 'label_ids', nullif(label_ids, '{}'), 'deleted_at', deleted_at,
-    'created_by', created_by, 'created_at', created_at, 'updated_at', updated_at))), '[]')
+  select json_build_object(
+    'fields', array['id', 'title', 'section_id', 'parent_task_id', 'position',
+      'status', 'priority', 'is_completed', 'completed_at', 'due_date', 'start_date',
+      'assignee_id', 'estimated_hours', 'actual_hours', 'is_recurring', 'recurrence_rule',
+      'sprint_id', 'milestone_id', 'field_values', 'label_ids', 'deleted_at', 'created_by', 'created_at', 'updated_at'],
+    'tasks', coalesce(json_agg(json_build_array(id, title, section_id, parent_task_id, position,
+      status, priority, is_completed, completed_at, due_date, start_date,
+      assignee_id, estimated_hours, actual_hours, is_recurring, recurrence_rule,
+      sprint_id, milestone_id, field_values, label_ids, deleted_at, created_by, created_at, updated_at)), '[]'))
   from public.workstep_tasks where project_id = p_project_id and (p_ids is null or id = any (p_ids))
 $$;
 select app.offer('public.workstep_read_tasks(uuid,uuid[])', 'authenticated');

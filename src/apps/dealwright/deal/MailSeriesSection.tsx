@@ -18,6 +18,7 @@ import type { Activity, Deal, Stage } from '#lib/deals/deal.ts'
 import type { MailSeries } from '#lib/deals/dealSettings.ts'
 import { counted } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
+import { mailStepsProblem } from '../settings/MailSteps.tsx'
 import { dealSummary } from './dealSummary.ts'
 
 interface MailSeriesSectionProps {
@@ -135,6 +136,7 @@ interface SeriesDialogProps {
 /** Nothing goes out before its author has read it. */
 function SeriesDialog({ series, onStart, onClose }: SeriesDialogProps) {
   const [steps, setSteps] = useState(series.steps)
+  const problem = mailStepsProblem(steps)
   const change = (index: number, changed: Partial<(typeof steps)[number]>) =>
     setSteps(steps.map((step, i) => (i === index ? { ...step, ...changed } : step)))
   return (
@@ -169,11 +171,10 @@ function SeriesDialog({ series, onStart, onClose }: SeriesDialogProps) {
         ))}
       </DialogBody>
       <DialogFooter>
+        {problem && <p className="mr-auto text-muted-foreground">{problem}</p>}
         <Button
-          onClick={async () => {
-            await onStart({ ...series, steps })
-            onClose()
-          }}
+          disabled={Boolean(problem)}
+          onClick={() => onStart({ ...series, steps }).then(onClose, () => {})}
         >
           Start
         </Button>

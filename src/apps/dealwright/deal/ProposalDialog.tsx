@@ -15,7 +15,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
-import { addDays, type Day, localToday } from '#lib/day.ts'
+import { addDays, type Day, dayOf, localToday } from '#lib/day.ts'
 import type { Deal } from '#lib/deals/deal.ts'
 import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { counted } from '#lib/text.ts'
@@ -138,7 +138,8 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
                     >
                       {counted(share.view_count, 'view')}
                     </button>
-                    {share.expires_at && ` · until ${writtenDay(share.expires_at)}`}
+                    {share.expires_at &&
+                      ` · until ${writtenDay(dayOf(new Date(share.expires_at)))}`}
                     {share.rejected_reason && ` · “${share.rejected_reason}”`}
                   </p>
                   {viewed === share.id && <ShareViews shareId={share.id} />}

@@ -27,6 +27,7 @@ import { type Deal, type Outcome, sumOf } from '#lib/deals/deal.ts'
 import { countDuplicateDealGroups } from '#lib/deals/duplicates.ts'
 import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { capitalize, counted, matchesSearch } from '#lib/text.ts'
+import { dayIn } from '#lib/zone.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { ImportDialog } from '../import/ImportDialog.tsx'
@@ -62,6 +63,7 @@ export default function DealTable() {
     stages,
     query,
     amountOf,
+    zone,
     canEdit,
     deleteDeals,
     duplicateDeal,
@@ -182,11 +184,11 @@ export default function DealTable() {
         header: 'Created',
         width: 112,
         hidden: true,
-        cell: (d) => writtenDay(d.createdAt),
+        cell: (d) => writtenDay(dayIn(zone, d.createdAt)),
         sort: (d) => d.createdAt,
       },
     ]
-  }, [stages, money, amountOf, nameOf])
+  }, [stages, money, amountOf, nameOf, zone])
 
   const groups = useMemo((): RowGroups<Deal> | undefined => {
     if (grouping === 'none') return undefined

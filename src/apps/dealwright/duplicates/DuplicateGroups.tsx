@@ -9,6 +9,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Progress } from '#core/ui/Progress.tsx'
 import type { Deal } from '#lib/deals/deal.ts'
 import type { DuplicateGroup } from '#lib/deals/duplicates.ts'
+import { normalizeContactName } from '#lib/deals/names.ts'
 import { capitalize, counted } from '#lib/text.ts'
 import { dayIn } from '#lib/zone.ts'
 import { writeDayAs } from '../parts/dayFormat.ts'
@@ -31,8 +32,11 @@ type Shown = Pick<
   'id' | 'primaryId' | 'matchReason' | 'confidence' | 'score'
 > & {
   members: Member[]
-  /** Holds a deal that was won or lost. Merged unseen, last year's renewal would vanish from last year's revenue. */
-  isDecided?: boolean
+  /**
+   * Isn't merged unseen: a deal that was won or lost, or last year's renewal would vanish from last year's revenue;
+   * people with different names, who may share their company's phone.
+   */
+  needsLook?: boolean
 }
 
 /** What the user decided about a group. */
@@ -44,6 +48,11 @@ interface Choice {
 
 const tones = { high: 'success', medium: 'warning', low: 'neutral' } as const
 const mostShown = 100
+const leftOut = {
+  contacts: ' People with different names are left for you to look at.',
+  companies: '',
+  deals: ' Deals that were won or lost are left for you to look at.',
+}
 
 interface DuplicateGroupsProps {
   kind: MergedKind
@@ -68,6 +77,7 @@ export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsP
     if (kind === 'contacts') {
       return found.contacts.map(({ items, ...group }) => ({
         ...group,
+        needsLook: new Set(items.flatMap(({ name }) => normalizeContactName(name) || [])).size > 1,
         members: items.map(({ id, name, email, company }) => ({
           key: id,
           title: name || email,
@@ -78,7 +88,7 @@ export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsP
     if (kind === 'deals') {
       return found.deals.map(({ items, ...group }) => ({
         ...group,
-        isDecided: items.some(({ id }) => known.get(id)?.outcome !== 'open'),
+        needsLook: items.some(({ id }) => known.get(id)?.outcome !== 'open'),
         members: items.map(({ id, title, companyName, value }) => ({
           key: id,
           title,
@@ -100,7 +110,7 @@ export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsP
   const shown = groups().filter(
     ({ id, confidence }) => !dismissed.has(id) && (level === 'all' || confidence === level),
   )
-  const sure = shown.filter(({ confidence, isDecided }) => confidence === 'high' && !isDecided)
+  const sure = shown.filter(({ confidence, needsLook }) => confidence === 'high' && !needsLook)
   const choiceOf = ({ id, primaryId }: Shown) =>
     choices.get(id) ?? { primary: primaryId, fields: {} }
   const mergingOf = (group: Shown): MergedGroup => {
@@ -111,7 +121,7 @@ export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsP
   const mergeSure = async () => {
     const isAgreed = await confirm({
       title: `Merge ${counted(sure.length, 'group')}?`,
-      description: `In each, the record marked “Stays” takes over what hangs on the others.${kind === 'deals' ? ' Deals that were won or lost are left for you to look at.' : ''}`,
+      description: `In each, the record marked “Stays” takes over what hangs on the others.${leftOut[kind]}`,
       confirmLabel: 'Merge',
     })
     if (!isAgreed) return

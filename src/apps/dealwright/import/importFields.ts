@@ -6,7 +6,8 @@ import type { TableField } from '#lib/tables/fields.ts'
 export const importEntities = ['contacts', 'deals', 'activities'] as const
 export type ImportEntity = (typeof importEntities)[number]
 
-const notNegative = (value: number) => (value < 0 ? 'A value can’t be below zero.' : undefined)
+const isValue = (value: number) =>
+  value < 0 ? 'A value can’t be below zero.' : value < 1e15 ? undefined : 'This is too much.'
 // Taken for the workspace's own, 100,000 kr would become $100,000.
 const isCurrency = (code: string) =>
   findCurrency(code.trim()) ? undefined : 'No currency code, like USD'
@@ -41,7 +42,7 @@ export const contactFields = [
     check: upTo(200),
   },
   { key: 'company', label: 'Company', headers: company, check: upTo(500) },
-  { key: 'tags', label: 'Tags', help: 'Parted by commas.' },
+  { key: 'tags', label: 'Tags', help: 'Parted by commas.', check: upTo(2000) },
 ] as const satisfies TableField[]
 
 export const dealFields = [
@@ -57,7 +58,7 @@ export const dealFields = [
     label: 'Value',
     kind: 'number',
     headers: ['Amount', 'Deal value'],
-    check: notNegative,
+    check: isValue,
   },
   { key: 'currency', label: 'Currency', headers: ['Deal currency'], check: isCurrency },
   { key: 'stage', label: 'Stage', headers: ['Deal stage'] },
@@ -97,7 +98,13 @@ export const dealFields = [
     check: isDay,
     headers: ['Close date', 'Expected close date'],
   },
-  { key: 'created', label: 'Created', kind: 'day', headers: ['Deal created', 'Create date'] },
+  {
+    key: 'created',
+    label: 'Created',
+    kind: 'day',
+    check: isDay,
+    headers: ['Deal created', 'Create date'],
+  },
   {
     key: 'closed',
     label: 'Closed',

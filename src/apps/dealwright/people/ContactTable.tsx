@@ -8,6 +8,7 @@ import type { Contact } from '#lib/deals/deal.ts'
 import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { sum } from '#lib/number.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
+import { dayIn } from '#lib/zone.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 import { ContactCell } from './ContactCell.tsx'
@@ -45,7 +46,7 @@ export function ContactTable({
   onExport,
   empty,
 }: ContactTableProps) {
-  const { userId, query, activityQuery, canEdit, deleteContacts } = useCrm()
+  const { userId, zone, query, activityQuery, canEdit, deleteContacts } = useCrm()
   const { pinned, arrange, toggle } = usePins(`dealwright-pinned-contacts-${userId}`)
   const look = useTableLook(`dealwright-contact-table-${userId}`, usualSort)
   const money = useMoney()
@@ -130,11 +131,11 @@ export function ContactTable({
         header: 'Created',
         width: 112,
         hidden: true,
-        cell: ({ createdAt }) => writtenDay(createdAt),
+        cell: ({ createdAt }) => writtenDay(dayIn(zone, createdAt)),
         sort: ({ createdAt }) => createdAt,
       },
     ]
-  }, [figures, money, isWhole, pinned, isEditing])
+  }, [figures, money, isWhole, pinned, isEditing, zone])
 
   return (
     <DataTable

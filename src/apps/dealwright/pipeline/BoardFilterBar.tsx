@@ -21,6 +21,8 @@ const dayIn = (moment: string) => (moment ? dayOf(new Date(moment)) : null)
 interface BoardFilterBarProps {
   filters: BoardFilters
   onChange: (filters: BoardFilters) => void
+  /** In which values are compared. */
+  currency: string
 }
 
 type ListKey = 'labels' | 'priorities' | 'outcomes' | 'engagementLevel'
@@ -36,7 +38,7 @@ const numberText = (value: number | undefined) => (value === undefined ? '' : St
 const readNumber = (text: string) => (text === '' ? undefined : Number(text))
 
 /** Narrows the board: words first, owner next, everything else behind two buttons. */
-export function BoardFilterBar({ filters, onChange }: BoardFilterBarProps) {
+export function BoardFilterBar({ filters, onChange, currency }: BoardFilterBarProps) {
   const colleagues = useColleagues()
   const set = (change: Partial<BoardFilters>) => onChange({ ...filters, ...change })
   const toggle = (key: ListKey, value: string) => {
@@ -101,12 +103,14 @@ export function BoardFilterBar({ filters, onChange }: BoardFilterBarProps) {
         <div className="grid grid-cols-2 gap-3">
           <Field label="Value from">
             <NumericInput
+              suffix={currency}
               value={numberText(filters.valueMin)}
               onChange={(text) => set({ valueMin: readNumber(text) })}
             />
           </Field>
           <Field label="Value to">
             <NumericInput
+              suffix={currency}
               value={numberText(filters.valueMax)}
               onChange={(text) => set({ valueMax: readNumber(text) })}
             />

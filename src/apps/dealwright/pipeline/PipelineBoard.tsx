@@ -93,8 +93,8 @@ function LoadedBoard() {
   const shown = useMemo(() => {
     // Won and lost deals would fill the board in a year; a filter brings them back.
     const wanted = filters.outcomes.length ? filters : { ...filters, outcomes: ['open' as const] }
-    return filterBoardDeals(pipelineDeals, lane === 'outcome' ? filters : wanted)
-  }, [pipelineDeals, filters, lane])
+    return filterBoardDeals(pipelineDeals, lane === 'outcome' ? filters : wanted, amountOf)
+  }, [pipelineDeals, filters, lane, amountOf])
   const groups = useMemo(
     () => (lane === 'none' ? undefined : groupings[lane](shown, amountOf)),
     [lane, shown, amountOf],
@@ -197,7 +197,7 @@ function LoadedBoard() {
     <div className="flex h-full min-h-0 flex-col gap-3">
       <PipelineSummary />
       <div className="flex flex-wrap items-center gap-2">
-        <BoardFilterBar filters={filters} onChange={setFilters} />
+        <BoardFilterBar filters={filters} onChange={setFilters} currency={settings.currency} />
         {canEdit && !isSample && isAiReady && (
           <Button
             variant="outline"

@@ -63,8 +63,23 @@ it('lets nobody remove a colleague’s comment by way of their own, or with the 
   expect(await commentsOf(deal.id)).toEqual(['Hers', 'Her answer'])
 })
 
+it('tells whoever is named in a comment, and nobody whose name only begins like that', async () => {
+  const deal = await addDeal('Door')
+  await comment(ben, deal.id, 'Ask @Anna')
+  await comment(ben, deal.id, 'Look, @Ann!')
+  const told = ann.client.from('dealwright_notifications').select('message').eq('type', 'mention')
+  expect((await told).data).toEqual([{ message: 'Look, @Ann!' }])
+})
+
 it('sends a rule’s mails in the name of whoever wrote it, not of who adds the deal', async () => {
-  const rule = (id: string) => ({ id, name: id, trigger: 'deal_created', enabled: true, steps: [] })
+  const rule = (id: string) => ({
+    id,
+    name: id,
+    trigger: 'deal_created',
+    enabled: true,
+    conditions: [],
+    actions: [],
+  })
   const save = (person: TestUser, value: object[]) =>
     person.client
       .from('dealwright_settings')
@@ -133,8 +148,13 @@ it('keeps the way of a deal as it was, and its proposal’s link from those who 
 
 it('goes on each day, whatever a reminder says', async () => {
   await addDeal('Quiet', { owner_id: ann.id })
-  for (const inactivityDays of [2.5, 99_999_999_999, 'soon']) {
-    const value = [{ type: 'inactivity', enabled: true, name: 'Quiet', inactivityDays }]
+  const quiet = { type: 'inactivity', enabled: true }
+  for (const reminder of [
+    ...[2.5, 99_999_999_999, 'soon'].map((days) => ({ name: 'Quiet', inactivityDays: days })),
+    // Due at once, and without a word.
+    { inactivityDays: 0 },
+  ]) {
+    const value = [{ ...quiet, ...reminder }]
     await ben.client
       .from('dealwright_settings')
       .upsert(
@@ -142,7 +162,7 @@ it('goes on each day, whatever a reminder says', async () => {
         { onConflict: 'workspace_id,key' },
       )
     const { error } = await backend.service.rpc('dealwright_daily', { p_workspace_id: workspaceId })
-    expect(error, String(inactivityDays)).toBeNull()
+    expect(error, JSON.stringify(reminder)).toBeNull()
   }
 })
 

@@ -4,17 +4,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { type CrmSettings, usualSettings } from '#lib/deals/dealSettings.ts'
-
-/** The settings that are known here, over the usual ones; a value of another kind is left out. */
-export function readSettings(rows: readonly { key: string; value: unknown }[]): CrmSettings {
-  const isKind = (value: unknown, usual: unknown) =>
-    typeof value === typeof usual && Array.isArray(value) === Array.isArray(usual)
-  const known = rows.filter(
-    ({ key, value }) =>
-      key in usualSettings && isKind(value, usualSettings[key as keyof CrmSettings]),
-  )
-  return { ...usualSettings, ...Object.fromEntries(known.map(({ key, value }) => [key, value])) }
-}
+import { readDealSettings } from '#lib/deals/readDealSettings.ts'
 
 export const settingsOf = (workspaceId: string) =>
   tableQuery<CrmSettings>({
@@ -22,12 +12,13 @@ export const settingsOf = (workspaceId: string) =>
     tables: ['dealwright_settings'],
     isKept: true,
     read: async (signal) =>
-      readSettings(
+      readDealSettings(
         dataOf(
           await supabase
             .from('dealwright_settings')
             .select('key, value')
             .eq('workspace_id', workspaceId)
+            .in('key', Object.keys(usualSettings))
             .abortSignal(signal),
         ) ?? [],
       ),

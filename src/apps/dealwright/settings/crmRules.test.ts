@@ -158,6 +158,33 @@ it('takes what a form sends as people write it, also once its pipeline went into
   ])
 })
 
+it('answers the visitor of a plain form in words', async () => {
+  const send = async (body: string | FormData, key = 'dwt_form') => {
+    const address = `http://backend.test/functions/v1/dealwright-webhook-inbound?key=${key}`
+    const headers = { accept: 'text/html,*/*;q=0.8' }
+    const form = typeof body === 'string' ? new URLSearchParams(body) : body
+    const request = new Request(address, { method: 'POST', headers, body: form })
+    const response = await backend.app.fetch(request)
+    return [response.headers.get('content-type')?.split(';')[0], await response.text()]
+  }
+  const whole = new FormData()
+  whole.set('email', 'kim@example.com')
+  const answers = [
+    await send('email=kim'),
+    await send(`email=kim@example.com&name=${'x'.repeat(501)}`),
+    await send('email=kim@example.com', 'dwt_old'),
+    await send(whole),
+  ]
+  expect(answers).toEqual(
+    [
+      'An e-mail address is needed. Please go back and correct it.',
+      'The name is too long. Please go back and correct it.',
+      'Your message did not arrive. Please try again later.',
+      'Thank you. We will get back to you.',
+    ].map((text) => ['text/plain', text]),
+  )
+})
+
 it('writes the audit log itself', async () => {
   const forged = { workspace_id: workspaceId, action: 'deleted', entity_type: 'deal' }
   const added = await ben.client.from('dealwright_audit_log').insert(forged as never)
@@ -179,6 +206,122 @@ it('writes the audit log itself', async () => {
     .eq('entity_title', 'Gone')
     .order('created_at')
   expect(data).toEqual(['won', 'changed', 'deleted'].map((action) => ({ user_id: ben.id, action })))
+})
+
+it('leaves no way around a deal’s history, or that of the figures', async () => {
+  const [, second, third] = await stagesOf(ann)
+  const deal = await addDeal(ann, 'Taken', { owner_id: ann.id })
+  // As one that is called merged, or deleted for a moment.
+  await change(ben, deal.id, { merged_into: deal.id })
+  expect((await change(ben, deal.id, { stage_id: second!.id })).merged_into).toBeNull()
+  await change(ben, deal.id, { deleted_at: new Date().toISOString() })
+  await change(ben, deal.id, { stage_id: third!.id })
+  await change(ben, deal.id, { deleted_at: null })
+  const { data: moves } = await ann.client
+    .from('dealwright_activities')
+    .select('stage_id')
+    .match({ deal_id: deal.id, type: 'stage_change' })
+    .order('created_at')
+  expect(moves).toEqual([{ stage_id: second!.id }, { stage_id: third!.id }])
+
+  // A merged deal would go on under a name of its own, and write into the other.
+  const copy = await addDeal(ann, 'Copy')
+  const ids = { p_primary_id: deal.id, p_duplicate_ids: [copy.id] }
+  expect((await ben.client.rpc('dealwright_merge_deals', ids)).error).toBeNull()
+  const back = await change(ben, copy.id, { deleted_at: null, merged_into: null })
+  expect([back.deleted_at, back.merged_into]).toEqual([expect.any(String), deal.id])
+
+  const rate = { workspace_id: workspaceId, from_currency: 'EUR', to_currency: 'USD', rate: 1000 }
+  await ben.client.from('dealwright_exchange_rates').insert(rate)
+  await addDeal(ben, 'Won from nowhere', { outcome: 'won', currency: 'EUR', is_imported: true })
+  await ben.client.from('dealwright_exchange_rates').delete().eq('workspace_id', workspaceId)
+  await change(ben, deal.id, { company_name: 'Acme Inc' })
+  await ben.client.rpc('dealwright_merge_companies', {
+    p_workspace_id: workspaceId,
+    p_name: 'Acme',
+    p_company_id: 'acme',
+    p_duplicate_names: ['Acme Inc'],
+  })
+  const { data: log } = await ann.client
+    .from('dealwright_audit_log')
+    .select('action, entity_title')
+    .in('entity_type', ['exchange rate', 'closed deal', 'company'])
+    .order('created_at')
+  expect(log?.map(({ action, entity_title }) => `${action} ${entity_title}`)).toEqual([
+    'added 1000 USD for 1 EUR',
+    'added Won from nowhere',
+    'removed 1000 USD for 1 EUR',
+    'merged Acme',
+  ])
+})
+
+const wholeRule = {
+  id: 'r',
+  name: 'Proposal',
+  trigger: 'deal_created',
+  enabled: false,
+  conditions: [],
+  actions: [],
+}
+
+it('keeps a rule that asks for a stage when that is renamed', async () => {
+  const condition = { field: 'stage', operator: 'equals', value: 'Proposal' }
+  const other = { field: 'title', operator: 'equals', value: 'Proposal' }
+  const rule = { ...wholeRule, conditions: [condition, other] }
+  const table = () => ann.client.from('dealwright_settings')
+  await table().insert({ workspace_id: workspaceId, key: 'automations', value: [rule] })
+  const stages = () => ann.client.from('dealwright_stages')
+  await stages().update({ name: 'The "offer"' }).eq('name', 'Proposal')
+  const { data } = await table().select('value').eq('key', 'automations').single()
+  const renamed = { ...condition, value: 'The "offer"' }
+  expect(data?.value).toMatchObject([{ ...rule, conditions: [renamed, other] }])
+  await table().delete().eq('key', 'automations')
+})
+
+it('takes nothing that would keep everybody else from working', async () => {
+  const long = ['x'.repeat(3_000_000)]
+  const own = { workspace_id: workspaceId }
+  const { client } = ben
+  const refused = await Promise.all([
+    client.from('dealwright_settings').insert({ ...own, key: 'notes', value: long }),
+    // One that no screen could show would act unseen.
+    client
+      .from('dealwright_settings')
+      .insert({ ...own, key: 'automations', value: [{ ...wholeRule, actions: null }] }),
+    client.from('dealwright_contacts').insert({ ...own, name: 'Long', tags: long }),
+    client.from('dealwright_custom_fields').insert({ ...own, name: 'Long', options: long }),
+    client.rpc('dealwright_change_entry', { p_workspace_id: workspaceId, p_key: 'goals' }),
+  ])
+  const codes = refused.map(({ error }) => error?.code)
+  expect(codes).toEqual(['23514', '23514', '23514', '23514', 'PT422'])
+  await expect(addDeal(ben, 'Nowhere', { position: 'NaN' })).rejects.toMatchObject({
+    code: '23514',
+  })
+})
+
+it('asks for the rates of each currency once it is used, also in a rule', async () => {
+  const rates = { p_base_currency: 'USD', p_source: 'daily', p_rates: { EUR: 0.9 } }
+  await backend.service.rpc('ledgra_store_fx_rates', rates)
+  const asked = async (currency: string) => {
+    await addDeal(eve, currency, { currency })
+    await eve.client.rpc('dealwright_rates', { p_workspace_id: foreignWorkspaceId })
+    const { data } = await backend.service
+      .from('due_work')
+      .select('payload')
+      .eq('kind', 'dealwright-rates')
+      .like('occasion', `${foreignWorkspaceId}% JPY`)
+    return data?.length
+  }
+  expect([await asked('EUR'), await asked('JPY')]).toEqual([0, 1])
+  const condition = { field: 'value', operator: 'greater_than', value: '5', currency: 'CHF' }
+  const rule = { ...wholeRule, workflowSteps: [{ type: 'condition', condition }] }
+  await eve.client
+    .from('dealwright_settings')
+    .insert({ workspace_id: foreignWorkspaceId, key: 'automations', value: [rule] })
+  const used = { p_base_currency: 'USD', p_source: 'daily', p_rates: { CHF: 0.8 } }
+  await backend.service.rpc('ledgra_store_fx_rates', used)
+  const { data } = await eve.client.rpc('dealwright_rates', { p_workspace_id: foreignWorkspaceId })
+  expect(data).toContainEqual({ currency: 'CHF', rate: 1.25 })
 })
 
 it('hides everything on a reset, and brings it back without what was deleted before', async () => {

@@ -12,7 +12,7 @@ import { useBusy } from '#core/ui/useBusy.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { BrandLogoTile } from './BrandLogoTile.tsx'
-import { brandList } from './brandList.ts'
+import { withOwnBrands } from './brandList.ts'
 import { useBrandLogoOverrides } from './brandLogos.ts'
 import {
   analyseAllLogos,
@@ -56,10 +56,13 @@ export default function BrandLogoBoard() {
   const [isBusy, run] = useBusy()
   const canEdit = reaches(currentWorkspace?.role, 'editor')
 
+  const latest = useRef(overrideMap)
+  latest.current = overrideMap
+
   const place: RunPlace = {
     workspaceId: currentWorkspace?.id,
     userId: user?.id,
-    chosen: new Set(overrideMap.keys()),
+    isChosen: (name) => latest.current.has(name),
     saveOverride,
     onProgress: setProgress,
     isCancelled: () => isCancelled.current,
@@ -70,7 +73,8 @@ export default function BrandLogoBoard() {
     run(() => work(place))
   }
   const sought = search.trim().toLowerCase()
-  const shown = brandList.filter(({ name }) => name.toLowerCase().includes(sought))
+  const brands = withOwnBrands(overrideMap.keys())
+  const shown = brands.filter(({ name }) => name.toLowerCase().includes(sought))
   const groups = Map.groupBy(shown, ({ category }) => category)
   const editable = workspaces.filter(({ role }) => reaches(role, 'editor')).map(({ id }) => id)
   return (
@@ -78,9 +82,10 @@ export default function BrandLogoBoard() {
       <Toolbar>
         <SearchField label="Search brands" value={search} onValueChange={setSearch} />
         <p className="text-muted-foreground">
-          {overrideMap.size} of {brandList.length} chosen for this workspace
+          {overrideMap.size} of {brands.length} chosen for this workspace
         </p>
-        {canEdit && (
+        {/* What was chosen isn't missing, and whoever replaces it is told how much that is. */}
+        {canEdit && query.data && (
           <DropdownMenu
             align="end"
             trigger={
@@ -111,7 +116,7 @@ export default function BrandLogoBoard() {
         )}
         <Button
           variant="outline"
-          className={canEdit ? undefined : 'ml-auto'}
+          className={canEdit && query.data ? undefined : 'ml-auto'}
           onClick={() =>
             exportLogoArchive(
               currentWorkspace?.id ?? '',

@@ -155,7 +155,7 @@ export function BrandLogoPicker({
               onOpenChange(false)
             }}
           >
-            Back to the logo that comes along
+            {brand.logoUrl ? 'Back to the logo that comes along' : 'Remove this logo'}
           </Button>
         )}
       </DialogFooter>

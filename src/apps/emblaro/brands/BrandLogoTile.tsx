@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { localBrandLogos } from '#core/apps/providers/localBrandLogos.ts'
+import { imageAddress } from '#core/apps/imageAddress.ts'
+import { isKnownLogo, localBrandLogos } from '#core/apps/providers/localBrandLogos.ts'
 import { cn } from '#core/ui/cn.ts'
 import { Checkerboard } from '../parts/Checkerboard.tsx'
 import { BrandLogoPicker } from './BrandLogoPicker.tsx'
@@ -16,7 +17,7 @@ interface BrandLogoTileProps {
 export function BrandLogoTile({ brand, override, onSave, onRemove }: BrandLogoTileProps) {
   const [isOpen, setOpen] = useState(false)
   const [failed, setFailed] = useState<string>()
-  const url = override?.selected_url ?? brand.logoUrl
+  const url = override ? (imageAddress(override.selected_url) ?? '') : brand.logoUrl
   return (
     <>
       <button
@@ -43,7 +44,9 @@ export function BrandLogoTile({ brand, override, onSave, onRemove }: BrandLogoTi
               onError={() => setFailed(url)}
               className={cn(
                 'max-h-12 max-w-12 object-contain',
-                !override && localBrandLogos[brand.name]?.invertInDark && 'dark:invert',
+                isKnownLogo(brand.name, url) &&
+                  localBrandLogos[brand.name]?.invertInDark &&
+                  'dark:invert',
               )}
             />
           ) : (

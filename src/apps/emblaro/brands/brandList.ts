@@ -119,3 +119,15 @@ export function buildBrandList(): BrandListEntry[] {
 }
 
 export const brandList: readonly BrandListEntry[] = buildBrandList()
+
+const listed = new Set(brandList.map(({ name }) => name))
+export const isListed = (name: string): boolean => listed.has(name)
+
+/** The list, and after it what a workspace gave a logo beyond it, such as its customers. */
+export const withOwnBrands = (chosen: Iterable<string>): BrandListEntry[] => [
+  ...brandList,
+  ...[...chosen]
+    .filter((name) => !isListed(name))
+    .sort((a, b) => a.localeCompare(b))
+    .map((name) => ({ name, domain: '', logoUrl: '', category: 'Other' as const })),
+]

@@ -9,7 +9,7 @@ import { readPicture } from '#core/files/readPicture.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { cleanLogo, isStoredLogo, storeBrandLogo } from './storeBrandLogo.ts'
+import { cleanLogo, fileNameFor, isStoredLogo, storeBrandLogo } from './storeBrandLogo.ts'
 
 export type BrandLogoOverride = Row<'emblaro_brand_logo_overrides'>
 export type LogoSource = 'wikipedia' | 'brandfetch' | 'google' | 'manual'
@@ -54,6 +54,7 @@ export async function storeChoice(
           workspaceId,
           brandName,
           await cleanLogo(await readPicture(selectedUrl, workspaceId), cutsWhite),
+          fileNameFor(brandName, selectedUrl),
         )
   await storeRow(workspaceId, userId, brandName, address, source)
 }

@@ -7,7 +7,7 @@ import { plural } from '#lib/text.ts'
 import { type BrandListEntry, brandList } from './brandList.ts'
 import { type LogoChoice, storeRow } from './brandLogos.ts'
 import { fetchLogoServiceLogo, findBestLogo } from './findLogos.ts'
-import { cleanLogo, type LogoFile, storeBrandLogo } from './storeBrandLogo.ts'
+import { cleanLogo, fileNameFor, type LogoFile, storeBrandLogo } from './storeBrandLogo.ts'
 
 export interface BulkLogoProgress {
   total: number
@@ -21,8 +21,8 @@ export interface BulkLogoProgress {
 export interface RunPlace {
   workspaceId: string | undefined
   userId: string | undefined
-  /** The brands for which the workspace has chosen a logo. */
-  chosen: ReadonlySet<string>
+  /** Whether the workspace has a logo of its own for a brand, as of now: colleagues choose during a run, too. */
+  isChosen: (brandName: string) => boolean
   saveOverride: (choice: LogoChoice) => Promise<unknown>
   onProgress: (progress: BulkLogoProgress | undefined) => void
   /** Read before each brand. */
@@ -43,25 +43,26 @@ const mayReplace = async (count: number): Promise<boolean> =>
 interface Run {
   brands: readonly BrandListEntry[]
   mode?: BulkLogoProgress['mode']
+  /** Leaves alone what somebody has chosen. */
+  isForMissing?: boolean
   find: (brand: BrandListEntry) => ReturnType<typeof findBestLogo>
   done: (stored: number, skipped: number) => string
   cancelled: (stored: number) => string
 }
 
-/** Whether a logo that was found could also be fetched and stored. */
-const isSaved = async (
-  { saveOverride }: RunPlace,
-  { name }: BrandListEntry,
-  logo: Awaited<ReturnType<Run['find']>>,
-): Promise<boolean> =>
-  logo !== undefined &&
-  saveOverride({ brandName: name, selectedUrl: logo.url, source: logo.source }).then(
-    () => true,
-    () => false,
-  )
-
 /** One brand after the other. What counts is what was stored. */
-async function runBrands(place: RunPlace, { brands, mode, find, done, cancelled }: Run) {
+async function runBrands(
+  place: RunPlace,
+  { brands, mode, isForMissing, find, done, cancelled }: Run,
+) {
+  /** Whether a logo that was found could also be fetched and stored. */
+  const isSaved = async ({ name }: BrandListEntry, logo: Awaited<ReturnType<Run['find']>>) =>
+    logo !== undefined &&
+    !(isForMissing && place.isChosen(name)) &&
+    place.saveOverride({ brandName: name, selectedUrl: logo.url, source: logo.source }).then(
+      () => true,
+      () => false,
+    )
   const progress: BulkLogoProgress = {
     total: brands.length,
     done: 0,
@@ -79,9 +80,9 @@ async function runBrands(place: RunPlace, { brands, mode, find, done, cancelled 
     const found = await find(brand).catch(() => undefined)
     const file = logoFileOf(brand.name)
     const isStored =
-      (await isSaved(place, brand, found)) ||
+      (await isSaved(brand, found)) ||
       // Without a network, the logo that comes along serves.
-      (await isSaved(place, brand, file ? { url: file, source: 'google' } : undefined))
+      (await isSaved(brand, file ? { url: file, source: 'google' } : undefined))
     if (isStored) progress.success += 1
     else progress.errors += 1
     progress.done += 1
@@ -99,24 +100,25 @@ const hasPlace = ({ workspaceId }: RunPlace): boolean => {
 
 export async function fillMissingLogos(place: RunPlace): Promise<void> {
   if (!hasPlace(place)) return
-  const brands = brandList.filter(({ name }) => !place.chosen.has(name))
+  const brands = brandList.filter(({ name }) => !place.isChosen(name))
   if (brands.length === 0) {
     toast.success('All brands already have logos!')
     return
   }
   await runBrands(place, {
     brands,
+    isForMissing: true,
     find: ({ name, domain }) => findBestLogo(name, domain, place.workspaceId!),
     done: (stored, skipped) => `Bulk fetch complete: ${stored} saved, ${skipped} skipped`,
     cancelled: (stored) => `Fetch cancelled — saved ${stored} logos`,
   })
 }
 
-const chosenAmong = ({ chosen }: RunPlace, brands: readonly BrandListEntry[]): number =>
-  brands.filter(({ name }) => chosen.has(name)).length
+const countChosen = ({ isChosen }: RunPlace): number =>
+  brandList.filter(({ name }) => isChosen(name)).length
 
 export async function analyseAllLogos(place: RunPlace): Promise<void> {
-  if (!hasPlace(place) || !(await mayReplace(chosenAmong(place, brandList)))) return
+  if (!hasPlace(place) || !(await mayReplace(countChosen(place)))) return
   await runBrands(place, {
     brands: brandList,
     mode: 'analyze',
@@ -127,7 +129,7 @@ export async function analyseAllLogos(place: RunPlace): Promise<void> {
 }
 
 export async function refetchFromLogoService(place: RunPlace): Promise<void> {
-  if (!hasPlace(place) || !(await mayReplace(chosenAmong(place, brandList)))) return
+  if (!hasPlace(place) || !(await mayReplace(countChosen(place)))) return
   await runBrands(place, {
     brands: brandList,
     mode: 'logodev',
@@ -138,12 +140,12 @@ export async function refetchFromLogoService(place: RunPlace): Promise<void> {
 }
 
 /** How many logos these workspaces have chosen for the brands of the list. */
-type CountChosen = (workspaceIds: readonly string[], brands: readonly string[]) => Promise<number>
+type CountIn = (workspaceIds: readonly string[], brands: readonly string[]) => Promise<number>
 
 export async function saveDefaultsToAllWorkspaces(
   place: RunPlace,
   workspaceIds: readonly string[],
-  countChosen: CountChosen,
+  countIn: CountIn,
 ): Promise<void> {
   const { userId } = place
   if (!userId || workspaceIds.length === 0) {
@@ -156,7 +158,7 @@ export async function saveDefaultsToAllWorkspaces(
     return
   }
   const names = brands.map(({ name }) => name)
-  if (!(await mayReplace(await countChosen(workspaceIds, names)))) return
+  if (!(await mayReplace(await countIn(workspaceIds, names)))) return
 
   const total = brands.length * workspaceIds.length
   const progress = {
@@ -181,7 +183,12 @@ export async function saveDefaultsToAllWorkspaces(
     await Promise.all(
       workspaceIds.map(async (workspaceId) => {
         try {
-          const address = await storeBrandLogo(workspaceId, name, await logo)
+          const address = await storeBrandLogo(
+            workspaceId,
+            name,
+            await logo,
+            fileNameFor(name, logoUrl),
+          )
           await storeRow(workspaceId, userId, name, address, 'google')
           progress.success += 1
           stored.add(name)

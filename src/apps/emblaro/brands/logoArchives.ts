@@ -1,13 +1,14 @@
 import { unzip, zip } from 'fflate'
+import { logoFileOf } from '#core/apps/providers/knownLogos.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { readPicture } from '#core/files/readPicture.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { toast } from '#core/ui/toast.tsx'
-import { brandList } from './brandList.ts'
+import { brandList, isListed, withOwnBrands } from './brandList.ts'
 import { storeRow } from './brandLogos.ts'
 import type { RunPlace } from './brandRuns.ts'
 import { dashedName, fileSlugOf } from './brandSlug.ts'
-import { cleanLogo, storeBrandLogo } from './storeBrandLogo.ts'
+import { cleanLogo, fileNameFor, type LogoFile, storeBrandLogo } from './storeBrandLogo.ts'
 
 const types: Record<string, string> = {
   png: 'image/png',
@@ -61,6 +62,14 @@ async function unpack(file: File): Promise<[string, Uint8Array<ArrayBuffer>][]> 
   return Object.entries(files) as [string, Uint8Array<ArrayBuffer>][]
 }
 
+/** An archive from here holds the logos that come along, too. They stay what they are. */
+async function isUsual(name: string, { content }: LogoFile, workspaceId: string): Promise<boolean> {
+  const file = logoFileOf(name)
+  if (!file) return false
+  const usual = await cleanLogo(await readPicture(file, workspaceId))
+  return (await usual.content.text()) === (await content.text())
+}
+
 export async function importLogoArchive(file: File, place: RunPlace): Promise<void> {
   const { workspaceId, userId } = place
   if (!workspaceId || !userId) {
@@ -91,7 +100,10 @@ export async function importLogoArchive(file: File, place: RunPlace): Promise<vo
       try {
         const picture = new Blob([bytes], { type: types[extensionOf(path)] })
         const logo = await cleanLogo(picture)
-        const address = await storeBrandLogo(workspaceId, name, logo, fileSlugOf(base))
+        const slug = (await isUsual(name, logo, workspaceId))
+          ? fileNameFor(name, logoFileOf(name))
+          : fileSlugOf(base)
+        const address = await storeBrandLogo(workspaceId, name, logo, slug)
         await storeRow(workspaceId, userId, name, address, 'manual')
         progress.success += 1
       } catch {
@@ -122,6 +134,9 @@ export function endingOf(address: string, type: string): string {
   return endings.includes(ending) ? ending : 'png'
 }
 
+/** An import finds the brand again by the name of its file. */
+const entryOf = (name: string) => (isListed(name) ? dashedName(name) : name.replace(/[/\\]/g, '-'))
+
 /** Every brand's logo as it is now, in one archive. */
 export async function exportLogoArchive(
   workspaceId: string,
@@ -130,13 +145,13 @@ export async function exportLogoArchive(
   try {
     const files: Record<string, Uint8Array> = {}
     await Promise.all(
-      brandList.map(async ({ name, logoUrl }) => {
+      withOwnBrands(chosen.keys()).map(async ({ name, logoUrl }) => {
         const address = chosen.get(name) ?? logoUrl
         if (!address) return
         // One that can't be had is left out.
         const picture = await readPicture(address, workspaceId).catch(() => undefined)
         if (!picture?.size) return
-        files[`${dashedName(name)}.${endingOf(address, picture.type)}`] = new Uint8Array(
+        files[`${entryOf(name)}.${endingOf(address, picture.type)}`] = new Uint8Array(
           await picture.arrayBuffer(),
         )
       }),

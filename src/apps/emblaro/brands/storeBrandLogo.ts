@@ -1,6 +1,9 @@
+import { logoFileOf } from '#core/apps/providers/knownLogos.ts'
+import { copySign } from '#core/apps/providers/localBrandLogos.ts'
 import { sanitizeSvgMarkup } from '#core/apps/sanitizeSvgMarkup.ts'
 import { supabase } from '#core/data/client.ts'
 import { drawAnew } from '#core/files/drawAnew.ts'
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { asFile, withViewBox } from '../parts/svgSize.ts'
 import { fileSlugOf } from './brandSlug.ts'
 import { withoutWhite } from './removeWhiteBackground.ts'
@@ -44,6 +47,10 @@ export async function storeBrandLogo(
   return `${bucket().getPublicUrl(path).data.publicUrl}?v=${Date.now()}`
 }
 
+/** The name under which a brand's logo is stored when it is taken from this address. */
+export const fileNameFor = (name: string, address: string | undefined): string =>
+  fileSlugOf(name) + (address === logoFileOf(name) ? copySign : '')
+
 /** A logo that already lies with the workspace is no copy to be made. */
 export const isStoredLogo = (workspaceId: string, address: string): boolean =>
-  address.startsWith(bucket().getPublicUrl(`${workspaceId}/`).data.publicUrl)
+  publicFileAddress(address).startsWith(bucket().getPublicUrl(`${workspaceId}/`).data.publicUrl)

@@ -30,7 +30,8 @@ export function LogoVariant({ id, settings, markup, mode = 'full' }: LogoVariant
   const mark = (share: number, strokeWidth: number) => (
     <BrandMark
       markup={markup}
-      color={scheme.iconColor}
+      // The drawing that stands in has no colours of its own, and its ground isn't that of the page.
+      color={scheme.iconColor ?? (markup ? undefined : scheme.textColor)}
       size={(size * share * markScale) / 100}
       strokeWidth={strokeWidth}
     />

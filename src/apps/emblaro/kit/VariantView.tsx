@@ -66,8 +66,11 @@ export default function VariantView() {
               )}
             >
               <span
-                style={{ zoom: zoomOf(variant.id, settings.brandName) }}
-                className="grid w-full flex-1 place-items-center overflow-hidden"
+                style={{
+                  background: schemes.own.ground,
+                  zoom: zoomOf(variant.id, settings.brandName),
+                }}
+                className="mb-1.5 grid w-full flex-1 place-items-center overflow-hidden rounded-md"
               >
                 <LogoVariant
                   id={variant.id}
@@ -97,6 +100,8 @@ interface VariantControlsProps {
 }
 
 function VariantControls({ settings, onChange, children }: VariantControlsProps) {
+  /** While it is cleared to be written anew, the company's name doesn't come back into the field. */
+  const [typed, setTyped] = useState<string>()
   const slider = (
     label: string,
     key: 'size' | 'markScale' | 'letterSpacing',
@@ -118,8 +123,12 @@ function VariantControls({ settings, onChange, children }: VariantControlsProps)
       <Field label="Name">
         <Input
           maxLength={60}
-          value={settings.brandName}
-          onValueChange={(brandName) => onChange({ brandName })}
+          value={typed ?? settings.brandName}
+          onValueChange={(brandName) => {
+            setTyped(brandName)
+            onChange({ brandName })
+          }}
+          onBlur={() => setTyped(undefined)}
         />
       </Field>
       <Field label="Colours">

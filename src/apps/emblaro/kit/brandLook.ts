@@ -36,12 +36,18 @@ export interface VariantSettings {
   scheme: SchemeId
 }
 
-const record = deviceRecord<Omit<VariantSettings, 'brandName'> & { brandName: string }>({
+interface StoredLook extends VariantSettings {
+  /** The workspace whose name it is: others have their own. */
+  nameOf: string
+}
+
+const record = deviceRecord<StoredLook>({
   key: 'emblaro-variant-settings',
   read: (stored) => {
     const from = readObject(stored)
     return {
       brandName: readText(from.brandName, ''),
+      nameOf: readText(from.nameOf, ''),
       size: readNumber(from.size, 120),
       markScale: readNumber(from.markScale, 60),
       letterSpacing: readNumber(from.letterSpacing, 0),
@@ -59,12 +65,18 @@ export function useBrandLook() {
   const stored = useDeviceRecord(record)
   const { currentWorkspace } = useWorkspace()
   const { activeLogo, isLoading } = useActiveBrandLogo()
-  const brandName =
-    stored.brandName || activeLogo?.name || companyNameOf(currentWorkspace) || 'Your company'
+  const workspaceId = currentWorkspace?.id ?? ''
+  const ownName = stored.nameOf === workspaceId && stored.brandName
+  const brandName = ownName || activeLogo?.name || companyNameOf(currentWorkspace) || 'Your company'
   return {
     settings: { ...stored, brandName },
     markup: activeLogo?.svg_code,
     isLoading,
-    change: (changed: Partial<VariantSettings>) => record.set({ ...record.get(), ...changed }),
+    change: (changed: Partial<VariantSettings>) =>
+      record.set({
+        ...record.get(),
+        ...changed,
+        ...(changed.brandName !== undefined && { nameOf: workspaceId }),
+      }),
   }
 }

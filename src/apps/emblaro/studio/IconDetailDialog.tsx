@@ -40,6 +40,9 @@ const usual: Replacement = {
   color_primary: null,
 }
 
+/** Every page reads the icons of its workspace: a larger drawing is kept as a file. */
+const mostOfDrawing = 50_000
+
 /** One app's icon: its look, what was drawn for it, and a picture in its place. */
 export function IconDetailDialog({
   open,
@@ -62,7 +65,7 @@ export function IconDetailDialog({
     if (!file || !currentWorkspace) return
     try {
       const icon = await cleanLogo(file)
-      if (icon.extension === 'svg') {
+      if (icon.extension === 'svg' && icon.content.size <= mostOfDrawing) {
         const svg_code = sanitizeSvgMarkup(await icon.content.text()) ?? null
         onReplace({ ...usual, svg_code })
         return

@@ -22,18 +22,18 @@ import { AppIconCell } from './AppIcons.tsx'
 import { BackupsDialog } from './BackupsDialog.tsx'
 import { drawGlyph } from './downloadIconPng.ts'
 import { IconDetailDialog } from './IconDetailDialog.tsx'
-import { effectiveIcon, type Replacement, useIconOverrides } from './iconOverrides.ts'
+import { effectiveIcon, type Replacement, useIconChanges } from './iconOverrides.ts'
 import { type StudioApp, stylePresets, useIconStyles } from './iconStyles.ts'
 import { StyleControls } from './StyleControls.tsx'
 import { studioShortcuts, useStudioShortcuts } from './useStudioShortcuts.ts'
 
 /** All apps' icons, to restyle together or one by one, and to replace. */
 export default function IconStudio() {
-  const { getBrandColor } = useAppIconOverrides()
+  const { getBrandColor, overrides } = useAppIconOverrides()
   const { currentWorkspace } = useWorkspace()
   const { open } = useFrame()
   const styles = useIconStyles()
-  const saved = useIconOverrides()
+  const saved = useIconChanges()
   const [replacements, setReplacements] = useState<Readonly<Record<string, Replacement>>>({})
   const [search, setSearch] = useState('')
   const [density, setDensity] = useState<'full' | 'compact'>('full')
@@ -57,7 +57,7 @@ export default function IconStudio() {
   )
   const shown = apps.filter(({ name }) => name.toLowerCase().includes(search.trim().toLowerCase()))
   const iconOf = (appId: string) =>
-    effectiveIcon(replacements[appId] ?? saved.overrides.find(({ app_id }) => app_id === appId))
+    effectiveIcon(replacements[appId] ?? overrides.find(({ app_id }) => app_id === appId))
   const app = apps.find(({ id }) => id === selected)
 
   const forget = (appId: string) =>

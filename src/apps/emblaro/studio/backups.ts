@@ -8,7 +8,7 @@ import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { readObject } from '#lib/read.ts'
-import { type Replacement, readIconOverrides } from './iconOverrides.ts'
+import type { Replacement } from './iconOverrides.ts'
 import { defaultIconStyle, type IconStyle } from './iconStyles.ts'
 
 export type LogoBackup = Omit<Row<'emblaro_backups'>, 'icon_data'>
@@ -58,7 +58,14 @@ export function useLogoBackups() {
         success: 'Backup created!',
         run: async () => {
           if (!workspaceId || !user) throw new Error('No workspace/user')
-          const saved = await readIconOverrides(workspaceId)
+          const saved =
+            dataOf(
+              await supabase
+                .from('emblaro_icon_overrides')
+                .select('*')
+                .eq('workspace_id', workspaceId)
+                .order('app_id'),
+            ) ?? []
           const local = Object.entries(iconOverrides).map(([app_id, replacement]) => ({
             app_id,
             source: 'local',

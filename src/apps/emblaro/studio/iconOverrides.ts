@@ -1,17 +1,11 @@
-import { useQuery } from '@tanstack/react-query'
-import { type Row, supabase } from '#core/data/client.ts'
+import type { AppIconOverride } from '#core/apps/AppIconOverridesProvider.tsx'
+import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 
-export type AppIconOverride = Row<'emblaro_icon_overrides'>
-
 /** An icon that somebody has chosen for an app. */
-export type Replacement = Pick<
-  AppIconOverride,
-  'override_type' | 'image_url' | 'svg_code' | 'color_primary'
->
+export type Replacement = Omit<AppIconOverride, 'app_id'>
 
 /** An app's icon as the workspace has it. */
 export interface EffectiveIcon {
@@ -21,19 +15,6 @@ export interface EffectiveIcon {
 }
 
 const table = 'emblaro_icon_overrides'
-
-export const readIconOverrides = async (workspaceId: string, signal?: AbortSignal) => {
-  const rows = supabase.from(table).select('*').eq('workspace_id', workspaceId).order('app_id')
-  return dataOf(await (signal ? rows.abortSignal(signal) : rows)) ?? []
-}
-
-const overridesOf = (workspaceId: string | undefined) =>
-  tableQuery<AppIconOverride[]>({
-    key: ['emblaro-icon-overrides', workspaceId ?? null],
-    tables: [table],
-    enabled: Boolean(workspaceId),
-    read: (signal) => readIconOverrides(workspaceId ?? '', signal),
-  })
 
 /** What was chosen last counts, saved or not. */
 export function effectiveIcon(chosen: Replacement | undefined): EffectiveIcon {
@@ -46,12 +27,10 @@ export function effectiveIcon(chosen: Replacement | undefined): EffectiveIcon {
   return { source: 'default' }
 }
 
-export function useIconOverrides() {
+/** Changes the icons that everyone in the workspace sees. */
+export function useIconChanges() {
   const workspaceId = useWorkspace().currentWorkspace?.id
-  const query = useQuery(overridesOf(workspaceId))
   return {
-    query,
-    overrides: query.data ?? [],
     /** All of them at once: either everyone sees the new icons, or nobody. */
     saveReplacements: (replacements: Readonly<Record<string, Replacement>>) =>
       write({

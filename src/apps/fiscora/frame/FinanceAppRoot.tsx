@@ -108,6 +108,7 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
           <WeekStartContext value={formats.weekStart}>
             <AppFrame
               app="fiscora"
+              hasCompanies
               groups={groups}
               settings={settings}
               // Until both are known, nothing shows that would go away again.

@@ -3,9 +3,10 @@ import { connect } from '#core/data/client.ts'
 import type { PayrollCountryCode } from '#lib/payroll/countries.ts'
 import { payrollCountries } from '#lib/payroll/countries.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
-import type { PayrollEmployee } from '#lib/payroll/people.ts'
+import { mergeEmployees, type PayrollEmployee } from '#lib/payroll/people.ts'
 import type { TestUser } from '../../../../tests/ground/backend.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
+import { planPayRun } from './runs/candidates.ts'
 import { type EarlierPays, taxFactsOf } from './runs/earlierPay.ts'
 import type { WholePayRun } from './runs/payRuns.ts'
 import { workOutAgain } from './runs/workOutAgain.ts'
@@ -216,6 +217,52 @@ it('pays nobody twice for the same days, also once HR knows them', async () => {
   )
   const there = run('US', '2026-03', { [`hr-${id}`]: facts(900) }, {}, sister!.id)
   await expect(there).rejects.toThrow('a pay run of another company')
+})
+
+it('lets a percentage follow a raise that came after the draft, and leaves what was typed', async () => {
+  const ids = (
+    await c.sql<{ id: string }>(
+      `with people as (
+         insert into crewden_employees (workspace_id, first_name, last_name, salary, hire_date)
+         select workspace_id, first_name, 'Raised', 1000, '2020-01-01' from ledgra_companies, unnest('{Gil,Hal}'::text[]) first_name
+         where id = $1 returning *)
+       insert into crewden_payroll_adjustments (workspace_id, employee_id, calculation_method, amount, percentage, status, effective_date)
+       select workspace_id, id, 'percentage', 0, 10, 'approved', '2026-11-01' from people order by first_name returning employee_id as id`,
+      [c.companyId],
+    )
+  ).map(({ id }) => id)
+  const employees = async () => {
+    const hr = (await c.call('ledgra_hr_people', { p_company_id: c.companyId })) as never
+    return mergeEmployees(c.companyId, hr, []).filter((one) => ids.includes(one.crewden_id!))
+  }
+  const plan = async (month: string) => {
+    const period = { pay_period_start: `${month}-01`, pay_period_end: `${month}-30` }
+    const rest = { country: 'AE', pay_frequency: 'monthly', payment_date: `${month}-28` } as const
+    const known = { home: 'AE', leave: [], tables: [], paid: {}, earlier: {} } as const
+    const planned = { employees: await employees(), period: { ...period, ...rest }, ...known }
+    return { period: planned.period, lines: planPayRun(planned).lines }
+  }
+  const bonuses = (lines: readonly { employee_name: string; bonus: number }[]) =>
+    Object.fromEntries(lines.map((line) => [line.employee_name, line.bonus]))
+  const { period, lines: p_lines } = await plan('2026-11')
+  expect(bonuses(p_lines)).toEqual({ 'Gil Raised': 100, 'Hal Raised': 100 })
+  const p_run = { ...period, currency: 'AED' }
+  const draft = await c.call('ledgra_save_pay_run', { p_company_id: c.companyId, p_run, p_lines })
+  const linesOf = async () =>
+    (await c.owner.client.from('ledgra_pay_run_lines').select().eq('pay_run_id', draft.id)).data!
+
+  await c.sql('update crewden_salaries set salary = 2000 where employee_id = any ($1)', [ids])
+  const hal = (await linesOf()).find((line) => line.employee_name === 'Hal Raised')!
+  const typed = workOutLine({ ...hal, bonus: 70 }, period, [])
+  await c.call('ledgra_save_pay_run_line', { p_line: { id: hal.id, ...typed } })
+  connect(c.owner.client)
+  const { data: run } = await c.owner.client.from('ledgra_pay_runs').select().eq('id', draft.id)
+  await workOutAgain({ ...run![0], lines: await linesOf() } as unknown as WholePayRun, {
+    ...{ employees: await employees(), leave: [], tables: [], earlier: {} },
+  })
+  expect(bonuses(await linesOf())).toEqual({ 'Gil Raised': 200, 'Hal Raised': 70 })
+  // What the draft has is proposed to no other pay run.
+  expect(bonuses((await plan('2026-12')).lines)).toEqual({ 'Gil Raised': 0, 'Hal Raised': 0 })
 })
 
 it('knows what the year brought so far, and makes one form of it for whom HR took over', async () => {

@@ -28,9 +28,9 @@ export function CustomColorsEditor({ colors, onChange }: CustomColorsEditorProps
   const current = open === undefined ? undefined : colors[open]
   const replace = (color: string) => onChange(colors.toSpliced(open!, 1, color))
   return (
-    <fieldset className="flex flex-col gap-2">
+    <fieldset aria-label="Custom Colors" className="flex flex-col gap-2">
       <div className="flex items-center justify-between">
-        <legend className="float-left font-medium">Custom Colors</legend>
+        <span className="font-medium">Custom Colors</span>
         <Button
           variant="ghost"
           size="sm"

@@ -1,3 +1,4 @@
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { assets, publicAddress } from './assets.ts'
@@ -9,7 +10,8 @@ interface PictureChoiceProps {
 }
 
 /** A picture of the asset library. */
-export function PictureChoice({ workspaceId, value, onChange }: PictureChoiceProps) {
+export function PictureChoice({ workspaceId, value: stored, onChange }: PictureChoiceProps) {
+  const value = publicFileAddress(stored)
   const pictures = assets
     .useList(workspaceId)
     .rows.filter(({ mime_type }) => mime_type.startsWith('image/'))

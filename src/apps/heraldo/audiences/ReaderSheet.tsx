@@ -10,20 +10,58 @@ import { DialogBody, DialogFooter, Sheet } from '#core/ui/Dialog.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { relativeTime } from '../parts/relativeTime.ts'
+import { type Touch, TouchList } from '../figures/parts/TouchList.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import type { Reader } from '../records/audiences.ts'
 import { ReaderDialog } from './ReaderDialog.tsx'
 
+/** So many events of each kind, and of all together. */
+const shown = 50
+
+interface Happened extends Omit<Touch, 'kind'> {
+  heraldo_campaigns: { name: string } | null
+}
+
 const profileOf = (reader: Reader) =>
   tableQuery({
     key: ['heraldo-subscriber-profile', reader.id],
-    tables: ['heraldo_sends', 'heraldo_audience_subscribers', 'heraldo_subscriber_preferences'],
+    tables: [
+      'heraldo_sends',
+      'heraldo_open_events',
+      'heraldo_link_clicks',
+      'heraldo_events',
+      'heraldo_audience_subscribers',
+      'heraldo_subscriber_preferences',
+    ],
     read: async () => {
-      const [sends, memberships, preferences] = await Promise.all([
+      const latest = { ascending: false }
+      const [opens, clicks, purchases, sends, memberships, preferences] = await Promise.all([
+        supabase
+          .from('heraldo_open_events')
+          .select('at:opened_at, device, country, heraldo_campaigns(name)')
+          .eq('subscriber_id', reader.id)
+          .order('opened_at', latest)
+          .limit(shown),
+        supabase
+          .from('heraldo_link_clicks')
+          .select('at:clicked_at, about:url, device, country, heraldo_campaigns(name)')
+          .eq('subscriber_id', reader.id)
+          .order('clicked_at', latest)
+          .limit(shown),
+        supabase
+          .from('heraldo_events')
+          .select(
+            'at:occurred_at, amount, currency, heraldo_campaigns!heraldo_events_campaign_id_fkey(name)',
+          )
+          .eq('subscriber_id', reader.id)
+          .not('amount', 'is', null)
+          .order('occurred_at', latest)
+          .limit(shown),
         supabase
           .from('heraldo_sends')
-          .select('id, sent_at, opened_at, clicked_at, bounced_at, heraldo_campaigns(name)')
+          .select(
+            'id, sent_at, opened_at, clicked_at, bounced_at, unsubscribed_at, complained_at, error_message, heraldo_campaigns(name)',
+          )
           .eq('subscriber_id', reader.id)
           .order('sent_at', { ascending: false, nullsFirst: false })
           .order('id')
@@ -38,7 +76,39 @@ const profileOf = (reader: Reader) =>
           .eq('subscriber_id', reader.id)
           .maybeSingle(),
       ])
+      const of = (kind: string, rows: readonly Happened[]) =>
+        rows.map(({ heraldo_campaigns: campaign, ...row }) => ({
+          ...row,
+          kind,
+          campaign_name: campaign?.name,
+        }))
+      const stamped = (
+        kind: string,
+        column: 'sent_at' | 'bounced_at' | 'unsubscribed_at' | 'complained_at',
+      ) =>
+        of(
+          kind,
+          (dataOf(sends) ?? []).flatMap(({ [column]: at, error_message, heraldo_campaigns }) =>
+            at ? [{ at, about: kind === 'bounced' ? error_message : null, heraldo_campaigns }] : [],
+          ),
+        )
+      const events = [
+        ...stamped('sent', 'sent_at'),
+        ...stamped('bounced', 'bounced_at'),
+        ...stamped('unsubscribed', 'unsubscribed_at'),
+        ...stamped('complained', 'complained_at'),
+        ...of('opened', dataOf(opens) ?? []),
+        ...of('clicked', dataOf(clicks) ?? []),
+        ...of(
+          'bought',
+          (dataOf(purchases) ?? []).map(({ amount, currency, ...row }) => ({
+            ...row,
+            about: `${amount} ${currency}`,
+          })),
+        ),
+      ]
       return {
+        events: events.sort((a, b) => Date.parse(b.at) - Date.parse(a.at)).slice(0, shown),
         sends: dataOf(sends) ?? [],
         memberships: dataOf(memberships) ?? [],
         preferences: dataOf(preferences),
@@ -67,7 +137,7 @@ export function ReaderSheet({ reader, onClose }: { reader: Reader; onClose: () =
     <Sheet open onOpenChange={onClose} title={name || reader.email} description={reader.email}>
       <DialogBody>
         <QueryView query={query} failure="This reader could not be loaded.">
-          {({ sends, memberships, preferences }) => {
+          {({ events, sends, memberships, preferences }) => {
             const sent = sends.filter(({ sent_at }) => sent_at)
             const opened = sent.filter(({ opened_at }) => opened_at).length
             const clicked = sent.filter(({ clicked_at }) => clicked_at).length
@@ -106,24 +176,10 @@ export function ReaderSheet({ reader, onClose }: { reader: Reader; onClose: () =
                     </p>
                   </Section>
                 )}
-                <Section title="What they got">
-                  <ul className="flex flex-col gap-1">
-                    {sends.slice(0, 30).map((send) => (
-                      <li key={send.id} className="flex justify-between gap-3">
-                        <span className="truncate">{send.heraldo_campaigns?.name}</span>
-                        <span className="shrink-0 text-muted-foreground text-xs">
-                          {send.bounced_at
-                            ? 'Came back'
-                            : send.clicked_at
-                              ? 'Clicked'
-                              : send.opened_at
-                                ? 'Opened'
-                                : 'Sent'}{' '}
-                          {relativeTime(send.sent_at)}
-                        </span>
-                      </li>
-                    ))}
-                  </ul>
+                <Section title="What they got and did">
+                  <div className="-mx-4 divide-y">
+                    <TouchList events={events} />
+                  </div>
                 </Section>
               </>
             )

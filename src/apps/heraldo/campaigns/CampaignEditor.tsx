@@ -14,6 +14,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
+import { readTest } from '#lib/marketing/subjectTest.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { senderOf } from '../automations/automations.ts'
 import { type Campaign, changeCampaign, saveCampaign } from '../records/campaigns.ts'
@@ -23,7 +24,7 @@ import { CampaignSide } from './CampaignSide.tsx'
 import { SendDialog } from './SendDialog.tsx'
 import { StudioDialog } from './StudioDialog.tsx'
 import { TargetChoice } from './TargetChoice.tsx'
-import { readTest, TestPanel } from './TestPanel.tsx'
+import { TestPanel } from './TestPanel.tsx'
 
 const valuesOf = (campaign: Campaign) => ({
   name: campaign.name,
@@ -57,11 +58,11 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
     const change: RowChange<'heraldo_campaigns'> = Object.fromEntries(
       Object.entries(stored).filter(([key]) => changed.includes(key as keyof typeof values)),
     )
-    if (changed.includes('test')) change.ab_config = test as never
     const isDoubled = await saveCampaign(
       id,
       change,
       changed.includes('blocks') ? { opened: opened.blocks, blocks } : undefined,
+      changed.includes('test') ? { opened: opened.test, test } : undefined,
     )
     if (isDoubled) {
       toast.warning('A colleague changed the same block. Both texts are there now: keep one.')

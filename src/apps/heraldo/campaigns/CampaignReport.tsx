@@ -33,6 +33,7 @@ import {
   useSendJob,
 } from '../records/campaigns.ts'
 import { earnedBy, revenueOf } from '../records/revenue.ts'
+import { useZone } from '../settings/zone.ts'
 import { CampaignSide } from './CampaignSide.tsx'
 import { ClickMap } from './ClickMap.tsx'
 import { duplicateCampaign } from './campaignFile.ts'
@@ -59,6 +60,7 @@ const countsOf = (id: string) =>
 export function CampaignReport({ campaign }: { campaign: Campaign }) {
   const { id, workspace_id } = campaign
   const { canEdit } = useMarketing()
+  const zone = useZone()
   const figures = useQuery(figuresOf(workspace_id))
   const counts = useQuery(countsOf(id))
   const links = useQuery(linksOf(id))
@@ -172,7 +174,7 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
               <ChartCard
                 title="The first week"
                 kind="bar"
-                data={dailyEngagement(counts.data)}
+                data={dailyEngagement(counts.data, zone)}
                 xKey="label"
                 series={[
                   { key: 'opens', label: 'Opens' },

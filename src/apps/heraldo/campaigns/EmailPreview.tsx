@@ -1,5 +1,6 @@
 import { Moon } from 'lucide-react'
 import { useDeferredValue, useMemo, useState } from 'react'
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
@@ -25,7 +26,7 @@ export function EmailPreview({ campaign }: { campaign: Campaign }) {
   const shown = useDeferredValue(campaign)
   const html = useMemo(
     () =>
-      fillIn(renderEmailHtml(shown, device, client, isDark), {
+      fillIn(publicFileAddress(renderEmailHtml(shown, device, client, isDark)), {
         first_name: 'Alex',
         last_name: 'Morgan',
         email: 'alex@example.com',

@@ -9,11 +9,13 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { namesIn } from '#lib/fillIn.ts'
 import { readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { linkOf } from '#lib/marketing/emailHtml.ts'
+import { readTest } from '#lib/marketing/subjectTest.ts'
+import { daysToSend } from '#lib/marketing/warmUp.ts'
 import { counted } from '#lib/text.ts'
 import { readerFields } from '../audiences/importReaders.ts'
+import { type Domain, domains, plans } from '../domains/domains.ts'
 import { type Campaign, checkOf, startCampaign, useMailState } from '../records/campaigns.ts'
 import { customFields } from '../records/content.ts'
-import { readTest } from './TestPanel.tsx'
 
 /** How many will get it and what is still missing, before anything leaves. */
 export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose: () => void }) {
@@ -21,6 +23,7 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
   const { data: mail } = useMailState()
   const [when, setWhen] = useState<'now' | 'later'>('now')
   const [time, setTime] = useState('')
+  const isOurs = (each: Domain) => each.domain === check.data?.domain
   const gap = check.data?.gap || mail?.missing
   const recipients = check.data?.recipients ?? 0
   const custom = customFields.useList(campaign.workspace_id)
@@ -39,7 +42,10 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
   )
 
   const perDay = check.data?.per_day ?? 0
-  const days = Math.ceil(recipients / Math.max(perDay, 1))
+  const domain = domains.useList(campaign.workspace_id).rows.find(isOurs)
+  const { rows: warmups } = plans.useList(campaign.workspace_id)
+  const plan = domain && warmups.find(({ id }) => id === domain.plan_id)
+  const days = domain ? daysToSend(recipients, domain, plan) : 1
   const takesDays = perDay > 0 && days > 1
   const tested = readTest(campaign.ab_config)
 
@@ -79,8 +85,8 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
               )}
               {takesDays && (
                 <Notice title={`This takes about ${counted(days, 'day')}`}>
-                  {check.data?.domain} sends {check.data?.per_day?.toLocaleString('en')} mails a day
-                  at the moment. Your keenest readers come first.
+                  {check.data?.domain} sends {perDay.toLocaleString('en')} mails today, while it is
+                  warmed up. Your keenest readers come first.
                 </Notice>
               )}
               {check.data?.per_day === 0 && (

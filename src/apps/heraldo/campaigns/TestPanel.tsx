@@ -6,27 +6,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import { readList, readNumber, readObject, readText } from '#lib/read.ts'
-
-export interface SubjectTest {
-  is_on: boolean
-  /** Beside the campaign's own subject. */
-  subjects: string[]
-  sample_percent: number
-  hours: number
-  criteria: string
-}
-
-export function readTest(config: unknown): SubjectTest {
-  const { is_on, subjects, sample_percent, hours, criteria } = readObject(config)
-  return {
-    is_on: is_on === true,
-    subjects: readList(subjects).filter((subject) => typeof subject === 'string'),
-    sample_percent: readNumber(sample_percent, 20),
-    hours: readNumber(hours, 4),
-    criteria: readText(criteria, 'open_rate'),
-  }
-}
+import { mostSubjects, type SubjectTest } from '#lib/marketing/subjectTest.ts'
 
 const samples = [10, 20, 30, 50, 100].map((part) => ({
   value: String(part),
@@ -50,7 +30,7 @@ interface TestPanelProps {
 /** Tries further subject lines on a part of the readers; everybody else gets the better one. */
 export function TestPanel({ subject, test, onChange }: TestPanelProps) {
   const change = (next: Partial<SubjectTest>) => onChange({ ...test, ...next })
-  const { subjects } = test
+  const subjects = test.subjects.length ? test.subjects : ['']
   return (
     <Card className="flex flex-col gap-3">
       <div className="flex items-center justify-between gap-3">
@@ -63,9 +43,7 @@ export function TestPanel({ subject, test, onChange }: TestPanelProps) {
         <Switch
           aria-label="A/B test"
           checked={test.is_on}
-          onCheckedChange={(is_on) =>
-            change({ is_on, subjects: subjects.length ? subjects : [''] })
-          }
+          onCheckedChange={(is_on) => change({ is_on })}
         />
       </div>
       {test.is_on && (
@@ -92,7 +70,7 @@ export function TestPanel({ subject, test, onChange }: TestPanelProps) {
               )}
             </div>
           ))}
-          {subjects.length < 3 && (
+          {subjects.length < mostSubjects && (
             <Button
               variant="ghost"
               size="sm"

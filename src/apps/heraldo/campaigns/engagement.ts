@@ -1,19 +1,22 @@
+import { addDays } from '#lib/day.ts'
+import { dayIn } from '#lib/zone.ts'
+
 interface HalfHour {
   at: string
   opens: number
   clicks: number
 }
 
-/** Opens and clicks of the seven days from the first open on, by the reader's own clock. */
-export function dailyEngagement(counts: readonly HalfHour[]) {
+/** Opens and clicks of the seven days from the first open on, in the workspace's zone. */
+export function dailyEngagement(counts: readonly HalfHour[], zone: string) {
   const first = counts.find(({ opens }) => opens > 0)
   if (!first) return []
-  const start = new Date(first.at)
+  const byDay = Map.groupBy(counts, ({ at }) => dayIn(zone, at))
   return Array.from({ length: 7 }, (_, offset) => {
-    const day = new Date(start.getFullYear(), start.getMonth(), start.getDate() + offset)
-    const own = counts.filter(({ at }) => new Date(at).toDateString() === day.toDateString())
+    const day = addDays(dayIn(zone, first.at), offset)
+    const own = byDay.get(day) ?? []
     return {
-      label: day.toLocaleDateString('en', { weekday: 'short' }),
+      label: new Date(`${day}T12:00:00`).toLocaleDateString('en', { weekday: 'short' }),
       opens: own.reduce((sum, { opens }) => sum + opens, 0),
       clicks: own.reduce((sum, { clicks }) => sum + clicks, 0),
     }

@@ -8,7 +8,9 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import {
+  asDomain,
   type Domain,
+  domainMistake,
   domainReputationStats,
   domains,
   moveWarmup,
@@ -38,7 +40,7 @@ const register = defineRegister<Domain>({
   hint: 'The part behind the @ of your sender address. Add it, and you hear of trouble before your mail lands in spam.',
   records: {
     ...domains,
-    add: (row: Domain) => domains.add({ ...row, domain: row.domain.trim().toLowerCase() }),
+    add: (row: Domain) => domains.add({ ...row, domain: asDomain(row.domain) }),
   },
   canChange: false,
   removal: 'What it sent stays. Its daily limit is lifted.',
@@ -48,10 +50,7 @@ const register = defineRegister<Domain>({
       label: 'Domain',
       required: true,
       help: 'As in news.example.com',
-      check: (text) =>
-        /^[a-z0-9-]+(\.[a-z0-9-]+)+$/i.test(text.trim())
-          ? undefined
-          : 'Write it like news.example.com.',
+      check: domainMistake,
     },
     {
       key: 'reputation_score',

@@ -9,7 +9,7 @@ import { reaches } from '#core/workspaces/workspaces.ts'
 import { utcToday } from '#lib/day.ts'
 import { buildWarmupSchedule, warmupStrategies } from '#lib/marketing/warmUp.ts'
 import { isObject, readList, readNumber } from '#lib/read.ts'
-import { type Plan, plans } from './domains.ts'
+import { asDomain, domainMistake, type Plan, plans } from './domains.ts'
 
 const strategies = warmupStrategies.map(({ value, label, description }) => ({
   value,
@@ -17,13 +17,26 @@ const strategies = warmupStrategies.map(({ value, label, description }) => ({
   detail: description,
 }))
 
+const between = (least: number, most: number) => (text: string) =>
+  Number(text) >= least && Number(text) <= most
+    ? undefined
+    : `Enter ${least} to ${most.toLocaleString('en')}.`
+
 const registerWith = (showSchedule: (plan: Plan) => void) =>
   defineRegister<Plan>({
     id: 'warmup',
     noun: 'plan',
     icon: Flame,
     hint: 'A new domain sends a little more each day, until receivers know it. A plan says how much.',
-    records: plans,
+    records: {
+      ...plans,
+      add: (row: Plan) => plans.add({ ...row, sender_domain: asDomain(row.sender_domain) }),
+      update: (change: Partial<Plan> & { id: string }) =>
+        plans.update({
+          ...change,
+          ...(change.sender_domain && { sender_domain: asDomain(change.sender_domain) }),
+        }),
+    },
     removal: 'Its domain goes on with the usual steps.',
     fields: [
       { key: 'name', label: 'Name', required: true },
@@ -32,10 +45,7 @@ const registerWith = (showSchedule: (plan: Plan) => void) =>
         label: 'Domain',
         required: true,
         width: 170,
-        check: (text) =>
-          /^[a-z0-9-]+(\.[a-z0-9-]+)+$/.test(text.trim())
-            ? undefined
-            : 'Write it like news.example.com.',
+        check: domainMistake,
       },
       { key: 'sender_ip', label: 'IP address', list: 'more' },
       {
@@ -60,7 +70,8 @@ const registerWith = (showSchedule: (plan: Plan) => void) =>
         kind: 'number',
         initial: '30',
         required: true,
-        width: 70,
+        width: 80,
+        check: between(1, 365),
       },
       {
         key: 'daily_volume_start',
@@ -68,7 +79,8 @@ const registerWith = (showSchedule: (plan: Plan) => void) =>
         kind: 'number',
         initial: '50',
         required: true,
-        width: 130,
+        width: 140,
+        check: between(1, 10_000_000),
       },
       {
         key: 'daily_volume_target',
@@ -76,13 +88,16 @@ const registerWith = (showSchedule: (plan: Plan) => void) =>
         kind: 'number',
         initial: '5000',
         required: true,
-        width: 130,
+        width: 140,
+        check: between(1, 10_000_000),
       },
       {
         key: 'bounce_rate_threshold',
         label: 'Most that may come back (%)',
         kind: 'decimal',
         initial: '5',
+        blank: 5,
+        check: between(0, 100),
         list: 'more',
       },
       {
@@ -90,6 +105,8 @@ const registerWith = (showSchedule: (plan: Plan) => void) =>
         label: 'Most that may be reported (%)',
         kind: 'decimal',
         initial: '0.1',
+        blank: 0.1,
+        check: between(0, 100),
         list: 'more',
       },
       {

@@ -9,6 +9,11 @@ export type Sender = Row<'heraldo_sender_identities'>
 
 const scope = 'workspace_id'
 
+/** A domain as it is kept, however somebody typed it. */
+export const asDomain = (text: string): string => text.trim().toLowerCase()
+export const domainMistake = (text: string): string | undefined =>
+  /^[a-z0-9-]+(\.[a-z0-9-]+)+$/.test(asDomain(text)) ? undefined : 'Write it like news.example.com.'
+
 export const domains = defineRecords({
   table: 'heraldo_domain_reputation',
   key: 'heraldo-domain-reputation',

@@ -6,17 +6,18 @@ import { Chart } from '#core/ui/ChartCard.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { formatDay } from '#core/views/spans.ts'
 import { OpensHeatmap } from '../campaigns/OpensHeatmap.tsx'
+import { countsBy } from '../figures/parts/figureQueries.ts'
+import { dayName } from '../figures/parts/pieces.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
-import { activityMix, engagementMatrix, topLinks } from './engagement.ts'
+import { openMatrix, topLinks } from './engagement.ts'
 
 /** How all mails together are read: by day, by hour, by link. */
 export default function EngagementView() {
   const { workspaceId } = useMarketing()
-  const mix = useQuery(activityMix(workspaceId))
+  const mix = useQuery(countsBy(workspaceId, 'day', 7))
   const links = useQuery(topLinks(workspaceId))
-  const matrix = useQuery(engagementMatrix(workspaceId))
+  const matrix = useQuery(countsBy(workspaceId, 'hour', 30))
   return (
     <Page className="px-0 py-0">
       <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-2">
@@ -37,13 +38,10 @@ export default function EngagementView() {
                 <Chart
                   title="The last seven days"
                   kind="bar"
-                  data={days.map((day) => ({
-                    ...day,
-                    date: formatDay(day.date, { month: 'short', day: 'numeric' }),
-                  }))}
-                  xKey="date"
+                  data={days.map((each) => ({ ...each, day: dayName(each.day) }))}
+                  xKey="day"
                   series={[
-                    { key: 'sends', label: 'Sent' },
+                    { key: 'sent', label: 'Sent' },
                     { key: 'opens', label: 'Opened' },
                     { key: 'clicks', label: 'Clicked' },
                   ]}
@@ -86,7 +84,7 @@ export default function EngagementView() {
       </div>
       <QueryView
         query={matrix}
-        isEmpty={(found) => found === null}
+        isEmpty={(hours) => openMatrix(hours) === null}
         failure="The hours could not be loaded."
         empty={
           <EmptyHint
@@ -96,16 +94,14 @@ export default function EngagementView() {
           />
         }
       >
-        {(found) =>
-          found && (
-            <div>
-              <OpensHeatmap matrix={found} />
-              <p className="mt-2 text-muted-foreground text-xs">
-                All mails of the last thirty days, by the clock of UTC.
-              </p>
-            </div>
-          )
-        }
+        {(hours) => (
+          <div>
+            <OpensHeatmap matrix={openMatrix(hours) ?? []} />
+            <p className="mt-2 text-muted-foreground text-xs">
+              All mails of the last thirty days, by your clock.
+            </p>
+          </div>
+        )}
       </QueryView>
     </Page>
   )

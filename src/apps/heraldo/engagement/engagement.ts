@@ -1,15 +1,6 @@
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-
-/** How many were sent, opened and clicked on each of the last days. */
-export const activityMix = (workspaceId: string | undefined, days = 7) =>
-  tableQuery({
-    key: ['heraldo-activity-mix', workspaceId ?? null, days],
-    tables: ['heraldo_counts'],
-    enabled: Boolean(workspaceId),
-    read: () =>
-      callDatabase('heraldo_activity_mix', { p_workspace_id: workspaceId ?? '', p_days: days }),
-  })
+import { sum } from '#lib/number.ts'
 
 /** The links that were pressed most, each with its share of the first one's clicks. */
 export const topLinks = (workspaceId: string | undefined, limit = 8) =>
@@ -25,15 +16,10 @@ export const topLinks = (workspaceId: string | undefined, limit = 8) =>
     },
   })
 
-/** Opens by weekday and hour, or null while there are too few. */
-export const engagementMatrix = (workspaceId: string | undefined) =>
-  tableQuery({
-    key: ['heraldo-engagement-matrix', workspaceId ?? null],
-    tables: ['heraldo_open_events'],
-    enabled: Boolean(workspaceId),
-    staleTime: 300_000,
-    read: async () =>
-      (await callDatabase('heraldo_engagement_matrix', {
-        p_workspace_id: workspaceId ?? '',
-      })) as number[][] | null,
-  })
+/** Opens by weekday, from Monday on, and hour; null while there are too few to say anything. */
+export function openMatrix(hours: readonly { weekday: number; hour: number; opens: number }[]) {
+  if (sum(hours.map(({ opens }) => opens)) < 10) return null
+  const matrix = Array.from({ length: 7 }, () => Array.from({ length: 24 }, () => 0))
+  for (const { weekday, hour, opens } of hours) matrix[(weekday + 6) % 7]![hour] = opens
+  return matrix
+}

@@ -1,14 +1,15 @@
 import { useQuery } from '@tanstack/react-query'
-import { localToday } from '#lib/day.ts'
 import { percent, sendRates } from '#lib/marketing/rates.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { sum } from '#lib/number.ts'
 import { counted } from '#lib/text.ts'
+import { dayIn } from '#lib/zone.ts'
 import { plannedSends } from '../calendar/plannedSends.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { listDaysOf } from '../records/audiences.ts'
+import { useZone } from '../settings/zone.ts'
 import { benchmarkCampaigns, scoreMatrix } from './campaigns/campaignRules.ts'
-import { analyseSubjects } from './campaigns/subjectRules.ts'
+import { analyseSubjects, bySubject } from './campaigns/subjectRules.ts'
 import { testsOf } from './campaigns/Tests.tsx'
 import { deliveryRates, placementSummary } from './delivery/deliveryRules.ts'
 import { placementTests } from './delivery/placementTests.ts'
@@ -46,6 +47,7 @@ export function useChiefFigures(): Record<string, string | undefined> {
   const { rows: seeds } = placementTests.useList(workspaceId)
   const returns = useReturns('last_touch')
   const countsOpens = useCountsOpens()
+  const zone = useZone()
   const audience = query.data
 
   const sent = <Text>(text: Text) => (counts.sent > 0 ? text : undefined)
@@ -60,20 +62,20 @@ export function useChiefFigures(): Record<string, string | undefined> {
   const stages = audience && lifecycle(audience.stages)
   const kinds = audience?.segments.toSorted((a, b) => b.count - a.count)
   const [tag] = audience
-    ? tagStats(audience.tags, { openRate: 0, clickRate: 0 }).filter(
-        (each) => each.tag && each.sends,
-      )
+    ? tagStats(audience.tags, audience.mails).filter((each) => each.tag && each.sends)
     : []
   const atRisk = (audience?.grades.risks?.critical ?? 0) + (audience?.grades.risks?.high ?? 0)
 
   const planned = plans.filter(({ status }) => status === 'scheduled').length
-  const month = localToday().slice(0, 7)
+  const month = dayIn(zone).slice(0, 7)
+  const isThisMonth = (at: string | null) => at !== null && dayIn(zone, at).startsWith(month)
   const growth = sum(days.map((day) => day.new_subscribers - day.unsubscribes))
   const earned = sumReturns(returns.query.data ?? [])
   const money = (amount: number) => formatCurrencyValue(amount, returns.currency)
+  const subjects = analyseSubjects(bySubject(opened, tests))
   const pattern = opened.length
-    ? analyseSubjects(opened)
-        .traits.filter(({ isKnown, lift }) => isKnown && lift >= 2)
+    ? subjects.traits
+        .filter(({ isKnown, lift }) => isKnown && lift >= 2)
         .toSorted((a, b) => b.lift - a.lift)[0]
     : undefined
   const later = audience ? retentionOf(audience.cohorts, month).average[1] : undefined
@@ -90,15 +92,13 @@ export function useChiefFigures(): Record<string, string | undefined> {
     'campaign-perf/benchmarks': opened.length
       ? `${benchmarkCampaigns(opened).average.openRate}% opened`
       : undefined,
-    'campaign-perf/subjects': opened.length
-      ? `${analyseSubjects(opened).averageLength} characters`
-      : undefined,
+    'campaign-perf/subjects': opened.length ? `${subjects.averageLength} characters` : undefined,
     'campaign-perf/content': pattern && `${pattern.label}: +${pattern.lift}%`,
     'campaign-perf/tplperf': results.length
       ? counted(new Set(results.map(({ template_id }) => template_id)).size, 'template')
       : undefined,
     'campaign-perf/abtests': tests.length ? counted(tests.length, 'test') : undefined,
-    'campaign-perf/calendar': `${results.filter(({ sent_at }) => sent_at?.startsWith(month)).length} sent this month`,
+    'campaign-perf/calendar': `${results.filter(({ sent_at }) => isThisMonth(sent_at)).length} sent this month`,
     'campaign-perf/funnel': countsOpens
       ? sent(`${rates.clickToOpenRate}% click after opening`)
       : undefined,

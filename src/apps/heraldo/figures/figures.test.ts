@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Advice } from '#lib/advice.ts'
+import type { Cohort } from '#lib/marketing/audienceTally.ts'
 import { noSends, type SendCounts, sendRates } from '#lib/marketing/rates.ts'
 import {
   benchmarkCampaigns,
@@ -12,7 +13,7 @@ import {
   scoreMatrix,
   strongStreak,
 } from './campaigns/campaignRules.ts'
-import { analyseSubjects, subjectInsights } from './campaigns/subjectRules.ts'
+import { analyseSubjects, bySubject, subjectInsights } from './campaigns/subjectRules.ts'
 import {
   abTestInsights,
   computeSignificance,
@@ -30,7 +31,6 @@ import {
 } from './delivery/deliveryRules.ts'
 import {
   buildGrowthInsights,
-  type Cohort,
   growthOf,
   lifecycle,
   lifecycleInsights,
@@ -158,6 +158,32 @@ it('learns from subject lines only what enough of them show', () => {
   })
 })
 
+it('gives each tried subject line its own readers, and the chosen one everybody else', () => {
+  const sent = campaign('Test', {
+    sent: 1000,
+    delivered: 995,
+    opened: 300,
+    clicked: 30,
+    bounced: 5,
+  })
+  const tried = (subject: string, opens: number, is_chosen: boolean) => ({
+    subject,
+    sends: 100,
+    opens,
+    clicks: 2,
+    bounces: 1,
+    unsubscribes: 0,
+    is_chosen,
+  })
+  const test = { campaign_id: 'Test', variants: [tried('A', 20, false), tried('B', 40, true)] }
+  const lines = bySubject([sent, campaign('Other', { sent: 5 })], [test])
+  expect(lines.map((line) => [line.subject, line.sent, line.delivered, line.opened])).toEqual([
+    ['A', 100, 99, 20],
+    ['B', 900, 896, 280],
+    ['Other', 5, 0, 0],
+  ])
+})
+
 it('judges delivery by what gets through, against the time before', () => {
   const now = {
     ...noSends,
@@ -236,14 +262,13 @@ it('counts whoever left as gone, and judges nobody before they were written to',
     bounces,
     leaves,
   })
-  const scores = tagStats([tag('a', 10, 1, 4, 2), tag('b', 40, 5, 0, 0), tag('c', 60, 20, 0, 0)], {
-    openRate: 30,
-    clickRate: 5,
-  })
-  expect(scores.map(({ tag, score }) => [tag, score])).toEqual([
-    ['c', 100],
-    ['b', 70],
-    ['a', 7],
+  const tags = [tag('a', 10, 1, 4, 2), tag('b', 40, 5, 0, 0), tag('c', 60, 20, 0, 0)]
+  // Readers with two tags stand in both rows, and once in all.
+  const scores = tagStats(tags, tag('all', 30, 5, 0, 0))
+  expect(scores.map(({ tag, score, vsOpen }) => [tag, score, vsOpen])).toEqual([
+    ['c', 100, 30],
+    ['b', 70, 10],
+    ['a', 7, -20],
   ])
 })
 
@@ -267,7 +292,7 @@ it('judges an hour by the mails that were sent in it, and only by many', () => {
   expect(windows.best.map(({ weekday }) => weekday)).toEqual([1, 6])
   expect(windows.worst).toEqual([])
   expect(texts(windowInsights(windows))).toMatch(
-    /Mon at 9 AM with 40%.*Weekdays outperform weekends by 30pp/,
+    /Mon at 9 AM with 40%.*Weekdays outperform weekends by 30pp.*Overall 25.4% open rate/,
   )
   expect(openingTimes(hours)).toMatchObject({
     total: 42,

@@ -1,3 +1,4 @@
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { linkOf } from '#lib/marketing/emailHtml.ts'
 import { readText } from '#lib/read.ts'
 import { SignUpForm } from '../forms/SignUpForm.tsx'
@@ -28,7 +29,7 @@ type SectionProps = Omit<LandingSectionsProps, 'sections'> & { section: LandingS
 
 function Section({ section: { type, content }, forms, code, isPreview }: SectionProps) {
   const said = (key: string) => readText(content[key], '').trim()
-  const picture = linkOf(content.image)
+  const picture = publicFileAddress(linkOf(content.image))
   const link = linkOf(content.url)
   const button = said('button') && (link || isPreview) && (
     <a

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import type { Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
@@ -144,15 +143,8 @@ export const listShapeOf = (workspaceId: string | undefined) =>
 export const listDaysOf = (workspaceId: string | undefined, days: number) =>
   tableQuery({
     key: ['heraldo-subscriber-daily-stats', workspaceId ?? null, days],
-    tables: ['heraldo_subscriber_daily_stats'],
+    tables: ['heraldo_subscriber_daily_stats', 'heraldo_subscribers'],
     enabled: Boolean(workspaceId),
-    read: async () =>
-      dataOf(
-        await supabase
-          .from('heraldo_subscriber_daily_stats')
-          .select()
-          .eq('workspace_id', workspaceId ?? '')
-          .gte('date', new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10))
-          .order('date'),
-      ) ?? [],
+    read: () =>
+      callDatabase('heraldo_list_days', { p_workspace_id: workspaceId ?? '', p_days: days }),
   })

@@ -7,6 +7,7 @@ import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
+import { mergeTest, readTest, type SubjectTest } from '#lib/marketing/subjectTest.ts'
 import { readObject } from '#lib/read.ts'
 import { saveOver } from './saveOver.ts'
 
@@ -42,15 +43,22 @@ export const saveCampaign = (
   id: string,
   head: RowChange<'heraldo_campaigns'>,
   written?: { opened: EmailBlock[]; blocks: EmailBlock[] },
+  tried?: { opened: SubjectTest; test: SubjectTest },
 ) =>
   write({
     run: async () => {
       let isDoubled = false
-      await saveOver('heraldo_campaigns', id, ({ content }) => {
-        if (!written) return head
-        const merged = mergeBlocks(written.opened, written.blocks, readBlocks(content))
-        isDoubled = merged.isDoubled
-        return { ...head, content: { ...readObject(content), blocks: merged.blocks } as never }
+      await saveOver('heraldo_campaigns', id, ({ content, ab_config }) => {
+        const change = { ...head }
+        if (tried) {
+          change.ab_config = mergeTest(tried.opened, tried.test, readTest(ab_config)) as never
+        }
+        if (written) {
+          const merged = mergeBlocks(written.opened, written.blocks, readBlocks(content))
+          isDoubled = merged.isDoubled
+          change.content = { ...readObject(content), blocks: merged.blocks } as never
+        }
+        return change
       })
       return isDoubled
     },

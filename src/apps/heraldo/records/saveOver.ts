@@ -3,7 +3,11 @@ import { BackendError, dataOf } from '#core/data/errors.ts'
 
 /** Records that several people write at length, whose `updated_at` moves with each save alone. */
 type Written =
-  'heraldo_automations' | 'heraldo_campaigns' | 'heraldo_forms' | 'heraldo_landing_pages'
+  | 'heraldo_automations'
+  | 'heraldo_campaigns'
+  | 'heraldo_forms'
+  | 'heraldo_landing_pages'
+  | 'heraldo_reports'
 
 /** Saves what somebody wrote over what stands there now, since colleagues may have saved theirs before. */
 export async function saveOver<T extends Written>(

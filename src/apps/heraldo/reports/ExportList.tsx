@@ -39,7 +39,8 @@ const partsOf = ({ workspace_id, id, parts }: Export) =>
 
 async function download(job: Export) {
   if (job.parts === 0 && job.total_rows > 0) return toast.error('Export data no longer available')
-  const pieces: Blob[] = []
+  // Some spreadsheets read names in other alphabets only behind this mark.
+  const pieces: BlobPart[] = job.format === 'csv' ? ['\uFEFF'] : []
   for (const path of partsOf(job)) {
     const { data } = await bucket().download(path)
     if (!data) return toast.error('Export data no longer available')

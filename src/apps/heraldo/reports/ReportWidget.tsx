@@ -2,11 +2,11 @@ import { Card } from '#core/ui/Card.tsx'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import { Funnel } from '#core/ui/Funnel.tsx'
 import { funnelStages } from '../figures/campaigns/campaignRules.ts'
-import { metrics, metricText, type readSnapshot, type Widget, widgetTypes } from './reports.ts'
+import { metrics, metricText, type Snapshot, type Widget, widgetTypes } from './reports.ts'
 
 interface ReportWidgetProps {
   widget: Widget
-  snapshot: NonNullable<ReturnType<typeof readSnapshot>>
+  snapshot: Snapshot
 }
 
 const spans: Record<string, string> = {

@@ -1,3 +1,4 @@
+import { Field as BaseField } from '@base-ui/react/field'
 import {
   FileChartColumn,
   FileImage,
@@ -17,6 +18,7 @@ import { defineRegister } from '#core/registers/register.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -28,6 +30,10 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
+import { dayOf } from '#lib/day.ts'
+import { readList } from '#lib/read.ts'
+import { useCampaignResults } from '../figures/parts/figureQueries.ts'
+import { dayName } from '../figures/parts/pieces.tsx'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { ReportWidget, spanOf } from './ReportWidget.tsx'
@@ -38,6 +44,7 @@ import {
   readSnapshot,
   readWidgets,
   reports,
+  saveReport,
   schedules,
   type Widget,
   widgetSizes,
@@ -55,6 +62,16 @@ const register = defineRegister<Report>({
     { key: 'description', label: 'Description', kind: 'long' },
     { key: 'date_range_start', label: 'Sent from', kind: 'moment', list: 'more' },
     { key: 'date_range_end', label: 'Sent until', kind: 'moment', list: 'more' },
+    {
+      key: 'campaign_ids',
+      label: 'Campaigns',
+      kind: 'data',
+      initial: '[]',
+      isWide: true,
+      list: false,
+      help: 'All of them, if you choose none.',
+      input: (props) => <CampaignChoices {...props} />,
+    },
     {
       key: 'last_generated_at',
       label: 'Figures',
@@ -75,18 +92,35 @@ const register = defineRegister<Report>({
   ],
 })
 
-const standard: Widget[] = [
-  ...['total_sent', 'open_rate', 'click_rate', 'bounce_rate'].map((metric) => ({
-    id: metric,
-    type: 'kpi',
-    title: '',
-    metric,
-    size: 'sm',
-  })),
-  { id: 'line', type: 'line_chart', title: '', metric: '', size: 'md' },
-  { id: 'funnel', type: 'funnel', title: '', metric: '', size: 'md' },
-  { id: 'table', type: 'table', title: '', metric: '', size: 'full' },
-]
+function CampaignChoices({
+  value,
+  onChange,
+}: {
+  value: string
+  onChange: (value: string) => void
+}) {
+  const { data = [] } = useCampaignResults()
+  const chosen = readList(JSON.parse(value || '[]')).map(String)
+  return (
+    <div className="flex max-h-40 flex-col gap-2 overflow-y-auto rounded-md border p-2.5">
+      {data.map(({ id, name, sent_at }) => (
+        // Each is named by its own words, and not by those of the field.
+        <BaseField.Item key={id}>
+          <Checkbox
+            label={name}
+            description={sent_at && dayName(dayOf(new Date(sent_at)))}
+            checked={chosen.includes(id)}
+            onCheckedChange={(isOn) =>
+              onChange(
+                JSON.stringify(isOn ? [...chosen, id] : chosen.filter((other) => other !== id)),
+              )
+            }
+          />
+        </BaseField.Item>
+      ))}
+    </div>
+  )
+}
 
 /** Reports that a workspace keeps: their list, and the one that the address names. */
 export default function ReportsBuilder() {
@@ -109,18 +143,16 @@ export default function ReportsBuilder() {
 function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean }) {
   const { open } = useFrame()
   const canvas = useRef<HTMLDivElement>(null)
-  const stored = readWidgets(report.config)
-  const { values, changed, edit, settle } = useEdits(`report ${report.id}`, {
-    widgets: stored.length ? stored : standard,
+  const { values, changed, opened, edit, settle } = useEdits(`report ${report.id}`, {
+    widgets: readWidgets(report.config),
     schedule: report.is_scheduled ? (report.schedule_cron ?? '') : '',
   })
   const [chosen, setChosen] = useState<string>()
+  const editWidgets = (widgets: Widget[]) => edit({ widgets })
   const snapshot = readSnapshot(report.generated_data)
   const widget = values.widgets.find(({ id }) => id === chosen)
   const change = (next: Partial<Widget>) =>
-    edit({
-      widgets: values.widgets.map((each) => (each.id === chosen ? { ...each, ...next } : each)),
-    })
+    editWidgets(values.widgets.map((each) => (each.id === chosen ? { ...each, ...next } : each)))
   const fileName = report.name.replace(/\s+/g, '_')
 
   const commands: Command[] = [
@@ -150,7 +182,11 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
           'Open Rate',
           'Click Rate',
         ]
-        saveTextFile(`${fileName}_report.csv`, writeCsv([head, ...lines]), 'text/csv')
+        saveTextFile(
+          `${fileName}_report.csv`,
+          writeCsv([head, ...lines], { byteOrderMark: true }),
+          'text/csv',
+        )
         toast.success('CSV exported')
       },
     },
@@ -183,12 +219,7 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
             shortcut: '⌘S',
             available: changed.length > 0,
             run: async () => {
-              await reports.update({
-                id: report.id,
-                config: { widgets: values.widgets } as never,
-                is_scheduled: values.schedule !== '',
-                schedule_cron: values.schedule || null,
-              })
+              await saveReport(report, opened.widgets, values.widgets, values.schedule)
               await settle('heraldo_reports')
             },
           },
@@ -249,7 +280,8 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
             ))}
           </div>
           {canEdit && (
-            <Card className="flex flex-col gap-3">
+            // Beside whatever was chosen, however far down.
+            <Card className="sticky top-0 flex flex-col gap-3">
               {widget ? (
                 <>
                   <h3 className="flex items-center justify-between font-medium">
@@ -259,9 +291,7 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
                       label="Delete widget"
                       variant="ghost"
                       size="icon-sm"
-                      onClick={() =>
-                        edit({ widgets: values.widgets.filter(({ id }) => id !== chosen) })
-                      }
+                      onClick={() => editWidgets(values.widgets.filter(({ id }) => id !== chosen))}
                     />
                   </h3>
                   <Field label="Title">
@@ -300,18 +330,16 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
                       variant="outline"
                       className="h-auto justify-start py-2 text-left"
                       onClick={() =>
-                        edit({
-                          widgets: [
-                            ...values.widgets,
-                            {
-                              id: crypto.randomUUID(),
-                              type: value,
-                              title: '',
-                              metric: 'total_sent',
-                              size: value === 'kpi' ? 'sm' : 'md',
-                            },
-                          ],
-                        })
+                        editWidgets([
+                          ...values.widgets,
+                          {
+                            id: crypto.randomUUID(),
+                            type: value,
+                            title: '',
+                            metric: 'total_sent',
+                            size: value === 'kpi' ? 'sm' : 'md',
+                          },
+                        ])
                       }
                     >
                       <Plus aria-hidden />

@@ -2,8 +2,11 @@ import type { Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
 import { percent, type SendCounts } from '#lib/marketing/rates.ts'
+import { formatCurrencyValue } from '#lib/money.ts'
 import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
+import { saveOver } from '../records/saveOver.ts'
 
 export type Report = Row<'heraldo_reports'>
 
@@ -37,6 +40,9 @@ export const metrics = [
   { value: 'bounce_rate', label: 'Bounce rate' },
   { value: 'unsubscribe_rate', label: 'Unsubscribe rate' },
   { value: 'campaigns_sent', label: 'Campaigns sent' },
+  { value: 'subscribers', label: 'Readers' },
+  { value: 'engagement_score', label: 'Engagement score' },
+  { value: 'revenue', label: 'Earned' },
 ]
 
 export const widgetTypes = [
@@ -63,8 +69,22 @@ export interface Widget {
   size: string
 }
 
-export const readWidgets = (config: unknown): Widget[] =>
-  readList(readObject(config).widgets)
+/** What a report begins with. */
+const standard: Widget[] = [
+  ...['total_sent', 'open_rate', 'click_rate', 'bounce_rate'].map((metric) => ({
+    id: metric,
+    type: 'kpi',
+    title: '',
+    metric,
+    size: 'sm',
+  })),
+  { id: 'line', type: 'line_chart', title: '', metric: '', size: 'md' },
+  { id: 'funnel', type: 'funnel', title: '', metric: '', size: 'md' },
+  { id: 'table', type: 'table', title: '', metric: '', size: 'full' },
+]
+
+export function readWidgets(config: unknown): Widget[] {
+  const stored = readList(readObject(config).widgets)
     .filter(isObject)
     .map((widget, place) => ({
       id: readText(widget.id, String(place)),
@@ -73,6 +93,26 @@ export const readWidgets = (config: unknown): Widget[] =>
       metric: readText(widget.metric, 'total_sent'),
       size: readText(widget.size, 'md'),
     }))
+  return stored.length ? stored : standard
+}
+
+/** Saves how a report looks, together with what colleagues changed in it since its widgets were `opened`. */
+export const saveReport = (
+  { id }: Report,
+  opened: readonly Widget[],
+  widgets: readonly Widget[],
+  schedule: string,
+) =>
+  write({
+    run: () =>
+      saveOver('heraldo_reports', id, ({ config }) => ({
+        config: { widgets: mergeBlocks(opened, widgets, readWidgets(config)).blocks } as never,
+        is_scheduled: schedule !== '',
+        schedule_cron: schedule || null,
+      })),
+    changes: ['heraldo_reports'],
+    success: 'Report saved',
+  })
 
 const readCounts = (value: unknown): SendCounts => {
   const of = (key: string) => readNumber(readObject(value)[key], 0)
@@ -96,8 +136,15 @@ export interface ReportRow extends SendCounts {
   clickRate: number
 }
 
+export interface Snapshot {
+  rows: ReportRow[]
+  totals: SendCounts
+  readers: Record<string, unknown>
+  revenue: { currency: string; amount: number }[]
+}
+
 /** A report's figures as they were when they were written. */
-export function readSnapshot(data: unknown): { rows: ReportRow[]; totals: SendCounts } | undefined {
+export function readSnapshot(data: unknown): Snapshot | undefined {
   if (!isObject(data)) return undefined
   const rows = readList(data.campaigns)
     .filter(isObject)
@@ -110,14 +157,18 @@ export function readSnapshot(data: unknown): { rows: ReportRow[]; totals: SendCo
       clickRate: readNumber(row.click_rate, 0),
       ...readCounts(row),
     }))
-  return { rows, totals: readCounts(data.totals) }
+  const revenue = readList(data.revenue)
+    .filter(isObject)
+    .map(({ currency, amount }) => ({
+      currency: readText(currency, ''),
+      amount: readNumber(amount, 0),
+    }))
+  return { rows, totals: readCounts(data.totals), readers: readObject(data.readers), revenue }
 }
 
 /** A metric of a report as people read it. */
-export function metricText(
-  metric: string,
-  { rows, totals }: { rows: readonly ReportRow[]; totals: SendCounts },
-): string {
+export function metricText(metric: string, { rows, totals, readers, revenue }: Snapshot): string {
+  const known = (value: unknown) => (typeof value === 'number' ? value.toLocaleString('en') : '—')
   const { sent, delivered, opened, clicked, bounced, unsubscribed } = totals
   const texts: Record<string, string> = {
     total_sent: sent.toLocaleString('en'),
@@ -127,6 +178,11 @@ export function metricText(
     bounce_rate: `${percent(bounced, sent)}%`,
     unsubscribe_rate: `${percent(unsubscribed, sent)}%`,
     campaigns_sent: String(rows.filter((row) => row.sent > 0).length),
+    subscribers: known(readers.subscribers),
+    engagement_score: known(readers.engagement_score),
+    revenue: revenue
+      .map(({ currency, amount }) => formatCurrencyValue(amount, currency))
+      .join(' · '),
   }
-  return texts[metric] ?? '—'
+  return texts[metric] || '—'
 }

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
-import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -16,21 +15,7 @@ import { reaches } from '#core/workspaces/workspaces.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { type MarketingSettings, saveSettings, settingsOf } from './settings.ts'
-
-const zoneOf = (workspaceId: string | undefined) =>
-  tableQuery({
-    key: ['workspace-zone', workspaceId ?? null],
-    tables: ['workspaces'],
-    enabled: Boolean(workspaceId),
-    read: async () =>
-      dataOf(
-        await supabase
-          .from('workspaces')
-          .select('timezone')
-          .eq('id', workspaceId ?? '')
-          .single(),
-      )?.timezone ?? 'UTC',
-  })
+import { zoneOf } from './zone.ts'
 
 /** How figures are counted: in whose days, and what a mail costs. */
 export default function FigureSettings() {

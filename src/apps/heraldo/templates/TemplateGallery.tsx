@@ -1,5 +1,6 @@
 import { Copy, Send, Star, Trash } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -62,7 +63,7 @@ function TemplateCard({ template }: { template: Shown }) {
   const isStored = !id.startsWith('starter-')
   const [isOpen, setOpen] = useState(false)
   const html = useMemo(
-    () => fillIn(renderEmailHtml({ subject, content }), { first_name: 'Alex' }),
+    () => fillIn(publicFileAddress(renderEmailHtml({ subject, content })), { first_name: 'Alex' }),
     [subject, content],
   )
   const use = async () => {

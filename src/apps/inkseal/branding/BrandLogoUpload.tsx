@@ -1,5 +1,6 @@
 import { ImageIcon } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { KnownLogo } from '#core/workspaces/KnownLogo.tsx'
@@ -49,7 +50,11 @@ export function BrandLogoUpload({ workspaceId, logoUrl, onUpload }: BrandLogoUpl
           {isUploading ? (
             <Spinner />
           ) : logoUrl ? (
-            <img src={logoUrl} alt="Logo" className="max-h-10 max-w-20 object-contain" />
+            <img
+              src={publicFileAddress(logoUrl)}
+              alt="Logo"
+              className="max-h-10 max-w-20 object-contain"
+            />
           ) : (
             <ImageIcon aria-hidden className="size-5 text-neutral-400" />
           )}

@@ -1,6 +1,6 @@
 import { DndContext, type DragEndEvent, PointerSensor, useSensor, useSensors } from '@dnd-kit/core'
 import { FileText, Plus } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { SidebarGroup } from '#core/frame/Sidebar.tsx'
@@ -13,8 +13,9 @@ import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readList, readObject } from '#lib/read.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { dropPlace } from './dropPlace.ts'
-import { PageTreeRow } from './PageTreeRow.tsx'
+import { PageRows } from './PageRows.tsx'
 import { type Page, pathTo, type Space, spaceOf } from './pageTree.ts'
+import { treeLines } from './treeLines.ts'
 import { useJotwell } from './useJotwell.ts'
 
 const none: Page[] = []
@@ -101,25 +102,19 @@ export function PageTree() {
     if (place.isInside) setUnfolded([...new Set([...unfolded, place.pageId])])
   }
 
-  const rows = (list: readonly Page[], depth = 0): ReactNode =>
-    list.map((page) => {
-      const below = children.get(page.id) ?? none
-      const isOpen = unfolded.includes(page.id)
-      return (
-        <li key={page.id}>
-          <PageTreeRow
-            page={page}
-            depth={depth}
-            isUnfolded={below.length > 0 ? isOpen : undefined}
-            onUnfold={() => {
-              setUnfolded(isOpen ? unfolded.filter((id) => id !== page.id) : [...unfolded, page.id])
-            }}
-            isDragging={dragged !== undefined}
-          />
-          {isOpen && below.length > 0 && <ul>{rows(below, depth + 1)}</ul>}
-        </li>
-      )
-    })
+  const unfold = useCallback(
+    (id: string) =>
+      setUnfolded(
+        unfolded.includes(id) ? unfolded.filter((each) => each !== id) : [...unfolded, id],
+      ),
+    [unfolded, setUnfolded],
+  )
+  const lines = useMemo(() => {
+    const top = Map.groupBy(children.get(null) ?? none, spaceOf)
+    const areUnfolded = new Set(unfolded)
+    const linesIn = (space: Space) => treeLines(top.get(space) ?? none, children, areUnfolded)
+    return { workspace: linesIn('workspace'), private: linesIn('private') }
+  }, [children, unfolded])
 
   const group = (label: string, space: Space | undefined, content: ReactNode) => (
     <div className="group/pages relative">
@@ -141,16 +136,14 @@ export function PageTree() {
       )}
     </div>
   )
-  const top = (space: Space) => {
-    const list = (children.get(null) ?? none).filter((page) => spaceOf(page) === space)
-    return list.length > 0 ? (
-      <ul>{rows(list)}</ul>
+  const pagesOf = (space: Space) =>
+    lines[space].length > 0 ? (
+      <PageRows lines={lines[space]} onUnfold={unfold} draggedId={dragged} />
     ) : (
       <p className="px-2 py-1 text-muted-foreground text-xs">
         {space === 'private' ? 'Pages that only you can see.' : 'No pages yet.'}
       </p>
     )
-  }
 
   if (!query.data) {
     return query.error ? (
@@ -179,19 +172,9 @@ export function PageTree() {
       {/* As wide as the sidebar: long names are cut, and don't make it scroll sideways. */}
       <div className="contain-inline-size mt-3 flex flex-col gap-2">
         {favorites.length > 0 &&
-          group(
-            'Favorites',
-            undefined,
-            <ul>
-              {favorites.map((page) => (
-                <li key={page.id}>
-                  <PageTreeRow page={page} depth={0} isShortcut />
-                </li>
-              ))}
-            </ul>,
-          )}
-        {group('Workspace', 'workspace', top('workspace'))}
-        {canEdit && group('Private', 'private', top('private'))}
+          group('Favorites', undefined, <PageRows lines={treeLines(favorites)} areShortcuts />)}
+        {group('Workspace', 'workspace', pagesOf('workspace'))}
+        {canEdit && group('Private', 'private', pagesOf('private'))}
       </div>
     </DndContext>
   )

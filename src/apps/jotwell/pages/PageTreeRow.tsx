@@ -1,6 +1,6 @@
-import { useDndMonitor, useDraggable, useDroppable } from '@dnd-kit/core'
+import { type DragOverEvent, useDndMonitor, useDraggable, useDroppable } from '@dnd-kit/core'
 import { ChevronRight, Ellipsis, Plus } from 'lucide-react'
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { Link } from 'react-router'
 import { queryClient } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -20,13 +20,16 @@ interface PageTreeRowProps {
   depth: number
   /** Nothing where no pages lie below it. */
   isUnfolded?: boolean
-  onUnfold?: () => void
+  onUnfold?: (pageId: string) => void
   isDragging?: boolean
   /** Of a favourite, whose place in the tree is elsewhere. */
   isShortcut?: boolean
 }
 
-export function PageTreeRow({
+/** So deep that names still have room in the sidebar. */
+const mostIndents = 8
+
+export const PageTreeRow = memo(function PageTreeRow({
   page,
   depth,
   isUnfolded,
@@ -43,11 +46,12 @@ export function PageTreeRow({
   const droppable = useDroppable({ id: name, disabled: isFixed })
   const [isInside, setIsInside] = useState(false)
   const [isMoving, setMoving] = useState(false)
-  useDndMonitor({
-    onDragMove: ({ active, over }) => {
-      if (over?.id === name) setIsInside(dropPlace({ active, over }).isInside)
-    },
-  })
+  const look = ({ active, over }: DragOverEvent) => {
+    if (over?.id === name) setIsInside(dropPlace({ active, over }).isInside)
+  }
+  // A row can also come below a pointer that rests, when the list scrolls.
+  useDndMonitor({ onDragMove: look, onDragOver: look })
+  const indent = Math.min(depth, mostIndents) * 12
   const isTarget = isDragging && droppable.isOver && !draggable.isDragging
 
   return (
@@ -63,7 +67,7 @@ export function PageTreeRow({
           draggable.isDragging && 'opacity-50',
           isTarget && (isInside ? 'bg-primary-tint' : 'shadow-[0_-2px_0_var(--primary)]'),
         )}
-        style={{ paddingLeft: depth * 12 }}
+        style={{ paddingLeft: indent }}
       >
         {isUnfolded !== undefined && (
           // In the icon's place while the row is pointed at, so that all names begin on one line.
@@ -71,8 +75,8 @@ export function PageTreeRow({
             type="button"
             aria-expanded={isUnfolded}
             aria-label={`Pages below ${page.title}`}
-            onClick={onUnfold}
-            style={{ left: depth * 12 + 6 }}
+            onClick={() => onUnfold?.(id)}
+            style={{ left: indent + 6 }}
             className="absolute z-10 grid size-5 place-items-center rounded-sm bg-accent opacity-0 hover:bg-border focus-visible:opacity-100 group-hover/row:opacity-100"
           >
             <ChevronRight
@@ -127,4 +131,4 @@ export function PageTreeRow({
       {isMoving && <MovePageDialog page={page} onClose={() => setMoving(false)} />}
     </>
   )
-}
+})

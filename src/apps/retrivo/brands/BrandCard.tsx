@@ -27,11 +27,12 @@ export function BrandCard({ brand, onSelect, onRefresh, onDelete, isRefreshing }
   const logo = imageAddress(brand.logo_url)
   return (
     <motion.article
-      initial={{ opacity: 0, y: 20 }}
-      animate={{ opacity: 1, y: 0 }}
+      // Each value that changes is named: one that isn't would be measured, for hundreds of cards.
+      initial={{ opacity: 0, y: 20, scale: 1 }}
+      animate={{ opacity: 1, y: 0, scale: 1 }}
       exit={{ opacity: 0, scale: 0.95 }}
       whileHover={{ y: -2 }}
-      className="group relative overflow-hidden rounded-lg border bg-card"
+      className="group relative overflow-hidden rounded-lg border bg-card [contain-intrinsic-size:auto_9.5rem] [content-visibility:auto]"
     >
       <button
         type="button"
@@ -42,6 +43,7 @@ export function BrandCard({ brand, onSelect, onRefresh, onDelete, isRefreshing }
         <span className="grid h-20 place-items-center bg-muted">
           {logo ? (
             <img
+              key={logo}
               src={logo}
               alt=""
               referrerPolicy="no-referrer"

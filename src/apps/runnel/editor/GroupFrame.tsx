@@ -13,11 +13,12 @@ const looks: Record<string, string | undefined> = {
 interface GroupFrameProps {
   group: RunnelGroup
   nodes: readonly RunnelNode[]
+  onRename: (id: string) => void
   onDelete: (id: string) => void
 }
 
 /** A named frame around some nodes; without any it isn't drawn. */
-export function GroupFrame({ group, nodes, onDelete }: GroupFrameProps) {
+export function GroupFrame({ group, nodes, onRename, onDelete }: GroupFrameProps) {
   const members = nodes.filter(({ id }) => group.nodeIds.includes(id))
   if (members.length === 0) return null
   const xs = members.map(({ position }) => position.x)
@@ -37,7 +38,9 @@ export function GroupFrame({ group, nodes, onDelete }: GroupFrameProps) {
       }}
     >
       <div className="pointer-events-auto flex h-5 items-center justify-between px-2 font-medium text-xs">
-        {group.name}
+        <button type="button" title="Rename" onClick={() => onRename(group.id)}>
+          {group.name}
+        </button>
         <button
           type="button"
           aria-label={`Remove ${group.name}`}

@@ -40,6 +40,7 @@ interface WorkflowCanvasProps {
   /** What people look for. */
   search: string
   onLabelConnection: (id: string) => void
+  onRenameGroup: (id: string) => void
 }
 
 const simColors = {
@@ -57,6 +58,7 @@ export function WorkflowCanvas({
   animateConnections,
   search,
   onLabelConnection,
+  onRenameGroup,
 }: WorkflowCanvasProps) {
   const { selected, setSelected, connectingFrom, setConnectingFrom, connect } = editor
   const { simNodeStates, breakpoints } = simulation
@@ -149,6 +151,23 @@ export function WorkflowCanvas({
   }, [zoomBy])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another drawing is shown as a whole.
   useEffect(fit, [workflow.id, fit])
+
+  // Whoever adds a node, or opens its settings over it, still sees it. While it is held, it stays under the pointer.
+  const chosen = selected.size === 1 && !drag ? [...selected][0] : undefined
+  useEffect(() => {
+    const box = area.current?.getBoundingClientRect()
+    const node = latest.current.workflow.nodes.find(({ id }) => id === chosen)
+    if (!box || !node) return
+    /** How far to move, for a card that begins at a place, to be inside of the room there is. */
+    const inside = (start: number, size: number, room: number) =>
+      start < 20 ? 20 - start : Math.min(0, room - 20 - size - start)
+    setView((now) => {
+      const { x, y } = node.position
+      const right = inside(x * now.zoom + now.x, nodeWidth * now.zoom, box.width)
+      const down = inside(y * now.zoom + now.y, heightOf(node) * now.zoom, box.height)
+      return right || down ? { ...now, x: now.x + right, y: now.y + down } : now
+    })
+  }, [chosen])
 
   const choose = useCallback(
     (id: string, isAdded: boolean) => {
@@ -263,7 +282,13 @@ export function WorkflowCanvas({
         style={{ transform: `translate(${view.x}px, ${view.y}px) scale(${view.zoom})` }}
       >
         {groups.map((group) => (
-          <GroupFrame key={group.id} group={group} nodes={nodes} onDelete={editor.ungroup} />
+          <GroupFrame
+            key={group.id}
+            group={group}
+            nodes={nodes}
+            onRename={onRenameGroup}
+            onDelete={editor.ungroup}
+          />
         ))}
         <svg
           aria-hidden

@@ -47,7 +47,12 @@ const alignments = [
   { mode: 'distribute-v', label: 'Spread down', icon: AlignVerticalDistributeCenter },
 ] as const
 
-type Asked = { kind: 'workflow' } | { kind: 'line'; id: string; label: string }
+/** What gets a name, and the one that it has. */
+interface Asked {
+  title: string
+  text: string
+  save: (text: string) => void
+}
 
 /** Draws a workflow and tries it out. */
 export default function WorkflowEditor() {
@@ -118,7 +123,17 @@ export default function WorkflowEditor() {
           onValueChange={editor.open}
           options={workflows.map(({ id, name }) => ({ value: id, label: name }))}
         />
-        <Button variant="ghost" size="sm" onClick={() => setAsked({ kind: 'workflow' })}>
+        <Button
+          variant="ghost"
+          size="sm"
+          onClick={() =>
+            setAsked({
+              title: 'Rename the workflow',
+              text: active.name,
+              save: (name) => name && editor.updateWorkflow({ name }),
+            })
+          }
+        >
           Rename
         </Button>
         <IconButton icon={Plus} label="New workflow" onClick={() => editor.addWorkflow()} />
@@ -201,8 +216,19 @@ export default function WorkflowEditor() {
           search={search ?? ''}
           onLabelConnection={(id) => {
             const line = active.connections.find((each) => each.id === id)
-            setAsked({ kind: 'line', id, label: line?.label ?? '' })
+            setAsked({
+              title: 'Label the line',
+              text: line?.label ?? '',
+              save: (label) => editor.labelConnection(id, label),
+            })
           }}
+          onRenameGroup={(id) =>
+            setAsked({
+              title: 'Rename the group',
+              text: active.groups?.find((each) => each.id === id)?.name ?? '',
+              save: (name) => name && editor.renameGroup(id, name),
+            })
+          }
         />
         {shown && (
           <NodeConfigPanel
@@ -232,37 +258,19 @@ export default function WorkflowEditor() {
           onClose={() => setAdding(false)}
         />
       )}
-      {asked && (
-        <NameDialog
-          title={asked.kind === 'workflow' ? 'Rename the workflow' : 'Label the line'}
-          text={asked.kind === 'workflow' ? active.name : asked.label}
-          onSave={(text) =>
-            asked.kind === 'workflow'
-              ? editor.updateWorkflow({ name: text || active.name })
-              : editor.labelConnection(asked.id, text)
-          }
-          onClose={() => setAsked(undefined)}
-        />
-      )}
+      {asked && <NameDialog {...asked} onClose={() => setAsked(undefined)} />}
     </div>
   )
 }
 
-interface NameDialogProps {
-  title: string
-  text: string
-  onSave: (text: string) => void
-  onClose: () => void
-}
-
-function NameDialog({ title, text, onSave, onClose }: NameDialogProps) {
+function NameDialog({ title, text, save, onClose }: Asked & { onClose: () => void }) {
   const [typed, setTyped] = useState(text)
   return (
     <FormDialog
       size="sm"
       title={title}
       submitLabel="Save"
-      onSubmit={async () => onSave(typed.trim())}
+      onSubmit={async () => save(typed.trim())}
       onClose={onClose}
     >
       <Field label="Name">

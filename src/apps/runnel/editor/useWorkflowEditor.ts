@@ -36,16 +36,24 @@ export function useWorkflowEditor() {
     current.current = active?.id
   })
 
+  /** The field that is being typed in: all its letters are taken back together. */
+  const typingIn = useRef<string>(undefined)
+
   const commit = useCallback(
-    (next: RunnelWorkflow[]) => {
+    (next: RunnelWorkflow[], field?: string) => {
       const before = latest().workflows
-      setUndone(({ past }) => ({ past: [...past.slice(1 - longestHistory), before], future: [] }))
+      const goesOn = field !== undefined && field === typingIn.current
+      typingIn.current = field
+      setUndone(({ past }) => ({
+        past: goesOn ? past : [...past.slice(1 - longestHistory), before],
+        future: [],
+      }))
       change({ workflows: next })
     },
     [change, latest],
   )
   const edit = useCallback(
-    (update: (workflow: RunnelWorkflow) => Partial<RunnelWorkflow>) => {
+    (update: (workflow: RunnelWorkflow) => Partial<RunnelWorkflow>, field?: string) => {
       const updated_at = new Date().toISOString()
       commit(
         latest().workflows.map((workflow) =>
@@ -53,6 +61,7 @@ export function useWorkflowEditor() {
             ? { ...workflow, ...update(workflow), updated_at }
             : workflow,
         ),
+        field,
       )
     },
     [commit, latest],
@@ -149,14 +158,17 @@ export function useWorkflowEditor() {
         })),
       /** The key "__label" names the node; every other one is a field of its settings. */
       configure: (id: string, values: Record<string, string>) =>
-        edit(({ nodes }) => ({
-          nodes: nodes.map((node) => {
-            if (node.id !== id) return node
-            const { __label: label = node.label, ...fields } = values
-            const next = { ...node, label, config: { ...node.config, ...fields } }
-            return { ...next, isConfigured: isComplete(next) }
+        edit(
+          ({ nodes }) => ({
+            nodes: nodes.map((node) => {
+              if (node.id !== id) return node
+              const { __label: label = node.label, ...fields } = values
+              const next = { ...node, label, config: { ...node.config, ...fields } }
+              return { ...next, isConfigured: isComplete(next) }
+            }),
           }),
-        })),
+          `${id} ${Object.keys(values)}`,
+        ),
       layOut: () =>
         edit(({ nodes, connections }) => ({ nodes: autoLayoutWorkflow(nodes, connections) })),
       align(mode: Alignment, ids: ReadonlySet<string>) {
@@ -196,9 +208,12 @@ export function useWorkflowEditor() {
           ],
         })),
       updateNote: (id: string, values: Partial<RunnelNote>) =>
-        edit(({ notes = [] }) => ({
-          notes: notes.map((note) => (note.id === id ? { ...note, ...values } : note)),
-        })),
+        edit(
+          ({ notes = [] }) => ({
+            notes: notes.map((note) => (note.id === id ? { ...note, ...values } : note)),
+          }),
+          'text' in values ? id : undefined,
+        ),
       removeNote: (id: string) =>
         edit(({ notes = [] }) => ({ notes: notes.filter((note) => note.id !== id) })),
       updateWorkflow: (values: Partial<RunnelWorkflow>) => edit(() => values),
@@ -220,6 +235,7 @@ export function useWorkflowEditor() {
   const step = (from: 'past' | 'future', to: 'past' | 'future') => {
     const next = undone[from].at(-1)
     if (!next) return
+    typingIn.current = undefined
     setUndone({
       ...undone,
       [from]: undone[from].slice(0, -1),

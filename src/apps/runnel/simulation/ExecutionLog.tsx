@@ -13,7 +13,7 @@ interface ExecutionLogProps {
 }
 
 const looks = {
-  running: { icon: LoaderCircle, ink: 'text-primary animate-spin' },
+  running: { icon: LoaderCircle, ink: 'text-primary' },
   paused: { icon: Pause, ink: 'text-warning' },
   success: { icon: CircleCheck, ink: 'text-success' },
   failed: { icon: CircleX, ink: 'text-destructive' },
@@ -55,14 +55,16 @@ export function ExecutionLog({ entries, isRunning, isPaused, onClear }: Executio
       {isOpen && (
         <ol className="max-h-36 overflow-y-auto px-3 pb-2 text-xs">
           {entries.length === 0 && <li>Waiting for execution to start...</li>}
-          {entries.map(({ id, timestamp, status, nodeIcon, nodeLabel, message }) => {
+          {entries.map(({ id, timestamp, status, nodeIcon, nodeLabel, message }, i) => {
             const { icon: Icon, ink } = looks[status]
+            // What has come to an end stands still.
+            const isLatest = status === 'running' && isRunning && i === entries.length - 1
             return (
               <li key={id} className="flex items-center gap-2 py-0.5">
                 <span className="text-muted-foreground tabular-nums">
                   {new Date(timestamp).toLocaleTimeString('en-GB')}
                 </span>
-                <Icon aria-hidden className={cn('size-3.5', ink)} />
+                <Icon aria-hidden className={cn('size-3.5', ink, isLatest && 'animate-spin')} />
                 <span className="text-muted-foreground">{nodeIcon}</span>
                 <strong className="font-medium">{nodeLabel}</strong>
                 {message}

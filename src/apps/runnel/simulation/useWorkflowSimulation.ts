@@ -27,6 +27,14 @@ const chance: Chance = {
   wait: (ms) => new Promise((done) => setTimeout(done, ms)),
 }
 
+type NodeStates = Record<string, NodeState | undefined>
+type NodeData = Record<string, { input: object; output: object }>
+
+/** What a workflow has to show that didn't run: ids of nodes are unique only within their workflow. */
+const noStates: NodeStates = {}
+const noData: NodeData = {}
+const noBreakpoints: ReadonlySet<string> = new Set()
+
 /** Walks through a workflow with made-up data. Nothing outside hears of it. */
 export function useWorkflowSimulation(
   workflow: RunnelWorkflow | undefined,
@@ -34,12 +42,15 @@ export function useWorkflowSimulation(
 ) {
   const [simRunning, setRunning] = useState(false)
   const [simPaused, setPaused] = useState(false)
-  const [simNodeStates, setStates] = useState<Record<string, NodeState | undefined>>({})
-  const [simNodeData, setData] = useState<Record<string, { input: object; output: object }>>({})
+  const [simNodeStates, setStates] = useState(noStates)
+  const [simNodeData, setData] = useState(noData)
   const [showDataPreview, setShowDataPreview] = useState(false)
-  const [breakpoints, setBreakpoints] = useState<ReadonlySet<string>>(new Set())
+  const [allBreakpoints, setBreakpoints] = useState<Record<string, ReadonlySet<string>>>({})
+  const [ranId, setRanId] = useState<string>()
   const [execLog, setLog] = useState<ExecLogEntry[]>([])
   const isBusy = useRef(false)
+  const id = workflow?.id ?? ''
+  const breakpoints = allBreakpoints[id] ?? noBreakpoints
   const resume = useRef<(() => void) | undefined>(undefined)
 
   const runSimulation = useCallback(async () => {
@@ -56,6 +67,7 @@ export function useWorkflowSimulation(
         },
       ])
     const whole = { nodeId: 'system', nodeLabel: 'Simulation' }
+    setRanId(workflow.id)
     setRunning(true)
     setStates({})
     setData({})
@@ -114,21 +126,24 @@ export function useWorkflowSimulation(
   return {
     simRunning,
     simPaused,
-    simNodeStates,
-    simNodeData,
+    simNodeStates: ranId === id ? simNodeStates : noStates,
+    simNodeData: ranId === id ? simNodeData : noData,
     showDataPreview,
     setShowDataPreview,
     breakpoints,
     execLog,
     runSimulation,
     resumeSim: useCallback(() => resume.current?.(), []),
-    toggleBreakpoint: useCallback((id: string) => {
-      setBreakpoints((before) => {
-        const next = new Set(before)
-        if (!next.delete(id)) next.add(id)
-        return next
-      })
-    }, []),
+    toggleBreakpoint: useCallback(
+      (nodeId: string) => {
+        setBreakpoints((before) => {
+          const next = new Set(before[id])
+          if (!next.delete(nodeId)) next.add(nodeId)
+          return { ...before, [id]: next }
+        })
+      },
+      [id],
+    ),
     clearExecLog: useCallback(() => setLog([]), []),
   }
 }

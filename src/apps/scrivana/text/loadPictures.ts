@@ -1,4 +1,5 @@
 import { openPicture } from '#core/files/openPicture.ts'
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { getCachedSignedUrl } from '#core/files/signedUrls.ts'
 import { storedFileOf } from '#core/richText/blocks/media/fileAddress.ts'
 import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/document.ts'
@@ -21,7 +22,7 @@ export async function loadPictures(content: RichDocument, logo: string | null) {
   walkDoc(content, (node) => {
     if (node.type === 'image') wanted.push(load(node, addressOf(node)))
   })
-  if (logo) wanted.push(load(logo, Promise.resolve(logo)))
+  if (logo) wanted.push(load(logo, Promise.resolve(publicFileAddress(logo))))
   await Promise.all(wanted)
   return found
 }

@@ -28,6 +28,9 @@ const periods = [
   { value: '', label: 'All time' },
 ]
 
+/** More than anybody reads on screen; the export has them all. */
+const mostShown = 500
+
 const isOfType = ({ activity_type: type }: OrgActivity, chosen: string) =>
   chosen === 'all' ||
   (chosen === 'member' ? /^(member_|role_)/.test(type) : type.startsWith(`${chosen}_`))
@@ -40,7 +43,7 @@ interface ActivityFeedProps {
 
 /** What happened to the organisation's people and teams, day by day. */
 export function ActivityFeed({ state, most }: ActivityFeedProps) {
-  const query = useQuery(activityOf(state.organization?.id))
+  const query = useQuery(activityOf(state.organization?.id, most))
   const personOf = usePeople(
     (query.data ?? []).flatMap(({ actor_id, target_id }) => [actor_id, target_id]),
   )
@@ -60,7 +63,7 @@ export function ActivityFeed({ state, most }: ActivityFeedProps) {
   )
   const dayLabel = (moment: string) =>
     new Date(moment).toLocaleDateString('en-US', { weekday: 'long', month: 'long', day: 'numeric' })
-  const groups = Map.groupBy(found.slice(0, most), ({ created_at }) => dayLabel(created_at))
+  const groups = Map.groupBy(found.slice(0, mostShown), ({ created_at }) => dayLabel(created_at))
 
   return (
     <Section
@@ -156,6 +159,12 @@ export function ActivityFeed({ state, most }: ActivityFeedProps) {
                   </section>
                 )
               })}
+              {found.length > mostShown && (
+                <p className="border-t px-4 py-2 text-muted-foreground">
+                  The export also has the {(found.length - mostShown).toLocaleString('en')} entries
+                  before.
+                </p>
+              )}
             </Card>
           )
         }

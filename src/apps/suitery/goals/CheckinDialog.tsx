@@ -22,6 +22,7 @@ export function CheckinDialog({ goal, onClose }: { goal: Goal; onClose: () => vo
   )
   return (
     <FormDialog
+      isAdaptive
       title="Check in"
       description={goal.title}
       onSubmit={async () => {

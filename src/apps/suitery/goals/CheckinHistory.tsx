@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { MessagesSquare, Trash, TriangleAlert } from 'lucide-react'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -22,8 +23,23 @@ export function CheckinHistory({ goal, state, onClose }: CheckinHistoryProps) {
   const query = useQuery(checkinsOf(goal.id))
   const personOf = usePeople(query.data?.map(({ user_id }) => user_id) ?? [])
   const now = new Date()
+  const remove = async (id: string) => {
+    const agreed = await confirm({
+      title: 'Delete this check-in?',
+      description: 'The goal stands again where the one before had put it.',
+      confirmLabel: 'Delete',
+      destructive: true,
+    })
+    if (agreed) await deleteCheckin(id)
+  }
   return (
-    <Dialog open onOpenChange={onClose} title="Check-in History" description={goal.title}>
+    <Dialog
+      isAdaptive
+      open
+      onOpenChange={onClose}
+      title="Check-in History"
+      description={goal.title}
+    >
       <DialogBody className="pb-5">
         <QueryView
           query={query}
@@ -64,7 +80,7 @@ export function CheckinHistory({ goal, state, onClose }: CheckinHistoryProps) {
                             icon={Trash}
                             size="icon-sm"
                             label="Delete this check-in"
-                            onClick={() => deleteCheckin(checkin.id)}
+                            onClick={() => remove(checkin.id)}
                           />
                         )}
                       </p>
@@ -77,19 +93,21 @@ export function CheckinHistory({ goal, state, onClose }: CheckinHistoryProps) {
                           </span>
                         )}
                       </p>
-                      {checkin.note && <p className="whitespace-pre-wrap">{checkin.note}</p>}
+                      {checkin.note && (
+                        <p className="wrap-anywhere whitespace-pre-wrap">{checkin.note}</p>
+                      )}
                       {checkin.blockers && (
                         <div className="mt-2 rounded-md bg-warning-tint px-3 py-2">
                           <p className="flex items-center gap-1.5 font-medium">
                             <TriangleAlert aria-hidden className="size-3.5" /> Blockers
                           </p>
-                          <p className="whitespace-pre-wrap">{checkin.blockers}</p>
+                          <p className="wrap-anywhere whitespace-pre-wrap">{checkin.blockers}</p>
                         </div>
                       )}
                       {checkin.next_steps && (
                         <div className="mt-2 rounded-md bg-primary-tint px-3 py-2">
                           <p className="font-medium">Next Steps</p>
-                          <p className="whitespace-pre-wrap">{checkin.next_steps}</p>
+                          <p className="wrap-anywhere whitespace-pre-wrap">{checkin.next_steps}</p>
                         </div>
                       )}
                     </div>

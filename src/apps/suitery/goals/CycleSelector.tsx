@@ -131,6 +131,7 @@ function CycleDialog({
   }
   return (
     <FormDialog
+      isAdaptive
       title={opened ? 'Edit cycle' : 'New Cycle'}
       submitLabel={opened ? 'Save' : 'Create'}
       canSubmit={name.trim() !== ''}

@@ -6,6 +6,7 @@ import { Card } from '#core/ui/Card.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Section, Toolbar } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { alignmentAverage } from '#lib/organizations/goals.ts'
@@ -64,49 +65,56 @@ export default function GoalAlignment() {
           onValueChange={setGroupBy}
         />
       </Toolbar>
-      {goals.length === 0 ? (
-        <EmptyState icon={Network} title="No objectives to display in tree view" />
-      ) : (
-        <>
-          <Card className="flex flex-wrap gap-x-4 gap-y-1">
-            <strong className="font-medium">Alignment Overview</strong>
-            <span>{plural(goals.length, 'objective')}</span>
-            <span>{plural(results.length, 'key result')}</span>
-            <span>{alignmentAverage(goals)}% avg</span>
-            {count('completed') > 0 && (
-              <span className="text-success">{count('completed')} KRs done</span>
-            )}
-            {count('at_risk') > 0 && (
-              <span className="text-warning">{count('at_risk')} at risk</span>
-            )}
-          </Card>
-          {groupsOf(goals, groupBy).map((group) => (
-            <section key={group.key} className="flex flex-col gap-4">
-              {group.label && (
-                <h2 className="font-medium text-muted-foreground text-xs uppercase">
-                  {group.icon} {group.label} ({group.goals.length})
-                </h2>
-              )}
-              {group.goals.map((goal) => (
-                <div key={goal.id}>
-                  <Node goal={goal} state={state} />
-                  {goal.key_results.map((result, i) => (
-                    <div key={result.id} className="relative pt-2 pl-8">
-                      <span
-                        aria-hidden
-                        className={`absolute top-0 left-3 w-px bg-border ${i === goal.key_results.length - 1 ? 'h-1/2' : 'h-full'}`}
-                      />
-                      <span aria-hidden className="absolute top-1/2 left-3 h-px w-4 bg-border" />
-                      <Node goal={result} state={state} />
+      <QueryView query={place.query} isEmpty={() => false} failure="The goals could not be loaded.">
+        {() =>
+          goals.length === 0 ? (
+            <EmptyState icon={Network} title="No objectives to display in tree view" />
+          ) : (
+            <>
+              <Card className="flex flex-wrap gap-x-4 gap-y-1">
+                <strong className="font-medium">Alignment Overview</strong>
+                <span>{plural(goals.length, 'objective')}</span>
+                <span>{plural(results.length, 'key result')}</span>
+                <span>{alignmentAverage(goals)}% avg</span>
+                {count('completed') > 0 && (
+                  <span className="text-success">{count('completed')} KRs done</span>
+                )}
+                {count('at_risk') > 0 && (
+                  <span className="text-warning">{count('at_risk')} at risk</span>
+                )}
+              </Card>
+              {groupsOf(goals, groupBy).map((group) => (
+                <section key={group.key} className="flex flex-col gap-4">
+                  {group.label && (
+                    <h2 className="font-medium text-muted-foreground text-xs uppercase">
+                      {group.icon} {group.label} ({group.goals.length})
+                    </h2>
+                  )}
+                  {group.goals.map((goal) => (
+                    <div key={goal.id}>
+                      <Node goal={goal} state={state} />
+                      {goal.key_results.map((result, i) => (
+                        <div key={result.id} className="relative pt-2 pl-8">
+                          <span
+                            aria-hidden
+                            className={`absolute top-0 left-3 w-px bg-border ${i === goal.key_results.length - 1 ? 'h-1/2' : 'h-full'}`}
+                          />
+                          <span
+                            aria-hidden
+                            className="absolute top-1/2 left-3 h-px w-4 bg-border"
+                          />
+                          <Node goal={result} state={state} />
+                        </div>
+                      ))}
                     </div>
                   ))}
-                </div>
+                </section>
               ))}
-            </section>
-          ))}
-          <Dependencies place={place} />
-        </>
-      )}
+              <Dependencies place={place} />
+            </>
+          )
+        }
+      </QueryView>
     </>
   )
 }

@@ -23,7 +23,7 @@ export function GoalAnalysis({ goal, state, onClose }: GoalAnalysisProps) {
   const [progress, setProgress] = useState<GoalAnswer<'progress_analysis'>>()
   const summary = summaryOf(goal, state)
   return (
-    <Dialog open onOpenChange={onClose} title="Analyze with AI" description={goal.title}>
+    <Dialog isAdaptive open onOpenChange={onClose} title="Analyze with AI" description={goal.title}>
       <DialogBody className="gap-4 pb-5">
         <div className="flex gap-2">
           <Button

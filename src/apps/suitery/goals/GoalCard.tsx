@@ -1,5 +1,5 @@
 import { Ellipsis, History, MessageSquarePlus, Pencil, Plus, Sparkles, Trash } from 'lucide-react'
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { useAiReady } from '#core/ai/useAiReady.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -20,10 +20,10 @@ import type { GoalPlace } from './useGoalPlace.ts'
 type Opened = 'edit' | 'result' | 'checkin' | 'history' | 'analysis'
 
 /** An objective with its key results, and everything that can be done with them. */
-export function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
+export const GoalCard = memo(function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
   const { label, tone } = lookOfStatus(goal.status)
   return (
-    <Card className="@container flex flex-col gap-3">
+    <Card className="@container flex flex-col gap-3 [contain-intrinsic-size:auto_160px] [content-visibility:auto]">
       <div className="flex items-start gap-3">
         <GoalProgressRing progress={goal.progress} status={goal.status} />
         <div className="min-w-0 flex-1">
@@ -66,7 +66,7 @@ export function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
       )}
     </Card>
   )
-}
+})
 
 function Facts({ goal, place }: { goal: Goal; place: GoalPlace }) {
   const owner = goal.owner_id && place.state.personOf(goal.owner_id)

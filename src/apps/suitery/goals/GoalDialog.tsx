@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -6,7 +7,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { numberText, typedNumber } from '#lib/number.ts'
-import { createGoal, type Goal, updateGoal } from '../records/goals.ts'
+import { type Goal, saveGoal } from '../records/goals.ts'
 import { goalStatuses } from './goalLooks.ts'
 import { KeyResultSuggestions } from './KeyResultSuggestions.tsx'
 import type { GoalPlace } from './useGoalPlace.ts'
@@ -26,11 +27,14 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
   const { organization, members, teams, ledTeams, isOrgAdmin, userId } = state
   const isResult = Boolean(parent ?? opened?.parent_goal_id)
   const usualTeam = parent?.team_id ?? (isOrgAdmin ? '' : (ledTeams[0] ?? ''))
+  // Its list is kept in step: what a check-in tells meanwhile is nobody's change here.
+  const [before] = useState(opened)
   const [title, setTitle] = useState(opened?.title ?? '')
   const [description, setDescription] = useState(opened?.description ?? '')
   const [status, setStatus] = useState(opened?.status ?? 'not_started')
   const [progress, setProgress] = useState(String(opened?.progress ?? 0))
-  const [owner, setOwner] = useState(opened ? (opened.owner_id ?? '') : (userId ?? ''))
+  // Whoever looks after an objective checks in on its key results.
+  const [owner, setOwner] = useState((opened ?? parent ?? { owner_id: userId }).owner_id ?? '')
   const [team, setTeam] = useState(opened ? (opened.team_id ?? '') : usualTeam)
   const [cycle, setCycle] = useState(opened ? (opened.cycle_id ?? '') : (selectedCycle?.id ?? ''))
   const [due, setDue] = useState(opened?.due_date ?? selectedCycle?.end_date ?? null)
@@ -62,18 +66,17 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
         ...(!isResult && { cycle_id: cycle || null }),
       }),
     }
-    if (opened) await updateGoal(opened.id, values)
-    else
-      await createGoal({
-        organization_id: organization.id,
-        parent_goal_id: parent?.id ?? null,
-        ...values,
-      })
+    await saveGoal(before, {
+      organization_id: organization.id,
+      ...(parent && { parent_goal_id: parent.id }),
+      ...values,
+    })
   }
 
   const noun = isResult ? 'key result' : 'objective'
   return (
     <FormDialog
+      isAdaptive
       title={opened ? `Edit ${noun}` : `New ${noun}`}
       submitLabel={opened ? 'Save' : 'Create'}
       description={parent && `For “${parent.title}”`}
@@ -92,13 +95,13 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
         />
       </Field>
       <Field label="Owner">
-        <Select
+        <Combobox
           disabled={!mayPlace}
           value={owner}
           onValueChange={setOwner}
           options={[
-            { value: '', label: 'Nobody yet' },
-            ...members.map(({ user_id, profile }) => ({ value: user_id, label: profile.name })),
+            { value: '', text: 'Nobody yet' },
+            ...members.map(({ user_id, profile }) => ({ value: user_id, text: profile.name })),
           ]}
         />
       </Field>

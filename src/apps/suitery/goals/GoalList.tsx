@@ -20,6 +20,7 @@ export default function GoalList() {
   const { goals, query, canCreate } = place
   const [isAdding, setAdding] = useState(false)
   const [isDismissed, setDismissed] = useState(false)
+  const [shown, setShown] = useState(50)
   const stale = withKeyResults(goals).filter((goal) => isStale(goal, new Date())).length
   return (
     <>
@@ -61,9 +62,18 @@ export default function GoalList() {
           ) : (
             <div className="flex flex-col gap-4">
               <GoalHealth place={place} />
-              {goals.map((goal) => (
+              {goals.slice(0, shown).map((goal) => (
                 <GoalCard key={goal.id} goal={goal} place={place} />
               ))}
+              {goals.length > shown && (
+                <Button
+                  variant="outline"
+                  className="self-center"
+                  onClick={() => setShown(Infinity)}
+                >
+                  Show all {goals.length} objectives
+                </Button>
+              )}
             </div>
           )
         }
@@ -79,7 +89,7 @@ const colorOf = (score: number) =>
     : score >= 60
       ? 'var(--warning)'
       : score >= 40
-        ? 'var(--chart-4)'
+        ? 'color-mix(in srgb, var(--warning), var(--destructive))'
         : 'var(--destructive)'
 
 /** How the goals are doing as a whole; those that are still open are expected to check in each week. */

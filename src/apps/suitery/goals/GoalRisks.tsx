@@ -7,6 +7,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Section, Toolbar } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
 import { localToday } from '#lib/day.ts'
 import type { GoalAnswer } from '#lib/organizations/goalAi.ts'
 import { type GoalRisk, goalRisks } from '#lib/organizations/goals.ts'
@@ -81,23 +82,27 @@ export default function GoalRisks() {
           {found.length ? <RiskList risks={found} /> : <p>The AI sees no further risks.</p>}
         </Section>
       )}
-      {risks.length === 0 ? (
-        <EmptyState
-          icon={ShieldCheck}
-          title="Nothing needs attention"
-          description="Goals without an owner, a check-in or enough progress appear here."
-          actionLabel="See the goals"
-          onAction={() => open('goals/list')}
-        />
-      ) : (
-        <RiskList
-          risks={risks.map((risk) => ({
-            ...risk,
-            key: `${risk.goal.id} ${risk.kind}`,
-            title: risk.goal.title,
-          }))}
-        />
-      )}
+      <QueryView query={place.query} isEmpty={() => false} failure="The goals could not be loaded.">
+        {() =>
+          risks.length === 0 ? (
+            <EmptyState
+              icon={ShieldCheck}
+              title="Nothing needs attention"
+              description="Goals without an owner, a check-in or enough progress appear here."
+              actionLabel="See the goals"
+              onAction={() => open('goals/list')}
+            />
+          ) : (
+            <RiskList
+              risks={risks.map((risk) => ({
+                ...risk,
+                key: `${risk.goal.id} ${risk.kind}`,
+                title: risk.goal.title,
+              }))}
+            />
+          )
+        }
+      </QueryView>
     </>
   )
 }

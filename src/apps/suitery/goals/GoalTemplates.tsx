@@ -4,6 +4,7 @@ import type { Json } from '#core/data/client.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -11,7 +12,11 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { createObjectiveFromTemplate, templateRecords } from '../records/goals.ts'
+import {
+  createObjectiveFromTemplate,
+  type GoalTemplate,
+  templateRecords,
+} from '../records/goals.ts'
 import { useGoalPlace } from './useGoalPlace.ts'
 
 /** Objectives to begin with. */
@@ -20,6 +25,14 @@ export default function GoalTemplates() {
   const { organization, isOrgAdmin } = state
   const { query } = templateRecords.useList(organization?.id)
   const [isAdding, setAdding] = useState(false)
+  const remove = async ({ id, name }: GoalTemplate) => {
+    const agreed = await confirm({
+      title: `Delete the template “${name}”?`,
+      confirmLabel: 'Delete',
+      destructive: true,
+    })
+    if (agreed) await templateRecords.remove(id)
+  }
   return (
     <>
       {isOrgAdmin && (
@@ -54,7 +67,7 @@ export default function GoalTemplates() {
                         size="icon-sm"
                         label={`Delete ${template.name}`}
                         className="ml-auto"
-                        onClick={() => templateRecords.remove(template.id)}
+                        onClick={() => remove(template)}
                       />
                       <Button
                         variant="outline"
@@ -94,6 +107,7 @@ function TemplateDialog({
   const [about, setAbout] = useState('')
   return (
     <FormDialog
+      isAdaptive
       title="New template"
       submitLabel="Create"
       canSubmit={name.trim() !== '' && title.trim() !== ''}

@@ -16,10 +16,11 @@ export default function Directory() {
   const { members, teams, teamAssignments } = useOrganization()
   const colleagues = useColleagues()
   const [search, setSearch] = useState('')
+  const emails = new Map(colleagues.map(({ userId, email }) => [userId, email]))
   const people = members
     .map((member) => ({
       ...member,
-      email: colleagues.find(({ userId }) => userId === member.user_id)?.email ?? '',
+      email: emails.get(member.user_id) ?? '',
       teams: teams.filter(({ id }) => teamAssignments.get(member.user_id)?.includes(id)),
     }))
     .filter(({ profile, email, teams: own }) =>
@@ -34,7 +35,10 @@ export default function Directory() {
       {people.length === 0 && <EmptyState icon={Users} title="Nobody found" />}
       <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 xl:grid-cols-3">
         {people.map(({ id, profile, email, role, teams: own }) => (
-          <Card key={id} className="flex items-start gap-3">
+          <Card
+            key={id}
+            className="flex items-start gap-3 [contain-intrinsic-size:auto_100px] [content-visibility:auto]"
+          >
             <Avatar name={profile.name} src={profile.avatarUrl} className="size-10" />
             <div className="min-w-0 flex-1">
               <p className="truncate font-medium">{profile.name}</p>

@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { type ComponentProps, useRef, useState } from 'react'
+import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -8,6 +9,8 @@ import { UnsentInvitation } from '#core/workspaces/people/UnsentInvitation.tsx'
 import { type OrgRole, orgRoles, roleLabels } from '#lib/organizations/roles.ts'
 import { inviteMember } from '../records/organization.ts'
 
+type Unsent = ComponentProps<typeof UnsentInvitation>
+
 interface InviteMemberDialogProps {
   organizationId: string
   onClose: () => void
@@ -16,31 +19,39 @@ interface InviteMemberDialogProps {
 export function InviteMemberDialog({ organizationId, onClose }: InviteMemberDialogProps) {
   const [email, setEmail] = useState('')
   const [role, setRole] = useState<OrgRole>('member')
-  const [unsent, setUnsent] = useState<{ email: string; link: string; isSwitchedOff?: boolean }>()
+  const letter = useRef<Unsent>(undefined)
+  const [unsent, setUnsent] = useState<Unsent>()
   const invite = async () => {
     if (!email.trim()) return { email: 'Email is required' }
     if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email))
       return { email: 'Please enter a valid email address' }
     const address = email.toLowerCase()
-    const { sent, link, isSwitchedOff } = await inviteMember(organizationId, address, role)
-    if (sent === false && link) {
-      setUnsent({ email: address, link, isSwitchedOff })
-      // Stays open, with the link to hand over.
-      return { email: 'The invitation waits; no mail was sent.' }
-    }
-    toast.success(`Invitation sent to ${address}`)
+    const answer = await inviteMember(organizationId, address, role)
+    if (answer.pendingInvitation) toast.info(`${address} is invited already`)
+    else if (answer.sent) toast.success(`Invitation sent to ${address}`)
+    else letter.current = { ...answer, email: address, link: answer.link ?? '' }
+  }
+  if (unsent) {
+    return (
+      <Dialog open onOpenChange={onClose} size="sm" title="The invitation waits">
+        <DialogBody className="pb-5">
+          <UnsentInvitation {...unsent} />
+        </DialogBody>
+      </Dialog>
+    )
   }
   return (
     <FormDialog
+      isAdaptive
       size="sm"
       title="Invite to Organization"
       description="Invite a workspace member to join the organization by their email address."
       submitLabel="Send Invite"
-      canSubmit={email.trim() !== '' && !unsent}
+      canSubmit={email.trim() !== ''}
       onSubmit={invite}
-      onClose={onClose}
+      // Where no mail went out, the link is handed over next.
+      onClose={() => (letter.current ? setUnsent(letter.current) : onClose())}
     >
-      {unsent && <UnsentInvitation {...unsent} />}
       <Field label="Email address" name="email">
         <Input
           name="email"
@@ -48,10 +59,7 @@ export function InviteMemberDialog({ organizationId, onClose }: InviteMemberDial
           inputMode="email"
           placeholder="colleague@company.com"
           value={email}
-          onValueChange={(text) => {
-            setEmail(text)
-            setUnsent(undefined)
-          }}
+          onValueChange={setEmail}
         />
       </Field>
       <Field label="Role">

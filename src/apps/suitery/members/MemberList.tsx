@@ -28,12 +28,12 @@ import { InviteMemberDialog } from './InviteMemberDialog.tsx'
 import { MemberRolePicker } from './MemberRolePicker.tsx'
 import { MemberTeams } from './MemberTeams.tsx'
 import { SwipeableMemberRow } from './SwipeableMemberRow.tsx'
+import { TouchRows } from './TouchRows.tsx'
 
 /** Who belongs to the organisation, with which role and in which teams. */
 export default function MemberList() {
   const state = useOrganization()
-  const { organization, members, teams, teamAssignments, isOrgAdmin, userId, isReadingMembers } =
-    state
+  const { organization, members, teams, teamAssignments, isOrgAdmin, userId } = state
   const [search, setSearch] = useState('')
   const [role, setRole] = useState<OrgRole | 'all'>('all')
   const [isInviting, setInviting] = useState(false)
@@ -170,32 +170,27 @@ export default function MemberList() {
         )}
       </Toolbar>
       {isTouched && filtered.length > 0 ? (
-        <ul aria-label="Members" className="flex flex-col gap-2">
-          {filtered.map((member) => (
-            <li
-              key={member.id}
-              className="[contain-intrinsic-size:auto_56px] [content-visibility:auto]"
+        <TouchRows label="Members" rows={filtered} rowId={({ id }) => id}>
+          {(member) => (
+            <SwipeableMemberRow
+              currentRole={member.role}
+              canModify={isOrgAdmin && member.user_id !== userId}
+              onRoleChange={(next) => changeRoles(organization.id, [member.user_id], next)}
+              onRemove={() => remove([member])}
             >
-              <SwipeableMemberRow
-                currentRole={member.role}
-                canModify={isOrgAdmin && member.user_id !== userId}
-                onRoleChange={(next) => changeRoles(organization.id, [member.user_id], next)}
-                onRemove={() => remove([member])}
-              >
-                <Card className="flex min-h-14 items-center gap-3 py-2">
-                  {nameOf(member)}
-                  <MemberTeams teamIds={teamAssignments.get(member.user_id) ?? []} teams={teams} />
-                  {rolePicker(member)}
-                </Card>
-              </SwipeableMemberRow>
-            </li>
-          ))}
-        </ul>
+              <Card className="flex min-h-14 items-center gap-3 py-2">
+                {nameOf(member)}
+                <MemberTeams teamIds={teamAssignments.get(member.user_id) ?? []} teams={teams} />
+                {rolePicker(member)}
+              </Card>
+            </SwipeableMemberRow>
+          )}
+        </TouchRows>
       ) : (
         <DataTable
           label="Members"
           columns={columns}
-          rows={isReadingMembers ? undefined : filtered}
+          rows={filtered}
           fill
           rowId={({ id }) => id}
           defaultSort={{ column: 'name', direction: 'asc' }}

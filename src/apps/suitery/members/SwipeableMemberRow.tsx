@@ -1,4 +1,4 @@
-import { Shield, Trash } from 'lucide-react'
+import { ChevronLeft, ChevronRight, type LucideIcon, Shield, Trash } from 'lucide-react'
 import { animate, motion, useMotionValue, useTransform } from 'motion/react'
 import { type ReactNode, useState } from 'react'
 import { nextRole, type OrgRole, roleLabels } from '#lib/organizations/roles.ts'
@@ -14,6 +14,25 @@ interface SwipeableMemberRowProps {
 /** How far a row is drawn before letting go does something, and how far it goes at all. */
 const threshold = 80
 const limit = 120
+
+interface HintProps {
+  icon: LucideIcon
+  className: string
+  by: number
+}
+
+/** Shows for a moment that the row can be drawn to this side. */
+const Hint = ({ icon: Icon, className, by }: HintProps) => (
+  <motion.span
+    aria-hidden
+    initial={{ opacity: 0.4, x: 0 }}
+    animate={{ opacity: 0, x: by }}
+    transition={{ delay: 1, duration: 0.5 }}
+    className={`pointer-events-none absolute inset-y-0 flex items-center ${className}`}
+  >
+    <Icon className="size-4" />
+  </motion.span>
+)
 
 /** On a touch screen: drawn to the right a member gets the next role, to the left they leave. */
 export function SwipeableMemberRow({
@@ -73,6 +92,8 @@ export function SwipeableMemberRow({
         className={isBusy ? 'pointer-events-none relative opacity-70' : 'relative touch-pan-y'}
       >
         {children}
+        <Hint icon={ChevronRight} className="left-1" by={10} />
+        <Hint icon={ChevronLeft} className="right-1" by={-10} />
       </motion.div>
     </div>
   )

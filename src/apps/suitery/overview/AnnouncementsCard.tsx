@@ -90,7 +90,9 @@ export function AnnouncementsCard({ state }: { state: OrganizationState }) {
                       {item.pinned && <Pin aria-label="Pinned" className="size-3.5" />}
                       {!item.published_at && <Badge tone="warning">Draft</Badge>}
                     </h3>
-                    <p className="whitespace-pre-wrap text-muted-foreground">{item.content}</p>
+                    <p className="wrap-anywhere whitespace-pre-wrap text-muted-foreground">
+                      {item.content}
+                    </p>
                     <p className="mt-1 text-muted-foreground text-xs">
                       {timeAgo(item.published_at ?? item.created_at, now)}
                     </p>

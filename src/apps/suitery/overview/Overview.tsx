@@ -42,7 +42,11 @@ export default function Overview() {
         <Figure label="Teams" value={teams.length} />
         <Figure
           label="Goals done"
-          value={`${items.filter(({ status }) => status === 'completed').length} / ${items.length}`}
+          value={
+            query.data
+              ? `${items.filter(({ status }) => status === 'completed').length} / ${items.length}`
+              : '—'
+          }
         />
         <Figure
           label="Need attention"
@@ -52,7 +56,7 @@ export default function Overview() {
               className="finger-room hover:underline"
               onClick={() => open('goals/risks')}
             >
-              {new Set(grave.map(({ goal }) => goal.id)).size}
+              {query.data ? new Set(grave.map(({ goal }) => goal.id)).size : '—'}
             </button>
           }
         />

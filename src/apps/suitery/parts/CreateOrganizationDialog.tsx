@@ -12,6 +12,7 @@ export function CreateOrganizationDialog({ onClose }: { onClose: () => void }) {
   const [icon, setIcon] = useState('')
   return (
     <FormDialog
+      isAdaptive
       size="sm"
       title="Set up an organization"
       submitLabel="Create"

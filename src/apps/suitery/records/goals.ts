@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import { type NewRow, type Row, type RowChange, supabase } from '#core/data/client.ts'
+import { type NewRow, type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
@@ -66,8 +66,7 @@ export function useGoals({ organization, teams }: OrganizationState) {
 }
 
 export const createGoal = (row: NewRow<'organization_goals'>) => goalRecords.add(row)
-export const updateGoal = (id: string, values: RowChange<'organization_goals'>) =>
-  goalRecords.update({ id, ...values })
+export const saveGoal = goalRecords.save
 export const deleteGoal = (id: string) =>
   write({
     run: () => removeRow('organization_goals', id),
@@ -142,7 +141,7 @@ export const createCheckin = (
 export const deleteCheckin = (id: string) =>
   write({
     run: () => removeRow('organization_goal_checkins', id),
-    changes: ['organization_goal_checkins'],
+    changes: ['organization_goal_checkins', 'organization_goals'],
   })
 
 export const dependencyRecords = defineRecords({

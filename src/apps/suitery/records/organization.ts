@@ -9,7 +9,8 @@ import { readAll } from '#core/data/readAll.ts'
 import { defineRecords, removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
-import { type Person, usePeople } from '#core/talk/usePeople.ts'
+import { colleaguesOf } from '#core/talk/useColleagues.ts'
+import type { Person } from '#core/talk/usePeople.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { type OrgRole, roleLabels } from '#lib/organizations/roles.ts'
@@ -106,9 +107,14 @@ export function useOrganization() {
   const roles = useQuery(partOf('organization_roles', id))
   const teamRows = useQuery(partOf('organization_teams', id))
   const places = useQuery(partOf('team_members', id))
-  const personOf = usePeople(roles.data?.map(({ user_id }) => user_id) ?? none)
+  // Its members are colleagues of the workspace, all of them.
+  const colleagues = useQuery(colleaguesOf(workspaceId))
 
   return useMemo(() => {
+    const parts = organization ? [list, roles, teamRows, places, colleagues] : [list]
+    const people = new Map(colleagues.data?.map((person) => [person.userId, person]))
+    const personOf = (userId: string): Person =>
+      people.get(userId) ?? { name: 'Someone who has left', avatarUrl: null }
     const members = (roles.data ?? []).map(
       (row): OrgMember => ({ ...row, role: row.role as OrgRole, profile: personOf(row.user_id) }),
     )
@@ -125,12 +131,15 @@ export function useOrganization() {
     return {
       userId: user?.id,
       workspaceId,
-      /** The query behind the list, for the faces of the whole app. */
-      query: list,
+      /** All that was read, for the faces of the whole app: a failed reading must not look like nobody's place. */
+      query: {
+        data: parts.every(({ data }) => data !== undefined) || undefined,
+        error: parts.find(({ error }) => error)?.error ?? null,
+        refetch: () => Promise.all(parts.map(({ refetch }) => refetch())),
+      },
       organizations,
       organization,
       members,
-      isReadingMembers: roles.isLoading,
       teams,
       teamMembers,
       teamAssignments,
@@ -145,11 +154,10 @@ export function useOrganization() {
       personOf,
     }
   }, [
-    roles.data,
-    roles.isLoading,
-    teamRows.data,
-    places.data,
-    personOf,
+    roles,
+    teamRows,
+    places,
+    colleagues,
     user?.id,
     currentWorkspace?.role,
     workspaceId,
@@ -165,24 +173,23 @@ export function useInvitations(organizationId: string | undefined, isOrgAdmin: b
   return useQuery(invitationsOf(isOrgAdmin ? organizationId : undefined))
 }
 
-const activityLimit = 1000
-
-/** The latest entries, which say what the last weeks were like. */
-export const activityOf = (organizationId: string | undefined) =>
+/** The latest entries, or without a limit all of them: figures and exports are whole. */
+export const activityOf = (organizationId: string | undefined, most?: number) =>
   tableQuery<OrgActivity[]>({
-    key: ['organization-activity', organizationId ?? null],
+    key: ['organization-activity', organizationId ?? null, most ?? null],
     tables: ['organization_activity', 'organization_roles', 'organization_teams', 'team_members'],
     enabled: Boolean(organizationId),
-    read: async () =>
-      dataOf(
-        await supabase
+    read: async () => {
+      const page = (from: number, to: number) =>
+        supabase
           .from('organization_activity')
           .select()
           .eq('organization_id', organizationId ?? '')
           .order('created_at', { ascending: false })
           .order('id')
-          .limit(activityLimit),
-      ) ?? [],
+          .range(from, to)
+      return most ? (dataOf(await page(0, most - 1)) ?? []) : readAll(page)
+    },
   })
 
 const around = ['organizations', 'organization_roles', 'organization_activity'] as const

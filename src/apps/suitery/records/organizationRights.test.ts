@@ -143,6 +143,40 @@ it('tells one progress everywhere', async () => {
   expect(data).toEqual([{ user_id: ann.id }])
 })
 
+it('takes a deleted check-in back', async () => {
+  const { id } = (await addGoal(ann, {})).data!
+  const checkins = ann.client.from('organization_goal_checkins')
+  const tell = async (progress_snapshot: number, confidence: string) => {
+    const row = { goal_id: id, organization_id: organizationId, progress_snapshot, confidence }
+    return (await checkins.insert(row).select('id').single()).data!.id
+  }
+  const first = await tell(8, 'on_track')
+  const typo = await tell(80, 'off_track')
+  const goal = async () => {
+    const goals = ann.client.from('organization_goals').select('progress, confidence')
+    return (await goals.eq('id', id).single()).data
+  }
+  const gloss = { confidence: 'confident', last_checkin_at: new Date().toISOString() }
+  await ann.client.from('organization_goals').update(gloss).eq('id', id)
+  expect(await goal()).toEqual({ progress: 80, confidence: 'off_track' })
+  await checkins.delete().eq('id', typo)
+  expect(await goal()).toEqual({ progress: 8, confidence: 'on_track' })
+  await checkins.delete().eq('id', first)
+  expect(await goal()).toEqual({ progress: 8, confidence: null })
+})
+
+it('begins again with the usual templates once there are none', async () => {
+  const templates = ann.client.from('organization_goal_templates')
+  const own = { organization_id: organizationId, name: 'Own' }
+  expect((await templates.insert(own)).error).toBeNull()
+  const left = async () => (await templates.select('name').eq('is_system', true)).data?.length
+  const usual = await left()
+  await templates.delete().eq('is_system', true)
+  expect(await left()).toBe(0)
+  await templates.delete().eq('name', 'Own')
+  expect(await left()).toBe(usual)
+})
+
 it('keeps key results with their objective', async () => {
   const goals = () => ann.client.from('organization_goals')
   const cycles = ann.client.from('organization_goal_cycles')
@@ -170,6 +204,8 @@ it('keeps key results with their objective', async () => {
   const above = (await addGoal(ann, {})).data!
   const buried = await goals().update({ parent_goal_id: above.id }).eq('id', objective.id)
   expect(buried.error?.code).toBe('23514')
+  const circle = await goals().update({ parent_goal_id: above.id }).eq('id', above.id)
+  expect(circle.error?.code).toBe('23514')
 })
 
 it('closes to whoever is only a guest of the workspace by now', async () => {

@@ -10,6 +10,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { changesOf } from '#lib/changes.ts'
 import {
   deleteOrganization,
   type Organization,
@@ -55,11 +56,13 @@ function SettingsForm({ organization }: { organization: Organization }) {
           className="rounded-lg border bg-card p-4"
           onSubmit={async () => {
             if (!values.name.trim()) return { name: 'An organization needs a name.' }
-            await updateOrganization(id, {
+            const row = {
               name: values.name.trim(),
               description: values.description.trim() || null,
               icon: values.icon.trim() || null,
-            })
+            }
+            const change = changesOf(organization, row)
+            if (change) await updateOrganization(id, change)
             await settle('organizations')
           }}
         >

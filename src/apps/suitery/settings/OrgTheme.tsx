@@ -65,6 +65,7 @@ function CreateThemeDialog({ workspaceId, onClose }: { workspaceId: string; onCl
   }
   return (
     <FormDialog
+      isAdaptive
       title="New theme"
       description="It begins with your own look as it is now."
       size="sm"

@@ -17,6 +17,7 @@ export function TeamFormDialog({ organizationId, opened, onClose }: TeamFormDial
   const [icon, setIcon] = useState(opened?.icon ?? '')
   return (
     <FormDialog
+      isAdaptive
       size="sm"
       title={opened ? 'Edit team' : 'New team'}
       submitLabel={opened ? 'Save Changes' : 'Create Team'}

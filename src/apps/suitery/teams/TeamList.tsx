@@ -12,7 +12,6 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { matchesSearch, plural } from '#lib/text.ts'
 import { MemberLeaderboard } from '../goals/MemberLeaderboard.tsx'
 import { TeamLeaderboard } from '../goals/TeamLeaderboard.tsx'
@@ -31,7 +30,7 @@ import { TeamFormDialog } from './TeamFormDialog.tsx'
 /** The organisation's teams, who is in them, and how far their goals are. */
 export default function TeamList() {
   const state = useOrganization()
-  const { organization, teams, teamMemberCounts, isOrgAdmin, isReadingMembers } = state
+  const { organization, teams, teamMemberCounts, isOrgAdmin } = state
   const { goals } = useGoals(state)
   const { detail, open } = useFrame()
   const [search, setSearch] = useState('')
@@ -41,7 +40,6 @@ export default function TeamList() {
     if (detail) noteTeam(detail)
   }, [detail])
   if (!organization) return null
-  if (isReadingMembers) return <ListSkeleton items={4} />
   const found = teams.filter(({ name, description }) => matchesSearch(search, [name, description]))
 
   return (
@@ -116,6 +114,7 @@ function TeamDialog({ state, team, onEdit, onClose }: TeamDialogProps) {
   const { members, teamMembers, ledTeams, isOrgAdmin } = state
   const inTeam = teamMembers.filter(({ team_id }) => team_id === team.id)
   const people = members.filter(({ user_id }) => inTeam.some((row) => row.user_id === user_id))
+  const others = members.filter((member) => !people.includes(member))
   const mayManage = ledTeams.includes(team.id)
   const remove = async () => {
     const agreed = await confirm({
@@ -130,6 +129,7 @@ function TeamDialog({ state, team, onEdit, onClose }: TeamDialogProps) {
   }
   return (
     <Dialog
+      isAdaptive
       open
       onOpenChange={onClose}
       title={`${team.icon || '👥'} ${team.name}`}
@@ -142,10 +142,11 @@ function TeamDialog({ state, team, onEdit, onClose }: TeamDialogProps) {
               aria-label="Add a member"
               value={null}
               onValueChange={(userId) => void addTeamMember(team, userId)}
-              emptyText="Everyone is in this team."
-              options={members
-                .filter((member) => !people.includes(member))
-                .map(({ user_id, profile }) => ({ value: user_id, text: profile.name }))}
+              emptyText={others.length ? 'Nobody found.' : 'Everyone is in this team.'}
+              options={others.map(({ user_id, profile }) => ({
+                value: user_id,
+                text: profile.name,
+              }))}
               trigger={
                 <Button variant="outline" size="sm">
                   <UserPlus aria-hidden /> Add a member

@@ -34,8 +34,11 @@ export default function AiModels() {
 }
 
 function ConfigForm({ stored }: { stored: AiConfig }) {
-  const [edited, setEdited] = useState<AiConfig>()
+  const [edits, setEdits] = useState<{ opened: AiConfig; edited: AiConfig }>()
+  const { edited } = edits ?? {}
   const config = edited ?? stored
+  const setEdited = (next: AiConfig) =>
+    setEdits((before) => ({ opened: before?.opened ?? stored, edited: next }))
   const { modelConfig, providers, models } = config
   useDirtyFlag('ai', edited !== undefined)
 
@@ -53,10 +56,11 @@ function ConfigForm({ stored }: { stored: AiConfig }) {
   const usual = { value: 'default', label: 'Default model' }
 
   const save = async () => {
-    await saveAiConfig(config)
+    if (!edits) return
+    await saveAiConfig(edits.opened, edits.edited)
     await queryClient.invalidateQueries({ queryKey: ['ai-status'] })
     await queryClient.refetchQueries({ queryKey: aiConfig.queryKey })
-    setEdited(undefined)
+    setEdits(undefined)
   }
 
   return (
@@ -162,7 +166,7 @@ function ConfigForm({ stored }: { stored: AiConfig }) {
         </Button>
         {edited && (
           <>
-            <Button variant="ghost" onClick={() => setEdited(undefined)}>
+            <Button variant="ghost" onClick={() => setEdits(undefined)}>
               Discard changes
             </Button>
             <Badge tone="warning">Unsaved</Badge>

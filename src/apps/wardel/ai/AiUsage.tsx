@@ -31,7 +31,7 @@ const tones = {
   cancelled: 'neutral',
   running: 'primary',
 } as const
-const dollars = (amount: number) => `$${amount.toFixed(amount < 1 ? 4 : 2)}`
+const dollars = (amount: number) => (amount === 0 ? '$0' : `$${amount.toFixed(amount < 1 ? 4 : 2)}`)
 const seconds = (ms: number | null | undefined) =>
   ms == null ? '—' : `${(ms / 1000).toFixed(1)} s`
 

@@ -158,7 +158,7 @@ export default function AnnouncementList() {
                       <span
                         className={cn(
                           'block text-muted-foreground',
-                          isOpen ? 'whitespace-pre-wrap' : 'truncate',
+                          isOpen ? 'wrap-anywhere whitespace-pre-wrap' : 'truncate',
                         )}
                       >
                         {item.content}

@@ -14,8 +14,10 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { writeQuotedCsv } from '#lib/csv.ts'
 import { localToday } from '#lib/day.ts'
+import { readFilled, readObject } from '#lib/read.ts'
 import { exportWhole } from '../parts/exportWhole.ts'
 import { useNames } from '../parts/useNames.ts'
+import { peopleNamed } from '../people/people.ts'
 import { eventTypes, lookOf } from './events.ts'
 
 type Entry = Row<'admin_audit_log'>
@@ -49,10 +51,12 @@ async function readEntries(
   if (days)
     query = query.gte('created_at', new Date(Date.now() - Number(days) * 86_400_000).toISOString())
   const word = search.trim().replaceAll(/[%_\\,()"*]/g, ' ')
-  if (word)
-    query = query.or(
-      `event_type.ilike.*${word}*,entity_type.ilike.*${word}*,entity_id.ilike.*${word}*,metadata->>key.ilike.*${word}*,metadata->>title.ilike.*${word}*`,
-    )
+  if (word) {
+    const texts = ['event_type', 'entity_type', 'entity_id', 'metadata->>key', 'metadata->>title']
+    const ids = (await peopleNamed(word)).join()
+    const people = ids ? [`user_id.in.(${ids})`, `entity_id.in.(${ids})`] : []
+    query = query.or([...texts.map((text) => `${text}.ilike.*${word}*`), ...people].join())
+  }
   if (after)
     query = query.or(
       `created_at.lt."${after.created_at}",and(created_at.eq."${after.created_at}",id.lt.${after.id})`,
@@ -75,7 +79,18 @@ export default function AuditLog() {
     meta: { tables: ['admin_audit_log', 'app_settings', 'user_roles', 'admin_feature_flags'] },
   })
   const entries = query.data?.pages.flat()
-  const nameOf = useNames(entries?.map(({ user_id }) => user_id) ?? [])
+  const nameOf = useNames(
+    entries?.flatMap(({ user_id, entity_type, entity_id }) => [
+      user_id,
+      entity_type === 'user' ? entity_id : null,
+    ]) ?? [],
+  )
+  const subjectOf = ({ event_type, entity_type, entity_id, metadata }: Entry) => {
+    const { title, key, granted } = readObject(metadata)
+    if (entity_type !== 'user') return readFilled(title) ?? readFilled(key) ?? entity_id
+    const change = granted ? 'now a super admin' : 'no longer a super admin'
+    return nameOf(entity_id) + (event_type === 'role_changed' ? `, ${change}` : '')
+  }
 
   const columns: Column<Entry>[] = [
     {
@@ -95,11 +110,12 @@ export default function AuditLog() {
     {
       id: 'what',
       header: 'What',
-      minWidth: 180,
-      cell: ({ entity_type, entity_id, metadata }) =>
-        [entity_type?.replaceAll('_', ' '), subjectOf(metadata) ?? entity_id]
-          .filter(Boolean)
-          .join(' · '),
+      minWidth: 240,
+      cell: (entry) => {
+        const { entity_type: type } = entry
+        const kind = type !== 'user' && type?.replaceAll('_', ' ')
+        return [kind, subjectOf(entry)].filter(Boolean).join(' · ')
+      },
     },
     {
       id: 'when',
@@ -179,7 +195,7 @@ export default function AuditLog() {
               {nameOf(open.user_id)}, {new Date(open.created_at).toLocaleString()}
             </p>
             <p className="text-muted-foreground">
-              {[open.entity_type, open.entity_id].filter(Boolean).join(' · ')}
+              {[open.entity_type, subjectOf(open)].filter(Boolean).join(' · ')}
             </p>
             {open.metadata !== null && (
               <pre className="overflow-auto rounded-md bg-accent p-3 font-mono text-xs">
@@ -191,11 +207,6 @@ export default function AuditLog() {
       )}
     </>
   )
-}
-
-function subjectOf(metadata: unknown): string | undefined {
-  const { title, key } = (metadata ?? {}) as Record<string, unknown>
-  return [title, key].find((text) => typeof text === 'string') as string | undefined
 }
 
 const headers = ['timestamp', 'event_type', 'entity_type', 'entity_id', 'ip_address', 'metadata']

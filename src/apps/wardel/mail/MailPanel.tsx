@@ -90,7 +90,7 @@ export default function MailPanel() {
                 <ListField
                   name="blocklist"
                   label="Block list"
-                  help="Addresses and domains that nothing is sent to, one a line."
+                  help="Addresses and domains, one a line. Nothing is sent to them, except that an administrator has set their password."
                   value={values.blocklist}
                   onChange={(blocklist) => edit({ blocklist })}
                 />

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { type Json, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
@@ -24,8 +25,13 @@ export function useSetting<T extends object>(key: string, proposal: T) {
   const save = (values: T, success = 'Settings saved') =>
     write<void>({
       run: async () => {
-        const row = { key, value: values as unknown as Json }
-        dataOf(await supabase.from('app_settings').upsert(row).select('key').single())
+        // What another administrator changed meanwhile stays.
+        const change = Object.fromEntries(edits.changed.map((name) => [name, values[name]]))
+        await callDatabase('save_app_setting', {
+          p_key: key,
+          p_proposal: values as unknown as Json,
+          p_change: change as Json,
+        })
         await edits.settle('app_settings')
       },
       changes: ['app_settings'],

@@ -21,6 +21,7 @@ import { Pager } from '../parts/Pager.tsx'
 import {
   changeRole,
   changeRoles,
+  concerned,
   exportPeople,
   type Person,
   peopleOf,
@@ -71,17 +72,20 @@ export default function PeopleList() {
   const query = useQuery({ ...peopleOf(filter), placeholderData: (before) => before })
   const total = query.data?.total ?? 0
 
-  const appoint = async (person: Person, isAdmin: boolean) => {
-    const name = person.display_name || person.email || 'this person'
-    const agreed = await confirm({
-      title: isAdmin ? `Make ${name} a super administrator?` : `Take the role from ${name}?`,
+  const ask = (whom: string, isAdmin: boolean) =>
+    confirm({
+      title: isAdmin
+        ? `Give ${whom} the role of super administrator?`
+        : `Take the role from ${whom}?`,
       description: isAdmin
-        ? 'They can then change everything in this console, this role included.'
-        : 'They keep their account and their workspaces.',
+        ? 'It lets people change everything in this console, this role included.'
+        : 'Accounts and workspaces stay as they are.',
       confirmLabel: isAdmin ? 'Promote' : 'Demote',
       destructive: !isAdmin,
     })
-    if (agreed) await changeRole(person, isAdmin)
+  const appoint = async (person: Person, isAdmin: boolean) => {
+    const name = person.display_name || person.email || 'this person'
+    if (await ask(name, isAdmin)) await changeRole(person, isAdmin)
   }
   const rowCommands = (person: Person): Command[] => [
     person.role
@@ -105,6 +109,8 @@ export default function PeopleList() {
     },
   ]
   const changeAll = async (people: Person[], isAdmin: boolean) => {
+    const { length } = concerned(people, isAdmin)
+    if (length > 0 && !(await ask(counted(length, 'user'), isAdmin))) return
     await changeRoles(people, isAdmin).finally(selection.clear)
   }
 

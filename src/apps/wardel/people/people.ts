@@ -2,7 +2,6 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
@@ -35,6 +34,10 @@ const read = async ({ search, role, from }: PeopleFilter, size: number) =>
     p_size: size,
   })) as unknown as { total: number; people: Person[] }
 
+/** By whom, or about whom, something is looked for. */
+export const peopleNamed = async (search: string): Promise<string[]> =>
+  (await read({ search, role: '', from: 0 }, 50)).people.map(({ user_id }) => user_id)
+
 export const peopleOf = (filter: PeopleFilter) =>
   tableQuery({
     key: ['wardel-people', filter],
@@ -42,33 +45,32 @@ export const peopleOf = (filter: PeopleFilter) =>
     read: () => read(filter, peoplePerPage),
   })
 
-async function setRole({ user_id }: Person, isAdmin: boolean): Promise<void> {
+/** All of them or nobody: half a selection would look like a failure and still hold. */
+const setRole = async (people: readonly Person[], isAdmin: boolean): Promise<void> => {
+  const ids = people.map(({ user_id }) => user_id)
+  const roles = supabase.from('user_roles')
   if (isAdmin) {
-    const row = { user_id, role: 'super_admin' }
-    dataOf(
-      await supabase.from('user_roles').upsert(row, { onConflict: 'user_id,role' }).select('id'),
-    )
-    return
-  }
-  const [found] =
-    dataOf(
-      await supabase.from('user_roles').select('id').match({ user_id, role: 'super_admin' }),
-    ) ?? []
-  if (found) await removeRow('user_roles', found.id)
+    const rows = ids.map((user_id) => ({ user_id, role: 'super_admin' }))
+    const onConflict = 'user_id,role'
+    dataOf(await roles.upsert(rows, { onConflict, ignoreDuplicates: true }))
+  } else dataOf(await roles.delete().eq('role', 'super_admin').in('user_id', ids))
 }
 
 /** Makes one person a super administrator, or takes the role away. */
 export const changeRole = (person: Person, isAdmin: boolean) =>
   write<void>({
-    run: () => setRole(person, isAdmin),
+    run: () => setRole([person], isAdmin),
     changes: ['user_roles'],
     success: `${person.display_name || 'User'} ${isAdmin ? 'promoted to' : 'demoted from'} Super Admin`,
     failure: 'Failed to change role',
   })
 
-/** The same for a selection, one after the other; those that it changes nothing for are left alone. */
+export const concerned = (people: readonly Person[], isAdmin: boolean) =>
+  people.filter(({ role }) => (role === 'super_admin') !== isAdmin)
+
+/** The same for a selection; those that it changes nothing for are left alone. */
 export async function changeRoles(people: readonly Person[], isAdmin: boolean): Promise<void> {
-  const meant = people.filter(({ role }) => (role === 'super_admin') !== isAdmin)
+  const meant = concerned(people, isAdmin)
   if (meant.length === 0) {
     toast.info(
       isAdmin ? 'All selected users are already admins' : 'No admins in selection to demote',
@@ -76,9 +78,7 @@ export async function changeRoles(people: readonly Person[], isAdmin: boolean): 
     return
   }
   await write<void>({
-    run: async () => {
-      for (const person of meant) await setRole(person, isAdmin)
-    },
+    run: () => setRole(meant, isAdmin),
     changes: ['user_roles'],
     success: isAdmin
       ? `Promoted ${meant.length} user(s) to admin`

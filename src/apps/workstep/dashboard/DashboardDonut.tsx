@@ -33,7 +33,7 @@ export default function DashboardDonut({ title, icon: Icon, data }: DashboardDon
             <li key={name} className="flex items-center gap-2 text-xs leading-6">
               <span aria-hidden className="size-2 rounded-full" style={{ background: color }} />
               <span className="min-w-0 flex-1 truncate">{name}</span>
-              <span className="tabular-nums">{value}</span>
+              <span className="tabular-nums">{value.toLocaleString('en')}</span>
             </li>
           ))}
         </ul>

@@ -8,12 +8,13 @@ import {
   Plus,
   UserRoundX,
 } from 'lucide-react'
-import { lazy, type ReactNode, Suspense, useMemo, useState } from 'react'
+import { type ReactNode, Suspense, useMemo, useState } from 'react'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Button } from '#core/ui/Button.tsx'
-import { Chart } from '#core/ui/ChartCard.tsx'
+import { Chart, preloadCharts } from '#core/ui/ChartCard.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { lazyView } from '#core/ui/lazyView.ts'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { localToday } from '#lib/day.ts'
 import { readList } from '#lib/read.ts'
@@ -25,7 +26,10 @@ import { priorityOf, statusOf } from '../records/configs.ts'
 import { DashboardTaskList } from './DashboardTaskList.tsx'
 import { DashboardWidgetFrame } from './DashboardWidgetFrame.tsx'
 
-const DashboardDonut = lazy(() => import('./DashboardDonut.tsx'))
+const DashboardDonut = lazyView(() => import('./DashboardDonut.tsx'))
+// Brought with this view, which may be opened on the train.
+DashboardDonut.preload()
+preloadCharts()
 
 type Metrics = ReturnType<typeof dashboardMetrics>
 
@@ -49,11 +53,15 @@ const widgets: readonly Widget[] = [
     isFramed: true,
     render: ({ stats }) => (
       <FigureRow>
-        <Figure label="Tasks" value={stats.total} />
-        <Figure label="Completed" value={stats.completed} detail={`${stats.completionRate}%`} />
-        <Figure label="In progress" value={stats.inProgress} />
-        <Figure label="Due this week" value={stats.dueThisWeek} />
-        <Figure label="Overdue" value={stats.overdue} />
+        <Figure label="Tasks" value={stats.total.toLocaleString('en')} />
+        <Figure
+          label="Completed"
+          value={stats.completed.toLocaleString('en')}
+          detail={`${stats.completionRate}%`}
+        />
+        <Figure label="In progress" value={stats.inProgress.toLocaleString('en')} />
+        <Figure label="Due this week" value={stats.dueThisWeek.toLocaleString('en')} />
+        <Figure label="Overdue" value={stats.overdue.toLocaleString('en')} />
       </FigureRow>
     ),
   },

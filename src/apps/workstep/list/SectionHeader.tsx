@@ -67,7 +67,7 @@ export function SectionHeader({
           {label}
         </h3>
       )}
-      <Badge className="mb-0.5">{taskCount}</Badge>
+      <Badge className="mb-0.5">{taskCount.toLocaleString('en')}</Badge>
       {taskCount > 0 && (
         <span className="mb-1 flex items-center gap-1.5 text-muted-foreground text-xs tabular-nums">
           <span aria-hidden className="relative h-1 w-16 overflow-hidden rounded-full bg-accent">
@@ -76,7 +76,7 @@ export function SectionHeader({
               className="absolute inset-y-0 left-0 rounded-full bg-success transition-[width]"
             />
           </span>
-          {completedCount}/{taskCount}
+          {completedCount.toLocaleString('en')}/{taskCount.toLocaleString('en')}
         </span>
       )}
       {isEditable && (

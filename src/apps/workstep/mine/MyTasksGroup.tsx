@@ -16,9 +16,10 @@ interface MyTasksGroupProps {
   onSelectTask: (task: MyTask) => void
 }
 
-/** What falls together by its day. More than so many are shown when somebody asks. */
+/** More than so many are shown when somebody asks. Of very many, only the nearest come from the server. */
 const firstShown = 100
 
+/** What falls together by its day. */
 export function MyTasksGroup({
   title,
   icon: Icon,
@@ -44,7 +45,7 @@ export function MyTasksGroup({
         <Chevron aria-hidden className="size-4 text-muted-foreground" />
         <Icon aria-hidden className={cn('size-4', accentColor)} />
         <span className="font-semibold">{title}</span>
-        <Badge>{tasks.length}</Badge>
+        <Badge>{tasks.length < firstShown ? tasks.length : `${firstShown}+`}</Badge>
       </button>
       {isOpen && (
         <div className="animate-appear">
@@ -62,7 +63,7 @@ export function MyTasksGroup({
               className="h-9 px-8 text-primary hover:underline"
               onClick={() => setWhole(true)}
             >
-              Show all {tasks.length}
+              Show {tasks.length - firstShown} more
             </button>
           )}
         </div>

@@ -1,3 +1,4 @@
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import type { Present } from '#core/talk/presence.ts'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 
@@ -24,7 +25,7 @@ export function ProjectPresenceAvatars({ users, maxVisible = 4 }: ProjectPresenc
             style={{ background: color }}
           >
             {avatarUrl ? (
-              <img src={avatarUrl} alt="" className="size-full object-cover" />
+              <img src={publicFileAddress(avatarUrl)} alt="" className="size-full object-cover" />
             ) : (
               displayName.slice(0, 2).toUpperCase() || '?'
             )}

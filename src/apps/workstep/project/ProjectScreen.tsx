@@ -72,13 +72,16 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
   }
   const value = { ...open, addTasks, shown, settings, isPlaced: settings.sort === 'manual' }
   const change = (next: typeof settings) => setStored(storedView(next))
+  const isRead = open.query.data !== undefined
   useEffect(() => {
-    // Also on the train, where no view could be loaded any more.
+    // Also for the train, where no view could be loaded any more. The tasks themselves come first.
     const wait = window.requestIdleCallback ?? setTimeout
-    wait(() => {
-      for (const { screen } of projectViews) screen.preload()
-    })
-  }, [])
+    if (isRead) {
+      wait(() => {
+        for (const { screen } of projectViews) screen.preload()
+      })
+    }
+  }, [isRead])
   const Screen = view.screen
   const more = projectViews.slice(inBar)
 

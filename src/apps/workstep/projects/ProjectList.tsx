@@ -52,7 +52,11 @@ export function ProjectList() {
           key={project.id}
           project={project}
           isSelected={project.id === selectedProjectId}
-          onSelect={() => openProject(project.id)}
+          onSelect={() => {
+            // Its tasks are on their way while the screen is drawn.
+            prefetch(project.id)
+            openProject(project.id)
+          }}
           onHoverPrefetch={prefetch}
           {...(canEdit && {
             onDelete: () => void archiveProject(project),

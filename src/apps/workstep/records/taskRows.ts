@@ -83,13 +83,14 @@ async function readTasks(scope: string, ids?: readonly string[]) {
     p_project_id: scope,
     ...(ids && { p_ids: [...ids] }),
   })
-  return (found as unknown as TaskRow[]).map((row) => ({
-    ...empty,
-    ...row,
-    project_id: scope,
+  const { fields, tasks } = found as unknown as { fields: string[]; tasks: unknown[][] }
+  return tasks.map((values) => {
+    const row: Record<string, unknown> = { ...empty, project_id: scope }
+    for (const [i, field] of fields.entries()) row[field] = values[i]
     // As this window writes it, so that an undo knows it again.
-    deleted_at: row.deleted_at ? new Date(row.deleted_at).toISOString() : null,
-  }))
+    if (row.deleted_at) row.deleted_at = new Date(row.deleted_at as string).toISOString()
+    return row as unknown as TaskRow
+  })
 }
 
 /** A project's tasks. Only about words is anybody asked whose stay; of moves and marks the later stands. */

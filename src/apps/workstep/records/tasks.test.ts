@@ -250,7 +250,8 @@ it('lets the tasks of somebody who was removed go on, without them', async () =>
     p_minutes: 1000,
   })
   expect([stopped.data, stopped.error]).toEqual([null, null])
-  expect((await taskOf(task.id)).actual_hours).toBeNull()
+  // Its minute was written down as they left.
+  expect(Number((await taskOf(task.id)).actual_hours)).toBe(0.02)
   await change(task.id, { is_completed: true })
   const { data } = await tasks().select('assignee_id').match({ title: task.title, status: 'todo' })
   expect(data).toEqual([{ assignee_id: null }])
@@ -532,6 +533,47 @@ it('counts the week whole in which a report’s days begin', async () => {
   expect(weeks[0]).toEqual({ start: '2026-11-30', created: 4, completed: 3 })
 })
 
+it('finds tasks by parts of words, open ones first, in active projects of one’s own workspace', async () => {
+  const over = await begin('Shipped')
+  await addTask('Hoist the SAIL at 100%', { status: 'done' })
+  await addTask('Mend the mainsail')
+  await addTask('Sail the old boat', { project_id: over.id })
+  await ben.client.from('workstep_projects').update({ status: 'archived' }).eq('id', over.id)
+  const find = async (person: TestUser, ...words: string[]) => {
+    const asked = { p_workspace_id: workspaceId, p_words: words }
+    const { data, error } = await person.client.rpc('workstep_find_tasks', asked)
+    if (error) throw error
+    return data.map(({ title }) => title)
+  }
+  expect(await find(vic, 'Sail')).toEqual(['Mend the mainsail', 'Hoist the SAIL at 100%'])
+  expect(await find(vic, 'sail', '0%')).toEqual(['Hoist the SAIL at 100%'])
+  expect(await find(vic, 's_il')).toEqual([])
+  expect(await find(eve, 'sail')).toEqual([])
+})
+
+it('counts the hours of a week once, though a task and its subtasks both name them', async () => {
+  const { id } = await begin('Loaded')
+  const own = { project_id: id, assignee_id: ben.id }
+  const whole = await addTask('Whole', { ...own, estimated_hours: 10, due_date: '2027-01-06' })
+  const part = { ...own, parent_task_id: whole.id, estimated_hours: 4, due_date: '2027-01-07' }
+  await addTask('Part', part)
+  await addTask('Late', { ...own, estimated_hours: 1, priority: 'high', due_date: '2026-12-01' })
+  await addTask('Later', { ...own, estimated_hours: 1, due_date: '2027-01-11' })
+  const week = async (start: string) => {
+    const asked = { p_workspace_id: workspaceId, p_project_id: id, p_start: start }
+    const { data } = await vic.client.rpc('workstep_workload', { ...asked, p_today: '2027-01-05' })
+    return data!
+      .map(({ day, tasks, hours, late, urgent }) => [day, tasks, Number(hours), late, urgent])
+      .sort()
+  }
+  expect(await week('2027-01-04')).toEqual([
+    ['2027-01-05', 1, 1, 1, 1],
+    ['2027-01-06', 1, 6, 0, 0],
+    ['2027-01-07', 1, 4, 0, 0],
+  ])
+  expect(await week('2027-01-11')).toEqual([['2027-01-11', 1, 1, 0, 0]])
+})
+
 it('tells people each morning what is due, but not of archived projects', async () => {
   const due_date = '2020-01-02'
   const over = await begin('Over')
@@ -566,6 +608,11 @@ it('takes tasks from other programs by an address, without an author', async () 
   expect((await call(crypto.randomUUID(), { title: 'No' })).status).toBe(404)
   const answer = await call(hook!.id, { tasks: [{ title: 'From a form', owner: 'Ann' }] })
   expect([answer.status, await answer.json()]).toEqual([200, { created: 1 }])
+  const unreadable = await call(hook!.id, { title: 'Zero \0' })
+  expect([unreadable.status, await unreadable.json()]).toMatchObject([
+    400,
+    { code: 'invalid_request' },
+  ])
   const { data } = await tasks().select().eq('title', 'From a form')
   expect(data).toMatchObject([
     { created_by: null, priority: 'medium', description: 'Owner: Ann', project_id: project.id },
@@ -595,4 +642,42 @@ it('records the timer’s minutes on their day, and keeps them when the task goe
   expect(gone).toEqual([{ payload: { paths: [`${workspaceId}/workstep/a.pdf`] } }])
   const { data } = await ben.client.from('workstep_time_entries').select().eq('task_title', 'Timed')
   expect(data).toMatchObject([{ task_id: null, duration_minutes: 2, day }])
+})
+
+it('writes down what a timer ran for when its person leaves, or may only read from now on', async () => {
+  const task = await addTask('Left running')
+  const members = backend.service.from('workspace_members')
+  const ends: Record<string, (userId: string) => PromiseLike<{ error: unknown }>> = {
+    viewer: (userId) => members.update({ role: 'viewer' }).eq('user_id', userId),
+    gone: (userId) => members.delete().eq('user_id', userId),
+    admin: (userId) => members.update({ role: 'admin' }).eq('user_id', userId),
+  }
+  for (const [name, end] of Object.entries(ends)) {
+    const person = await backend.user(name)
+    await members.insert({ workspace_id: workspaceId, user_id: person.id, role: 'editor' })
+    await person.client.rpc('workstep_start_timer', { p_task_id: task.id })
+    const ran = name === 'gone' ? '50 hours' : '90 minutes'
+    await sql(
+      `update public.workstep_timers set started_at = now() - $2::interval where user_id = $1`,
+      [person.id, ran],
+    )
+    expect((await end(person.id)).error).toBeNull()
+  }
+  const { data } = await tasks(ann)
+    .select('actual_hours, workstep_time_entries (duration_minutes, description)')
+    .eq('id', task.id)
+    .single()
+  expect(data).toEqual({
+    actual_hours: 25.5,
+    workstep_time_entries: [
+      { duration_minutes: 90, description: null },
+      { duration_minutes: 1440, description: 'The timer ran for 50 hours.' },
+    ],
+  })
+  expect(await sql('select count(*)::int as n from public.workstep_timers')).toEqual([{ n: 1 }])
+  // Whoever closes their account takes their hours along.
+  const leaver = await backend.user('leaver')
+  await members.insert({ workspace_id: workspaceId, user_id: leaver.id, role: 'editor' })
+  await leaver.client.rpc('workstep_start_timer', { p_task_id: task.id })
+  await sql('delete from auth.users where id = $1', [leaver.id])
 })

@@ -17,7 +17,7 @@ import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { Chart } from '#core/ui/ChartCard.tsx'
+import { Chart, preloadCharts } from '#core/ui/ChartCard.tsx'
 import { copyText } from '#core/ui/copyText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { StatTile } from '#core/ui/Figure.tsx'
@@ -35,6 +35,8 @@ import { workstepPriorityConfig, workstepStatusConfig } from '../records/configs
 import { type Period, periods, useReport } from './reportFigures.ts'
 
 const everything = 'all'
+// Brought with this view, which may be opened on the train.
+preloadCharts()
 
 /** How work goes on over a time, and what that means. */
 export default function WorkstepReportsView() {
@@ -117,7 +119,7 @@ function Report({ report, period, projectName }: ReportProps) {
                   style={{ width: `${share(held[key]!, stats.totalTasks)}%`, background: ink }}
                 />
               </span>
-              <span className="text-right tabular-nums">{held[key]}</span>
+              <span className="text-right tabular-nums">{held[key]?.toLocaleString('en')}</span>
             </li>
           ))}
       </ul>
@@ -126,15 +128,23 @@ function Report({ report, period, projectName }: ReportProps) {
   return (
     <>
       <div className="grid grid-cols-2 gap-3 lg:grid-cols-5">
-        <StatTile icon={ListChecks} label="Tasks" value={stats.totalTasks} />
+        <StatTile icon={ListChecks} label="Tasks" value={stats.totalTasks.toLocaleString('en')} />
         <StatTile
           icon={CircleCheckBig}
           label="Completed"
-          value={stats.completedTasks}
+          value={stats.completedTasks.toLocaleString('en')}
           hint={`${stats.completionRate}%`}
         />
-        <StatTile icon={TrendingUp} label="In progress" value={stats.inProgressTasks} />
-        <StatTile icon={CircleAlert} label="Overdue" value={stats.overdueTasks} />
+        <StatTile
+          icon={TrendingUp}
+          label="In progress"
+          value={stats.inProgressTasks.toLocaleString('en')}
+        />
+        <StatTile
+          icon={CircleAlert}
+          label="Overdue"
+          value={stats.overdueTasks.toLocaleString('en')}
+        />
         <StatTile icon={Clock} label="Days to finish one" value={stats.avgCompletionDays} />
       </div>
       <Section title="Made and finished by week">

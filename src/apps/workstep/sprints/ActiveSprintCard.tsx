@@ -1,14 +1,17 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { lazyView } from '#core/ui/lazyView.ts'
 import { Progress } from '#core/ui/Progress.tsx'
 import { localToday } from '#lib/day.ts'
 import { burndown, sprintFigures, timeLeft } from '#lib/tasks/sprint.ts'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
 import type { WorkstepSprint } from '../records/lists.ts'
 
-const BurndownChart = lazy(() => import('./BurndownChart.tsx'))
+const BurndownChart = lazyView(() => import('./BurndownChart.tsx'))
+// Brought with this view, which may be opened on the train.
+BurndownChart.preload()
 
 interface ActiveSprintCardProps {
   sprint: WorkstepSprint

@@ -3,7 +3,7 @@ import { cn } from '#core/ui/cn.ts'
 import { imageAddress } from '../imageAddress.ts'
 import { type AddressMap, useBrandIconMap, useBrandLogoOverrideMap } from './brandMaps.ts'
 import { competitorDomains } from './competitorDomains.ts'
-import { localBrandLogos, localLogoFiles } from './localBrandLogos.ts'
+import { isKnownLogo, localBrandLogos, localLogoFiles } from './localBrandLogos.ts'
 import { faviconOf } from './logoAddresses.ts'
 
 const sizes = {
@@ -44,16 +44,17 @@ export function ProviderLogo({
   showName = true,
   className,
 }: ProviderLogoProps) {
-  const [failed, setFailed] = useState(false)
+  /** The one that comes next, such as the workspace's own, may well be there. */
+  const [failed, setFailed] = useState<string>()
   const logo = chooseLogo(provider, useBrandLogoOverrideMap(), useBrandIconMap())
   const known = localBrandLogos[provider]
   const { name, color } = known ?? { name: provider, color: 'text-muted-foreground' }
   // What the workspace chose in its place has colours of its own.
-  const { darkBg, invertInDark, invertInLight } = (logo === known?.logo && known) || {}
+  const { darkBg, invertInDark, invertInLight } = (isKnownLogo(provider, logo) && known) || {}
   const { box, text } = sizes[size]
   const nameClass = cn('font-medium', text, color)
 
-  if (!logo || failed) return <span className={cn(nameClass, className)}>{name}</span>
+  if (!logo || logo === failed) return <span className={cn(nameClass, className)}>{name}</span>
   return (
     <span className={cn('inline-flex items-center gap-1.5', className)}>
       <span
@@ -62,7 +63,7 @@ export function ProviderLogo({
         <img
           src={logo}
           alt={name}
-          onError={() => setFailed(true)}
+          onError={() => setFailed(logo)}
           className={cn(
             'size-full object-contain',
             invertInLight && 'invert dark:invert-0',

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { isKnownLogo } from './localBrandLogos.ts'
 import { chooseLogo } from './ProviderLogo.tsx'
 
 const fetched = new Map([
@@ -26,6 +27,20 @@ test.each([
   ['the site of an outside tool without one', 'Carta', /domain=carta\.com&sz=64$/],
 ])('%s', (_, provider, logo) => expect(chooseLogo(provider, chosen, fetched)).toMatch(logo))
 
+test('a stored copy of the logo that comes along is turned in the dark like it', () => {
+  expect(isKnownLogo('OpenAI', chooseLogo('OpenAI', new Map(), undefined))).toBe(true)
+  expect(isKnownLogo('OpenAI', 'https://x/brand-logos/w/openai--known.svg?v=1')).toBe(true)
+  expect(isKnownLogo('OpenAI', 'https://x/brand-logos/w/openai.svg?v=1')).toBe(false)
+})
+
 test('nothing for a name that nobody knows', () => {
   expect(chooseLogo('Nobody', chosen, undefined)).toBeUndefined()
+})
+
+test('a stored logo lies with the backend, whatever its address was then', () => {
+  vi.stubGlobal('__SHAREWICK__', { url: 'http://office:5000' })
+  const path = '/storage/v1/object/public/brand-logos/w/meta.png?v=1'
+  const stored = new Map([['Meta', `http://127.0.0.1:4321${path}`]])
+  expect(chooseLogo('Meta', stored, undefined)).toBe(`http://office:5000${path}`)
+  vi.unstubAllGlobals()
 })

@@ -70,6 +70,14 @@ export const localBrandLogos: Record<string, BrandLogoRecord> = Object.fromEntri
   [...makers, ...tools].map((entry) => [entry.name, entry]),
 )
 
+/** Ends the name of a stored copy of the logo that comes along. */
+export const copySign = '--known'
+
+/** Whether an address shows the logo that comes along, which is turned where its ground is dark. */
+export const isKnownLogo = (provider: string, address: string | undefined): boolean =>
+  address !== undefined &&
+  (address === localBrandLogos[provider]?.logo || address.includes(`${copySign}.svg`))
+
 /** Logo files that come with the page, by display name. */
 export const localLogoFiles: Record<string, string> = {
   Orvane: orvaneLogo,

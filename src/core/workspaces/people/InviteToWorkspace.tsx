@@ -1,11 +1,7 @@
 import { useWorkspace } from '../WorkspaceProvider.tsx'
 import { InviteForm } from './InviteForm.tsx'
-import { memberRoles } from './memberRoles.ts'
 import { inviteToWorkspace } from './openInvitations.ts'
-import { RoleReach } from './RoleReach.tsx'
-
-/** A guest comes for a company, and is invited there. */
-const roles = memberRoles.filter((role) => role.value !== 'guest')
+import { sharedRoles } from './sharedRoles.tsx'
 
 /** Invites into what the whole workspace shares; `app` is where people land. */
 export function InviteToWorkspace({ app }: { app?: string }) {
@@ -13,10 +9,7 @@ export function InviteToWorkspace({ app }: { app?: string }) {
   if (!currentWorkspace) return null
   return (
     <InviteForm
-      roles={roles.map((role) => ({
-        ...role,
-        description: <RoleReach role={role.value} app={app} />,
-      }))}
+      roles={sharedRoles(app)}
       defaultRole="viewer"
       onInvite={(email, role) => inviteToWorkspace(currentWorkspace.id, email, role, app)}
     />

@@ -22,7 +22,8 @@ export function useOpenInvitations(workspaceId: string | undefined, isAdmin: boo
             .select('id, email, role, expires_at')
             .eq('workspace_id', workspaceId ?? '')
             .is('accepted_at', null)
-            .neq('role', 'guest')
+            // Guests of companies stand with them.
+            .or('role.neq.guest,app.eq.crewden')
             .order('email')
             .abortSignal(signal),
         ) ?? [],

@@ -4,6 +4,8 @@ import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
+import type { Caller } from '../rights/caller.ts'
+import { countPaidCall } from './countPaidCall.ts'
 
 interface BrandPicture {
   type: string
@@ -47,7 +49,7 @@ export const readDetails = (stored: unknown): BrandDetails => {
 }
 
 /** Asks the brand service for a company by its domain. Only with a key of one's own. */
-async function askService(host: FunctionHost, domain: string) {
+async function askService(host: FunctionHost, person: Caller, domain: string) {
   const key = host.env('BRANDFETCH_API_KEY')
   if (!key) {
     throw new Refusal(
@@ -56,6 +58,7 @@ async function askService(host: FunctionHost, domain: string) {
       'The brand service isn’t set up. Whoever runs this system can name a key in its settings.',
     )
   }
+  await countPaidCall(host, person, 'brands')
   const server = host.env('BRANDFETCH_SERVER') || 'https://api.brandfetch.io'
   const response = await host
     .fetch(`${server}/v2/brands/${encodeURIComponent(domain)}`, {
@@ -85,6 +88,7 @@ async function askService(host: FunctionHost, domain: string) {
 /** A workspace's brand of a domain: as it is stored, or fetched and then stored. */
 export async function brandOf(
   host: FunctionHost,
+  person: Caller,
   workspaceId: string,
   domain: string,
   isFresh: boolean,
@@ -96,7 +100,7 @@ export async function brandOf(
     )
     if (held) return { brand: { ...held, ...readDetails(held.brand_data) }, cached: true }
   }
-  const { name, details } = await askService(host, domain)
+  const { name, details } = await askService(host, person, domain)
   const row = dataOf(
     await rows
       .upsert(

@@ -7,7 +7,13 @@ import type { FunctionHost } from '../host.ts'
 import { requireWorkspaceRole } from '../rights/access.ts'
 import type { Caller } from '../rights/caller.ts'
 
-/** Shapes alone: whatever could run, fetch or write letters in a font that others lack is sent back. */
+/** Only these are drawn; whatever could run, move, or write letters in a font that others lack isn't among them. */
+const shapes =
+  'svg|g|defs|title|desc|path|rect|circle|ellipse|line|polyline|polygon|linearGradient|radialGradient|stop|' +
+  'clipPath|mask|pattern|symbol|marker|filter|fe(?!Image)[A-Z]\\w+'
+const otherElement = new RegExp(`<(?!/?(${shapes})[\\s/>])`)
+
+/** Shapes alone. Signs written as codes could hide an address, and no shape needs them. */
 const drawing = z.object({
   svg: z
     .string()
@@ -15,13 +21,9 @@ const drawing = z.object({
     .max(60_000)
     .regex(/^<svg\b[\s\S]*<\/svg>$/, 'Only one <svg> element, without anything around it.')
     .refine((svg) => /<svg[^>]*\sviewBox="/.test(svg), { error: 'It needs a viewBox.' })
-    .refine(
-      (svg) =>
-        !/<(script|text|image|foreignObject|use|style|a|iframe|animate)\b|\son\w+\s*=|<!|<\?/i.test(
-          svg,
-        ),
-      { error: 'Draw with shapes and gradients alone: no text, images, styles or scripts.' },
-    )
+    .refine((svg) => !otherElement.test(svg) && !/\son\w+\s*=|[&\\]/i.test(svg), {
+      error: 'Draw with shapes and gradients alone: no text, images, styles or scripts.',
+    })
     .refine((svg) => !/(href|url)\s*[=(]\s*["']?\s*(?!["']?#)/i.test(svg), {
       error: 'It may refer to nothing outside itself.',
     }),

@@ -617,7 +617,10 @@ it('puts pictures into the mail where nobody could load them from here', async (
   backend.context.folder = await mkdtemp(join(tmpdir(), 'pictures-'))
   const png = new Blob(['a picture'], { type: 'image/png' })
   expect((await files.upload(path, png, { contentType: 'image/png' })).error).toBeNull()
-  const url = files.getPublicUrl(path).data.publicUrl
+  // Chosen when the backend had another port.
+  const url = files
+    .getPublicUrl(path)
+    .data.publicUrl.replace(/^[^/]+\/\/[^/]+/, 'http://127.0.0.1:4')
   const id = await campaign('Picture', {
     content: { blocks: [{ type: 'image', content: { url, alt: 'Logo' } }] },
   })

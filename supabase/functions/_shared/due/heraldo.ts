@@ -17,8 +17,7 @@ export const heraldoHandlers: DueHandlers = {
     const workspaceId = idIn(payload, 'workspace_id')
     // Segments and rules, which come then, go by how people read.
     await lookAtReaders(host, workspaceId)
-    const db = asService(host)
-    while (dataOf(await db.rpc('heraldo_daily', { p_workspace_id: workspaceId })));
+    await doDailyWork(host, workspaceId)
     await lookAfterDomains(host, workspaceId)
   },
   'heraldo-look': (payload, host) => lookAtReaders(host, idIn(payload, 'workspace_id')),
@@ -45,6 +44,28 @@ export const heraldoHandlers: DueHandlers = {
 }
 
 const idIn = (payload: unknown, name: string) => readText(readObject(payload)[name], '')
+
+/** One rule and one segment after the other, so that nobody waits for all of them. */
+async function doDailyWork(host: FunctionHost, p_workspace_id: string): Promise<void> {
+  const db = asService(host)
+  const idsOf = async (table: 'heraldo_engagement_rules' | 'heraldo_segments', flag: string) =>
+    dataOf(
+      await db
+        .from(table)
+        .select('id')
+        .eq('workspace_id', p_workspace_id)
+        .eq(flag, true)
+        .order('created_at')
+        .order('id'),
+    )
+  for (const { id } of await idsOf('heraldo_engagement_rules', 'is_active')) {
+    while (dataOf(await db.rpc('heraldo_run_rule', { p_rule_id: id })) > 0);
+  }
+  for (const { id } of await idsOf('heraldo_segments', 'is_smart')) {
+    dataOf(await db.rpc('heraldo_recount_segment', { p_id: id }))
+  }
+  dataOf(await db.rpc('heraldo_daily', { p_workspace_id }))
+}
 
 /** Settles what a campaign says and who gets it, then lets its letters go. */
 async function beginCampaign(payload: unknown, host: FunctionHost): Promise<void> {

@@ -1,5 +1,6 @@
-/** Kinds of letters that the console can switch off. */
+/** Kinds of letters that the console can switch off, and the one that nothing keeps back. */
 export type MailEvent =
+  | 'password_set'
   | 'page_shared'
   | 'meeting_reminder'
   | 'booking_confirmed'

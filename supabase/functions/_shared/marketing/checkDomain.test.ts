@@ -23,6 +23,10 @@ it('takes no answer for unknown, and a refusal for no listing', async () => {
     blacklists: ['multi.surbl.org'],
   })
   expect(await checkDomain('bare.example', lookup)).toMatchObject({ spf_status: 'fail' })
+  expect(await checkDomain('news.good.example', lookup)).toMatchObject({
+    spf_status: 'fail',
+    dmarc_status: 'pass',
+  })
   const silent = { texts: () => failure('ETIMEOUT'), addresses: () => failure('ETIMEOUT') }
   expect(await checkDomain('good.example', silent)).toEqual({
     spf_status: 'unknown',

@@ -34,15 +34,28 @@ const isAbsent = (error: unknown) =>
     String(readObject(error instanceof Error ? { ...error } : {}).code),
   )
 
-/** Whether a record stands there. A server that gave no answer has not said no. */
-const hasRecord = async (lookup: Lookup, name: string, start: RegExp): Promise<State> => {
+/** How many such records stand there. A server that gave no answer has not said that there are none. */
+async function countRecords(lookup: Lookup, name: string, start: RegExp) {
   try {
-    const found = (await lookup.texts(name)).filter((parts) => start.test(parts.join('')))
-    // Receivers take two as none.
-    return found.length === 1 ? 'pass' : 'fail'
+    return (await lookup.texts(name)).filter((parts) => start.test(parts.join(''))).length
   } catch (error) {
-    return isAbsent(error) ? 'fail' : 'unknown'
+    return isAbsent(error) ? 0 : undefined
   }
+}
+
+/** Receivers take two records as none. */
+const stateOf = (records: number | undefined): State =>
+  records === undefined ? 'unknown' : records === 1 ? 'pass' : 'fail'
+
+/** What receivers do with mail that isn't proven to be the domain's. It is said for all below the one that says it. */
+async function dmarcOf(lookup: Lookup, domain: string): Promise<State> {
+  const labels = domain.split('.')
+  for (let above = 0; above < labels.length - 1; above += 1) {
+    const name = `_dmarc.${labels.slice(above).join('.')}`
+    const records = await countRecords(lookup, name, /^v=DMARC1\s*(;|$)/i)
+    if (records !== 0) return stateOf(records)
+  }
+  return 'fail'
 }
 
 /** These lists answer with an address of this machine; some of them mean that they don't talk to whoever asks. */
@@ -52,8 +65,8 @@ const isListed = (address: string) =>
 /** What the public records of a domain say, and which lists name it. */
 export async function checkDomain(domain: string, lookup: Lookup) {
   const [spf_status, dmarc_status, ...listed] = await Promise.all([
-    hasRecord(lookup, domain, /^v=spf1(\s|$)/i),
-    hasRecord(lookup, `_dmarc.${domain}`, /^v=DMARC1\s*(;|$)/i),
+    countRecords(lookup, domain, /^v=spf1(\s|$)/i).then(stateOf),
+    dmarcOf(lookup, domain),
     ...blocklists.map((list) =>
       lookup.addresses(`${domain}.${list}`).then(
         (addresses) => addresses.some(isListed) && list,

@@ -1,4 +1,5 @@
 import { Buffer } from 'node:buffer'
+import { publicFilesAt } from '#lib/publicFiles.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { linkPlace } from '../mail/letterLinks.ts'
 import type { Mail } from '../mail/mail.ts'
@@ -12,11 +13,13 @@ const mostBytes = 5_000_000
  */
 export async function embedPictures(
   host: FunctionHost,
-  html: string,
+  written: string,
 ): Promise<{ html: string; pictures: NonNullable<Mail['attachments']> }> {
   const pictures: NonNullable<Mail['attachments']> = []
+  const place = requiredEnv(host, 'SUPABASE_URL')
+  const html = publicFilesAt(place, written)
   if (linkPlace(host)) return { html, pictures }
-  const own = `${requiredEnv(host, 'SUPABASE_URL')}/storage/v1/object/public/heraldo-assets/`
+  const own = `${place}/storage/v1/object/public/heraldo-assets/`
   let embedded = html
   let room = mostBytes
   for (const address of new Set(html.match(/(?<=\ssrc=")[^"]+/g))) {

@@ -194,6 +194,48 @@ it('keeps to the day’s limit of a young domain, and writes to the keenest firs
   expect(sentWith('Slowly')).toHaveLength(40)
 })
 
+it('stops a warm-up over its threshold, until somebody lets it go on', async () => {
+  const plan = {
+    workspace_id: workspaceId,
+    name: 'Careful',
+    sender_domain: 'young.example',
+    status: 'active',
+  }
+  await ann.client.from('heraldo_warmup_plans').insert(plan)
+  await run('heraldo-domains')
+  const id = await start('To a bad list')
+  await run()
+  const letters = await sql<{ id: string }>(
+    'select id from public.heraldo_sends where campaign_id = $1 limit 4',
+    [id],
+  )
+  const p_events = letters.map((letter) => ({ id: letter.id, event: 'bounced', bounce: 'soft' }))
+  await backend.service.rpc('note_letters', { p_events })
+  await run('heraldo-domains')
+  const now = async () => {
+    const rows = ann.client.from('heraldo_domain_reputation').select('warmup_status')
+    return [
+      (await rows.single()).data!.warmup_status,
+      (await ann.client.from('heraldo_warmup_plans').select('status').single()).data!.status,
+    ]
+  }
+  expect(await now()).toEqual(['paused', 'paused'])
+  await ann.client.from('heraldo_warmup_plans').update({ status: 'active' }).eq('name', 'Careful')
+  await run('heraldo-domains')
+  expect(await now()).toEqual(['warming', 'active'])
+  await ann.client.from('heraldo_warmup_plans').update({ status: 'paused' }).eq('name', 'Careful')
+  await run('heraldo-domains')
+  expect(await now()).toEqual(['paused', 'paused'])
+  await ann.client.from('heraldo_warmup_plans').delete().eq('name', 'Careful')
+  await run('heraldo-domains')
+  const alone = await ann.client
+    .from('heraldo_domain_reputation')
+    .select('warmup_status, daily_send_limit')
+    .single()
+  expect(alone.data).toEqual({ warmup_status: 'warming', daily_send_limit: 50 })
+  await ann.client.from('heraldo_domain_reputation').delete().eq('domain', 'young.example')
+})
+
 it('takes an address for somebody’s own once the code that was mailed there comes back', async () => {
   const row = {
     workspace_id: workspaceId,
@@ -294,8 +336,14 @@ it('looks at every reader, and counts the list from them', async () => {
       { stage: 'new', engagement: 0 },
       { stage: 'active', count: 5 },
     ],
-    tags: [{ tag: null, readers: total[0]!.n, sends: 120 }],
+    tags: [{ tag: null, readers: total[0]!.n, sends: 160 }],
   })
+  const freshen = async () =>
+    (await vic.client.rpc('heraldo_freshen', { p_workspace_id: workspaceId })).data
+  expect(await freshen()).toBe(false)
+  await addReaders(10, 101)
+  expect(await freshen()).toBe(true)
+  await sql(`delete from public.heraldo_subscribers where email like 'r1__@x.example'`)
   const ranked = await vic.client.rpc('heraldo_rank_readers', { p_workspace_id: workspaceId })
   expect(ranked.data![0]).toMatchObject({
     total: 40,
@@ -304,6 +352,34 @@ it('looks at every reader, and counts the list from them', async () => {
   expect(
     (await ben.client.from('heraldo_reader_figures').delete().gt('score', 0)).error?.code,
   ).toBe('42501')
+})
+
+it('knows how the list grew, also on days on which this machine was off', async () => {
+  await sql(
+    `update public.heraldo_subscribers set created_at = now() - case when email in ('r1@x.example', 'r2@x.example') then 3 else 5 end * interval '1 day'`,
+  )
+  await sql(
+    `update public.heraldo_subscribers set unsubscribed_at = now() - interval '2 days' where email = 'r9@x.example'`,
+  )
+  // Another day may begin meanwhile.
+  const days = async () =>
+    (await vic.client.rpc('heraldo_list_days', { p_workspace_id: workspaceId }))
+      .data!.slice(0, 5)
+      .map((day) => [day.total_subscribers, day.new_subscribers, day.unsubscribes])
+  const expected = [
+    [38, 38, 0],
+    [38, 0, 0],
+    [40, 2, 0],
+    [39, 0, 1],
+    [39, 0, 0],
+  ]
+  expect(await days()).toEqual(expected)
+  await sql('delete from public.heraldo_subscriber_daily_stats')
+  await run('heraldo-daily')
+  const kept = await sql('select date from public.heraldo_subscriber_daily_stats')
+  expect(kept.length).toBeGreaterThan(4)
+  expect(await days()).toEqual(expected)
+  await sql(`update public.heraldo_subscribers set unsubscribed_at = null`)
 })
 
 it('writes down who left, and lets nobody rewrite it', async () => {
@@ -431,6 +507,8 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
       p_workspace_id: workspaceId,
       p_model,
     })
+    // However many campaigns share it, a purchase counts once.
+    expect(data!.reduce((sum, { closed }) => sum + closed, 0)).toBe(3)
     return [early, late, old].map((id) =>
       data!
         .filter(({ campaign_id, revenue }) => campaign_id === id && revenue > 0)
@@ -454,4 +532,28 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
     'r5@x.example 5000 JPY',
     'r5@x.example 99 USD',
   ])
+})
+
+it('tells what the last week brought once, on whichever day this machine is on again', async () => {
+  await sql('delete from public.heraldo_counts')
+  await sql(
+    `insert into public.heraldo_counts (campaign_id, workspace_id, at, sent)
+    select c.id, workspace_id, now() - n * interval '1 day', 10
+    from (select * from public.heraldo_campaigns where workspace_id = $1 limit 1) c, generate_series(0, 15) n`,
+    [workspaceId],
+  )
+  await sql(`delete from public.heraldo_subscriber_daily_stats where date > current_date - 9`)
+  await sql(
+    `insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes) values ($1, current_date - 9, 1, 0, 0) on conflict do nothing`,
+    [workspaceId],
+  )
+  await sql('delete from public.heraldo_notifications')
+  await sql('select public.heraldo_daily($1)', [workspaceId])
+  await sql('select public.heraldo_daily($1)', [workspaceId])
+  expect(
+    await sql(
+      `select title from public.heraldo_notifications where kind = 'weekly_digest' and user_id = $1`,
+      [ben.id],
+    ),
+  ).toEqual([{ title: 'Last week: 70 mails sent' }])
 })

@@ -1,6 +1,7 @@
 import { utcToday } from '#lib/day.ts'
 import {
   type DomainCounts,
+  reputationDrop,
   reputationScore,
   type WarmingDomain,
   type WarmupPlan,
@@ -19,6 +20,7 @@ interface Domain extends WarmingDomain {
   dkim_status: string
   dmarc_status: string
   blacklists: string[]
+  reputation_score: number | null
   checked_at: string | null
 }
 
@@ -36,10 +38,17 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
       domain: warmed,
       plan: moved,
       trouble,
-    } = warmUpOn(utcToday(), domain, plan, row.warm as unknown as DomainCounts)
+    } = warmUpOn(
+      utcToday(),
+      domain,
+      plan,
+      row.warm as unknown as DomainCounts,
+      row.today as unknown as DomainCounts,
+    )
     const isDue = !domain.checked_at || Date.now() - Date.parse(domain.checked_at) > day * 0.8
     const found = isDue ? await checkDomain(domain.domain, openLookup(host)) : undefined
     const listed = found?.blacklists.filter((list) => !domain.blacklists.includes(list)) ?? []
+    const score = reputationScore(row.month as unknown as DomainCounts)
     // What a mail of ours showed tells more than the records.
     const isTested = domain.dkim_status !== 'unknown'
     dataOf(
@@ -47,7 +56,7 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
         p_id: domain.id,
         p_domain: {
           ...warmed,
-          reputation_score: reputationScore(row.month as unknown as DomainCounts),
+          reputation_score: score,
           ...(found && {
             spf_status: isTested ? domain.spf_status : found.spf_status,
             dmarc_status: isTested ? domain.dmarc_status : found.dmarc_status,
@@ -58,7 +67,9 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
         } as never,
         p_plan: (moved ?? null) as never,
         p_trouble: [
-          ...(trouble ? [trouble] : []),
+          ...[trouble, reputationDrop(domain.reputation_score, score)].filter(
+            (text) => text !== undefined,
+          ),
           ...listed.map(
             (list) =>
               `${list} lists it as a source of spam. Ask there what it takes to be removed.`,

@@ -1,18 +1,12 @@
-import { type FullHistory, readerFigures } from '#lib/marketing/readerFigures.ts'
+import { audienceTally } from '#lib/marketing/audienceTally.ts'
+import { readerFigures } from '#lib/marketing/readerFigures.ts'
+import { dayIn } from '#lib/zone.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 
 /** So few at a time that nobody else waits. */
 const slice = 200
-const parts = ['stages', 'months', 'segments', 'grades', 'tags']
-
-interface Cohort {
-  month: string
-  members: number
-  /** How many of them read something in a month. */
-  active: Record<string, number>
-}
 
 /** Works out anew how every reader of a workspace reads, and what that comes to for the whole list. */
 export async function lookAtReaders(host: FunctionHost, p_workspace_id: string): Promise<void> {
@@ -26,27 +20,24 @@ export async function lookAtReaders(host: FunctionHost, p_workspace_id: string):
       .limit(1),
   )
   const isCounted = opened.length > 0
-  const cohorts = new Map<string, Cohort>()
+  const tally = audienceTally()
   let p_after = '00000000-0000-0000-0000-000000000000'
-  let histories: (FullHistory & { joined: string })[]
-  do {
-    histories = dataOf(
+  for (;;) {
+    const readers = dataOf(
       await db.rpc('heraldo_read_histories', { p_workspace_id, p_after, p_most: slice }),
     )
-    for (const { joined, months } of histories) {
-      const cohort = cohorts.get(joined) ?? { month: joined, members: 0, active: {} }
-      cohorts.set(joined, cohort)
-      cohort.members += 1
-      for (const month of months) cohort.active[month] = (cohort.active[month] ?? 0) + 1
-    }
-    const p_rows = histories.map((history) => readerFigures(history, isCounted))
+    const p_rows = readers.map((reader) => {
+      const figures = readerFigures(reader, isCounted)
+      tally.count(reader, figures)
+      return figures
+    })
     if (p_rows.length > 0) dataOf(await db.rpc('heraldo_keep_figures', { p_workspace_id, p_rows }))
-    p_after = histories.at(-1)?.id ?? p_after
-  } while (histories.length === slice)
-
-  const latest = [...cohorts.values()].sort((a, b) => a.month.localeCompare(b.month)).slice(-12)
-  const counted = { p_workspace_id, p_part: 'cohorts', p_counted: latest as never }
-  dataOf(await db.rpc('heraldo_sum_readers', counted))
-  for (const p_part of parts)
-    dataOf(await db.rpc('heraldo_sum_readers', { p_workspace_id, p_part }))
+    if (readers.length < slice) break
+    p_after = readers.at(-1)!.id
+  }
+  const [workspace] = dataOf(
+    await db.from('workspaces').select('timezone').eq('id', p_workspace_id),
+  )
+  const p_figures = tally.result(dayIn(workspace?.timezone ?? 'UTC')) as never
+  dataOf(await db.rpc('heraldo_keep_audience', { p_workspace_id, p_figures }))
 }

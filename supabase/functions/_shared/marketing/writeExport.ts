@@ -5,7 +5,9 @@ import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 
-const slice = 2000
+const slice = 1000
+/** Characters of a piece. Whoever downloads a long list would wait for thousands of small ones. */
+const pieceLength = 4_000_000
 
 /** Writes an export into the file store, piece by piece, so that no list is too long for it. */
 export async function writeExport(host: FunctionHost, id: string): Promise<void> {
@@ -20,9 +22,13 @@ export async function writeExport(host: FunctionHost, id: string): Promise<void>
   let parts = 0
   let size = 0
   let total = 0
-  const store = async (text: string) => {
+  let waiting = ''
+  const store = async (text: string, isLast = false) => {
+    waiting += text
+    if (waiting === '' || (waiting.length < pieceLength && !isLast)) return
     parts += 1
-    const file = new Blob([text], { type: 'text/plain' })
+    const file = new Blob([waiting], { type: 'text/plain' })
+    waiting = ''
     size += file.size
     const path = `${row.workspace_id}/${id}/${parts}`
     dataOf(await db.storage.from('heraldo-exports').upload(path, file, { upsert: true }))
@@ -52,7 +58,7 @@ export async function writeExport(host: FunctionHost, id: string): Promise<void>
       total += rows.length
       p_after = last.place
     }
-    if (!isCsv) await store(total === 0 ? '[]' : '\n]')
+    await store(isCsv ? '' : total === 0 ? '[]' : '\n]', true)
     await keep({
       status: 'completed',
       parts,

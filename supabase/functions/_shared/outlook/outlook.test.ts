@@ -119,3 +119,48 @@ it('brings in customers’ appointments alone, and invites nobody', async () => 
   await call(ann, 'calendar-sync', 'sync')
   expect((await meetings()).map(({ title }) => title)).toEqual(['Roof visit'])
 })
+
+it('loses no text and no length of a meeting on the way, however many there were before', async () => {
+  const agenda = 'Gutters, tiles, prices. '.repeat(20)
+  const { data: own } = await ann.client
+    .from('dealwright_activities')
+    .insert({
+      workspace_id: workspaceId,
+      type: 'meeting',
+      title: 'Own meeting',
+      description: agenda,
+      scheduled_at: `${tomorrow(12).dateTime}Z`,
+    })
+    .select()
+    .single()
+  // Of a busy year.
+  const past = { title: 'Past', description: '', scheduled_at: '2026-01-05T09:00:00Z' }
+  const links = Array.from({ length: 1100 }, (_, i) => ({
+    user_id: ann.id,
+    workspace_id: workspaceId,
+    event_id: `a past one ${i}`,
+    activity_id: crypto.randomUUID(),
+    agreed: past,
+  }))
+  await backend.service.from('dealwright_outlook_events').insert(links.slice(0, 600))
+  await backend.service.from('dealwright_outlook_events').insert(links.slice(600))
+  const sync = async () => (await call(ann, 'calendar-sync', 'sync')).data.counts
+  await sync()
+  const there = outlook.events.find(({ subject }) => subject === 'Own meeting')!
+  const end = tomorrow(15)
+  there.end = end
+  expect(await sync()).toMatchObject({ events_created: 0, events_updated: 0 })
+
+  const change = { title: 'Own long meeting' }
+  await ann.client.from('dealwright_activities').update(change).eq('id', own!.id)
+  await sync()
+  expect(there).toMatchObject({ subject: change.title, end })
+  there.subject = 'Their name'
+  await sync()
+  const { data: kept } = await ann.client
+    .from('dealwright_activities')
+    .select('title, description')
+    .eq('id', own!.id)
+  expect(kept).toEqual([{ title: 'Their name', description: agenda }])
+  expect(there.body?.content).toBe(agenda)
+})

@@ -5,6 +5,7 @@ import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { logged, type Owner, openOutlook, ownRows } from './connection.ts'
+import type { Graph } from './graph.ts'
 
 /** What both sides say of a meeting. */
 interface Meeting {
@@ -43,10 +44,29 @@ const meetingOf = (event: JsonObject): Meeting => ({
   description: readText(event.bodyPreview, ''),
   scheduled_at: momentOf(event.start),
 })
-const same = (a: Meeting, b: Meeting) =>
-  a.title === b.title &&
-  a.description === b.description &&
+const hour = 3_600_000
+const lengthOf = (event: JsonObject): number =>
+  Date.parse(momentOf(event.end)) - Date.parse(momentOf(event.start))
+
+/** A calendar tells only the first 255 letters of a text. */
+const isCut = (text: string) => text.length >= 250
+const plain = (text: string) => text.replace(/\s+/g, ' ').trim()
+const isSameText = (a: string, b: string): boolean => {
+  const [one, other] = [plain(a), plain(b)]
+  return one === other || (isCut(a) && other.startsWith(one)) || (isCut(b) && one.startsWith(other))
+}
+const isSameTime = (a: Meeting, b: Meeting) =>
   Date.parse(a.scheduled_at) === Date.parse(b.scheduled_at)
+const same = (a: Meeting, b: Meeting) =>
+  a.title === b.title && isSameText(a.description, b.description) && isSameTime(a, b)
+
+/** Their version, but for the rest of a text of which they show the beginning. */
+const takeOver = (theirs: Meeting, own: Meeting): Meeting => ({
+  ...theirs,
+  description: isSameText(theirs.description, own.description)
+    ? own.description
+    : theirs.description,
+})
 
 const emailsOf = (event: JsonObject): string[] =>
   [event.organizer, ...readList(event.attendees)]
@@ -55,15 +75,38 @@ const emailsOf = (event: JsonObject): string[] =>
 /** A change of such an event is mailed to whoever is invited. */
 const hasGuests = (event: JsonObject) => readList(event.attendees).length > 0
 
-const eventBody = ({ title, description, scheduled_at }: Meeting) => ({
+const eventBody = ({ title, description, scheduled_at }: Meeting, length = hour) => ({
   subject: title,
   body: { contentType: 'text', content: description },
   start: { dateTime: scheduled_at.replace(/Z$|\+00:00$/, ''), timeZone: 'UTC' },
   end: {
-    dateTime: new Date(Date.parse(scheduled_at) + 3_600_000).toISOString().replace('Z', ''),
+    dateTime: new Date(Date.parse(scheduled_at) + length).toISOString().replace('Z', ''),
     timeZone: 'UTC',
   },
 })
+
+/**
+ * Writes in the calendar what was changed here, and nothing else: its meetings keep their length, and a text stays of
+ * which nobody here has seen the end. Gives what both sides say then; nothing where nothing could be written.
+ */
+async function changeEvent(graph: Graph, event: JsonObject, own: Meeting, theirs: Meeting) {
+  const { subject, body, start, end } = eventBody(own, lengthOf(event))
+  const hasNewText = !isSameText(own.description, theirs.description) && !isCut(theirs.description)
+  const change = {
+    ...(own.title !== theirs.title && { subject }),
+    ...(hasNewText && { body }),
+    ...(!isSameTime(own, theirs) && { start, end }),
+  }
+  if (hasGuests(event) || Object.keys(change).length === 0) return undefined
+  try {
+    await graph.patch(`me/events/${encodeURIComponent(readText(event.id, ''))}`, change)
+    return { ...own, description: hasNewText ? own.description : theirs.description }
+  } catch (error) {
+    // One event that can't be changed, such as a holiday, holds up none of the others.
+    if (error instanceof Refusal) return undefined
+    throw error
+  }
+}
 
 /**
  * Brings customers' appointments beside their deals, and own meetings into the calendar. Only events with a known
@@ -79,17 +122,17 @@ export const syncCalendar = (host: FunctionHost, owner: Owner) =>
     const events = await graph.list(
       `me/calendarView?${range}&$top=100&$select=id,subject,bodyPreview,start,end,sensitivity,isCancelled,attendees,organizer`,
     )
-    const known = dataOf(
-      await db
-        .from('dealwright_outlook_events')
-        .select('event_id, activity_id, agreed')
-        .match(ownRows(owner))
-        .limit(5000),
+    const listed = new Set(events.map(({ id }) => id))
+    const isInWindow = ({ scheduled_at }: Meeting) =>
+      Date.parse(scheduled_at) >= from && Date.parse(scheduled_at) <= to
+    const links = new Map(
+      (await readLinks(host, owner))
+        .filter(({ event_id, agreed }) => listed.has(event_id) || isInWindow(agreed))
+        .map((link) => [link.event_id, link]),
     )
-    const links = new Map(known.map((each) => [each.event_id, each]))
     const held = await readActivities(
       host,
-      known.map(({ activity_id }) => activity_id),
+      [...links.values()].map(({ activity_id }) => activity_id),
     )
     const emails = [...new Set(events.flatMap(emailsOf))].filter((email) => email !== address)
     const people = dataOf(
@@ -128,8 +171,7 @@ export const syncCalendar = (host: FunctionHost, owner: Owner) =>
         counts.events_created += 1
         continue
       }
-      const { activity_id } = link
-      const agreed = link.agreed as unknown as Meeting
+      const { activity_id, agreed } = link
       const own = held.get(activity_id)
       // Deleted here: their calendar stays theirs, and it doesn't come back.
       if (!own) continue
@@ -137,7 +179,9 @@ export const syncCalendar = (host: FunctionHost, owner: Owner) =>
       if (event.isCancelled === true || isPrivate) {
         changes.push({ event_id, activity_id, is_gone: true, removes: !changedHere })
         counts.events_updated += 1
-      } else if (changedThere && changedHere && !same(theirs, own) && strategy === 'ask_me') {
+      } else if (same(theirs, own)) {
+        if (changedHere) changes.push({ event_id, activity_id, agreed: theirs })
+      } else if (changedThere && changedHere && strategy === 'ask_me') {
         conflicts.push({
           dealwright_activity_id: activity_id,
           event_id,
@@ -145,28 +189,22 @@ export const syncCalendar = (host: FunctionHost, owner: Owner) =>
           dealwright: own,
         })
       } else if (changedThere && (!changedHere || strategy === 'outlook_wins')) {
-        changes.push({ event_id, activity_id, agreed: theirs, values: theirs })
+        changes.push({ event_id, activity_id, agreed: theirs, values: takeOver(theirs, own) })
         counts.events_updated += 1
       } else if (changedHere) {
-        if (hasGuests(event)) counts.events_skipped += 1
-        else {
-          await graph.patch(`me/events/${encodeURIComponent(event_id)}`, eventBody(own))
-          changes.push({ event_id, activity_id, agreed: own })
-          counts.events_updated += 1
-        }
+        const written = await changeEvent(graph, event, own, theirs)
+        if (written) changes.push({ event_id, activity_id, agreed: written })
+        counts[written ? 'events_updated' : 'events_skipped'] += 1
       }
     }
     // Gone from the calendar, though it was to be in this window.
     for (const { event_id, activity_id, agreed } of links.values()) {
-      const meeting = agreed as unknown as Meeting
-      const at = Date.parse(meeting.scheduled_at)
-      if (at < from || at > to) continue
       const own = held.get(activity_id)
       changes.push({
         event_id,
         activity_id,
         is_gone: true,
-        removes: own !== undefined && same(own, meeting),
+        removes: own !== undefined && same(own, agreed),
       })
       counts.events_updated += 1
     }
@@ -190,6 +228,23 @@ async function settle(host: FunctionHost, { userId, workspaceId }: Owner, change
   }
 }
 
+/** Every event that has its activity here. In a year there are more than the server gives at once. */
+async function readLinks(host: FunctionHost, owner: Owner) {
+  const links: { event_id: string; activity_id: string; agreed: Meeting }[] = []
+  for (let start = 0; ; start += 1000) {
+    const rows = dataOf(
+      await asService(host)
+        .from('dealwright_outlook_events')
+        .select('event_id, activity_id, agreed')
+        .match(ownRows(owner))
+        .order('event_id')
+        .range(start, start + 999),
+    )
+    links.push(...(rows as unknown as typeof links))
+    if (rows.length < 1000) return links
+  }
+}
+
 async function readActivities(host: FunctionHost, ids: readonly string[]) {
   const held = new Map<string, Meeting>()
   for (let start = 0; start < ids.length; start += 50) {
@@ -209,7 +264,7 @@ async function readActivities(host: FunctionHost, ids: readonly string[]) {
 async function pushMeetings(
   host: FunctionHost,
   owner: Owner,
-  graph: Awaited<ReturnType<typeof openOutlook>>['graph'],
+  graph: Graph,
   until: string,
 ): Promise<number> {
   const meetings = dataOf(
@@ -245,18 +300,15 @@ export async function resolveConflicts(
     }
     const { event_id, outlook, dealwright } = conflict
     if (winner === 'outlook') {
-      await settle(host, owner, [{ event_id, activity_id, agreed: outlook, values: outlook }])
+      const values = takeOver(outlook, dealwright)
+      await settle(host, owner, [{ event_id, activity_id, agreed: outlook, values }])
       continue
     }
-    const path = `me/events/${encodeURIComponent(event_id)}`
-    const event = await graph.get(`${path}?$select=id,attendees`).catch(() => undefined)
-    if (event?.id && !hasGuests(event)) {
-      await graph.patch(path, eventBody(dealwright))
-      await settle(host, owner, [{ event_id, activity_id, agreed: dealwright }])
-    } else {
-      // Their calendar keeps its own version, and that isn't asked about again.
-      await settle(host, owner, [{ event_id, activity_id, agreed: outlook }])
-    }
+    const path = `me/events/${encodeURIComponent(event_id)}?$select=id,start,end,attendees`
+    const event = await graph.get(path).catch(() => undefined)
+    const written = event?.id ? await changeEvent(graph, event, dealwright, outlook) : undefined
+    // Where their calendar keeps its own version, that isn't asked about again.
+    await settle(host, owner, [{ event_id, activity_id, agreed: written ?? outlook }])
   }
   const done = new Set(chosen.map((each) => each.dealwright_activity_id))
   const conflicts = open.filter((each) => !done.has(each.dealwright_activity_id))

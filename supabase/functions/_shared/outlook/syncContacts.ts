@@ -164,12 +164,25 @@ export async function mergeContacts(
           })
           .match({ id: dealwright_id, workspace_id: owner.workspaceId }),
       )
-      await graph.patch(`me/contacts/${encodeURIComponent(outlook_id)}`, {
-        ...(name && { displayName: name }),
-        ...(email && { emailAddresses: [{ address: email, name: name || match.outlook.name }] }),
-        ...(phone !== undefined && { mobilePhone: phone || null }),
-        ...(company !== undefined && { companyName: company || null }),
-      })
+      const { outlook } = match
+      const path = `me/contacts/${encodeURIComponent(outlook_id)}`
+      const change = {
+        ...(name && name !== outlook.name && { displayName: name }),
+        ...(email &&
+          email.toLowerCase() !== outlook.email && {
+            emailAddresses: [
+              { address: email, name: name || outlook.name },
+              // The list is written whole, and people have more than one address.
+              ...readList((await graph.get(`${path}?$select=emailAddresses`)).emailAddresses).slice(
+                1,
+              ),
+            ],
+          }),
+        ...(phone !== undefined && phone !== outlook.phone && { mobilePhone: phone || null }),
+        ...(company !== undefined &&
+          company !== outlook.company && { companyName: company || null }),
+      }
+      if (Object.keys(change).length) await graph.patch(path, change)
     }
     done.add(`${outlook_id} ${dealwright_id}`)
   }

@@ -1,5 +1,5 @@
 import type { FunctionHandler } from '../host.ts'
-import { Refusal } from '../reply.ts'
+import { Refusal, refusalOf } from '../reply.ts'
 
 /** A refusal whose answer carries more than its reason. */
 export class OutsideRefusal extends Refusal {
@@ -24,11 +24,11 @@ export function openToOutsiders<Handler extends FunctionHandler>(handler: Handle
       response.headers.set('cache-control', 'no-store')
       return response
     } catch (error) {
+      const known = refusalOf(error)
       const refusal =
-        error instanceof Refusal
-          ? error
-          : new Refusal(500, 'server_error', 'Something went wrong on our side. Please try again.')
-      if (refusal !== error) console.error('A function for outsiders failed:', error)
+        known ??
+        new Refusal(500, 'server_error', 'Something went wrong on our side. Please try again.')
+      if (!known) console.error('A function for outsiders failed:', error)
       const more = refusal instanceof OutsideRefusal ? refusal.more : {}
       return Response.json(
         { error: refusal.message, code: refusal.code, ...more },

@@ -105,12 +105,25 @@ it('brings each deal over once, also after a stop and a second run', async () =>
     .eq('id', first.find(({ title }) => title === changedHere.title)!.id)
   changedHere.value = 2
   changedThere.value = 3
+  const wonThere = pipedrive.deals[5]!
+  Object.assign(wonThere, { status: 'won', won_time: '2026-06-01 08:00:00', stage_id: 11 })
   await call(ann, 'start')
   await work()
   const second = await imported()
   expect(second.map(({ id }) => id).sort()).toEqual(first.map(({ id }) => id).sort())
   const valueHere = (title: string) => second.find((deal) => deal.title === title)?.value
   expect([valueHere(changedHere.title), valueHere(changedThere.title)]).toEqual([1, 3])
+  const { data: won } = await ann.client
+    .from('dealwright_deals')
+    .select('outcome, stage:closed_stage_id')
+    .eq('title', wonThere.title)
+    .single()
+  const { data: stage } = await ann.client
+    .from('dealwright_stages')
+    .select('id')
+    .eq('name', 'First call')
+    .single()
+  expect(won).toEqual({ outcome: 'won', stage: stage!.id })
 
   const { data: activities } = await ann.client.from('dealwright_activities').select('type, title')
   expect(activities).toHaveLength(21)

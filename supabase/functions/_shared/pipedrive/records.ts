@@ -1,5 +1,4 @@
 /** How records of Pipedrive are written here. Times there are UTC without saying so. */
-import { findCurrency } from '#lib/currency.ts'
 import { readDay } from '#lib/day.ts'
 import { companyIdFromName } from '#lib/deals/names.ts'
 import { type JsonObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
@@ -64,6 +63,12 @@ export const contactRow = (record: JsonObject): OutsideRow => {
   }
 }
 
+/** Companies there have currencies of their own, too: taken for dollars, they would count in every sum. */
+const currencyOf = (value: unknown): string => {
+  const code = readText(value, '').trim().toUpperCase()
+  return /^[A-Z]{3}$/.test(code) ? code : 'USD'
+}
+
 interface Linked {
   stageId: string
   pipelineId: string
@@ -86,7 +91,7 @@ export function dealRow(record: JsonObject, linked: Linked): OutsideRow {
       stage_id: linked.stageId,
       title: readText(record.title, '').trim().slice(0, 500) || 'Untitled Deal',
       value: Math.max(0, readNumber(record.value, 0)),
-      currency: findCurrency(readText(record.currency, ''))?.code ?? 'USD',
+      currency: currencyOf(record.currency),
       contact_id: linked.contactId ?? null,
       contact_name: (readText(record.person_name, '') || readText(person.name, '')).slice(0, 500),
       contact_email: firstOf(person.email).slice(0, 500),

@@ -54,7 +54,7 @@ export function planPayRun(circumstances: Circumstances) {
     const last = lastDayOf(person)
     const isGone = last !== null && last < start
     const due = (person.adjustments ?? []).filter(
-      (one) => one.day <= end && !(isGone && one.is_recurring),
+      (one) => !one.is_in_draft && one.day <= end && !(isGone && one.is_recurring),
     )
     // Expenses are paid back, and the last bonus comes, also to whoever has left or has no salary.
     const isOwed = due.some((one) => one.currency === currency && one.percentage == null)

@@ -8,10 +8,10 @@ import type { PayFrequency } from '#lib/payroll/countries.ts'
 import type { LeaveDays } from '#lib/payroll/leave.ts'
 import { workOutLine } from '#lib/payroll/payLine.ts'
 import { type PayrollEmployee, peopleById } from '#lib/payroll/people.ts'
-import { periodPay } from '#lib/payroll/periodPay.ts'
+import { earnedIn, periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
-import { changePayRunLines, type WholePayRun } from './payRuns.ts'
+import { changePayRunLines, type PayRunLine, type WholePayRun } from './payRuns.ts'
 
 interface Known {
   employees: readonly PayrollEmployee[]
@@ -49,7 +49,7 @@ function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Kno
       .filter((key) => byHand.has(key))
       .map((key): [EmployeeDeduction, number] => [key, line[key]])
     const pay = employee && periodPay(employee, leave, run.pay_period_start, run.pay_period_end)
-    const facts = {
+    const current = {
       base_salary:
         byHand.has('base_salary') || !employee?.salary ? line.base_salary : pay!.base_salary,
       unpaid_days:
@@ -59,10 +59,11 @@ function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Kno
             !employee.salary && employee.hourly_rate
             ? 0
             : pay.unpaid_days,
-      bonus: line.bonus,
+    }
+    const facts = {
+      ...current,
+      ...agreedOnTop(run, line, employee, current),
       overtime_pay: line.overtime_pay,
-      untaxed_pay: line.untaxed_pay,
-      other_deductions: line.other_deductions,
       state_code: employee ? employee.state_code : line.state_code,
     }
     return {
@@ -77,4 +78,24 @@ function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Kno
       ),
     }
   })
+}
+
+/** What was agreed on top, with its percentages of what is earned now. An amount that somebody has typed since stays. */
+function agreedOnTop(
+  { currency, pay_period_start: start, pay_period_end: end }: WholePayRun,
+  line: PayRunLine,
+  employee: PayrollEmployee | undefined,
+  current: Pick<PayRunLine, 'base_salary' | 'unpaid_days'>,
+) {
+  const agreed = employee?.adjustments?.filter(({ id }) => line.adjustment_ids.includes(id)) ?? []
+  const worthIn = (pay: typeof current) =>
+    periodAdjustments(agreed, currency, earnedIn(pay, start, end))
+  const [before, now] = [worthIn(line), worthIn(current)]
+  const follow = (key: 'bonus' | 'untaxed_pay' | 'other_deductions') =>
+    line[key] === before[key] ? now[key] : line[key]
+  return {
+    bonus: follow('bonus'),
+    untaxed_pay: follow('untaxed_pay'),
+    other_deductions: follow('other_deductions'),
+  }
 }

@@ -1,3 +1,4 @@
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import type { PresenceUser } from '../useSheetPresence.ts'
 
@@ -39,7 +40,11 @@ export function PresenceAvatars({ users, maxVisible = 4 }: PresenceAvatarsProps)
               style={{ background: user.color, '--tw-ring-color': user.color } as object}
             >
               {user.avatarUrl ? (
-                <img src={user.avatarUrl} alt="" className="size-full object-cover" />
+                <img
+                  src={publicFileAddress(user.avatarUrl)}
+                  alt=""
+                  className="size-full object-cover"
+                />
               ) : (
                 initialsOf(user.displayName)
               )}

@@ -42,14 +42,14 @@ const columns: Column<Ranked>[] = [
   {
     id: 'grade',
     header: 'Grade',
-    width: 70,
+    width: 80,
     sort: ({ percentile }) => percentile,
     cell: ({ grade }) => <Badge tone={grades[grade]}>{grade}</Badge>,
   },
-  rate('openRate', 'Opened', 115),
-  rate('clickRate', 'Clicked', 115),
-  rate('clickToOpenRate', 'CTR', 115),
-  rate('bounceRate', 'Bounced', 115),
+  rate('openRate', 'Opened', 130),
+  rate('clickRate', 'Clicked', 130),
+  rate('clickToOpenRate', 'CTR', 130),
+  rate('bounceRate', 'Bounced', 130),
   figureColumn('sent', 'Sent', 80),
 ]
 
@@ -94,7 +94,7 @@ export default function Benchmarks() {
               </p>
             </Toolbar>
             {countsOpens && <AdviceList advice={benchmarkInsights(ranked)} />}
-            <div className="grid grid-cols-1 items-start gap-4 xl:grid-cols-[20rem_1fr]">
+            <div className="grid grid-cols-1 items-start gap-4 2xl:grid-cols-[20rem_1fr]">
               <Card>
                 <Radar
                   label="The chosen campaign, your average and the industry"

@@ -1,5 +1,7 @@
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { dayOf } from '#lib/day.ts'
+import { dayName } from '../parts/pieces.tsx'
 import type { CampaignResult } from './campaignRules.ts'
 
 interface CampaignChoiceProps {
@@ -26,7 +28,12 @@ export function CampaignChoice({ results, chosen, onChange }: CampaignChoiceProp
               ...(id && place > 1 ? [{ value: '', text: 'None' }] : []),
               ...results
                 .filter((result) => result.id === id || !chosen.includes(result.id))
-                .map((result) => ({ value: result.id, text: result.name })),
+                .map(({ id: value, name: text, sent_at }) => ({
+                  value,
+                  text,
+                  // Many are called the same.
+                  detail: sent_at && dayName(dayOf(new Date(sent_at))),
+                })),
             ]}
             onValueChange={(value) => onChange(slots.toSpliced(place, 1, value).filter(Boolean))}
           />

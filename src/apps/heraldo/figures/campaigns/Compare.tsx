@@ -91,7 +91,7 @@ function MetricRow({
           <span className="text-muted-foreground text-xs">
             {gap === 0
               ? 'Equal'
-              : `Campaign ${a > b ? 'A' : 'B'} leads by ${isRate ? `${gap.toFixed(1)}pp` : count(gap)}`}
+              : `Campaign ${a > b !== Boolean(isFewBetter) ? 'A' : 'B'} leads by ${isRate ? `${gap.toFixed(1)}pp` : count(gap)}`}
           </span>
         )}
       </p>

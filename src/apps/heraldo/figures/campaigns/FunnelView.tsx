@@ -15,7 +15,7 @@ const columns: Column<CampaignResult>[] = [
     (key, place): Column<CampaignResult> => ({
       id: key,
       header: key.charAt(0).toUpperCase() + key.slice(1),
-      width: 110,
+      width: 130,
       align: 'right',
       sort: (campaign) => campaign[key],
       cell: (campaign) =>

@@ -38,8 +38,8 @@ const columns: Column<Scored>[] = [
   },
   {
     id: 'open',
-    header: 'Opened',
-    width: 90,
+    header: 'Opened, of sent',
+    width: 140,
     align: 'right',
     cell: ({ openRate }) => `${openRate}%`,
     sort: ({ openRate }) => openRate,

@@ -7,51 +7,54 @@ import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { addDays, addMonths, type Day, daysBetween } from '#lib/day.ts'
 import { readObject, readText } from '#lib/read.ts'
+import { dayIn } from '#lib/zone.ts'
 import { lookOf } from '../../parts/campaignLooks.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { campaigns } from '../../records/campaigns.ts'
+import { useZone } from '../../settings/zone.ts'
 import { useCampaignResults } from '../parts/figureQueries.ts'
-import { count } from '../parts/pieces.tsx'
+import { count, dayName } from '../parts/pieces.tsx'
 import { weekdays } from '../times/timeRules.ts'
 
 /** The days of whole weeks that hold a month, from a Sunday on. */
-function gridOf(year: number, month: number): Date[] {
-  const before = new Date(year, month, 1).getDay()
-  const weeks = Math.ceil((before + new Date(year, month + 1, 0).getDate()) / 7)
-  return Array.from({ length: weeks * 7 }, (_, i) => new Date(year, month, i - before + 1))
+function gridOf(first: Day): Day[] {
+  const before = new Date(`${first}T12:00:00`).getDay()
+  const weeks = Math.ceil((before + daysBetween(first, addMonths(first, 1))) / 7)
+  return Array.from({ length: weeks * 7 }, (_, i) => addDays(first, i - before))
 }
 
-/** What went out on each day of a month, or will, and what it brought. */
+/** What went out on each day of a month, or will, and what it brought. Its days are the same for everybody. */
 export default function Month() {
   const { workspaceId } = useMarketing()
   const { open } = useFrame()
   const { query } = campaigns.useList(workspaceId)
   const results = useCampaignResults()
-  const [first, setFirst] = useState(
-    () => new Date(new Date().getFullYear(), new Date().getMonth(), 1),
-  )
-  const move = (by: number) => setFirst(new Date(first.getFullYear(), first.getMonth() + by, 1))
-  const days = gridOf(first.getFullYear(), first.getMonth())
+  const zone = useZone()
+  const today = dayIn(zone)
+  const [moved, setMoved] = useState(0)
+  const first = addMonths(`${today.slice(0, 7)}-01`, moved)
+  const isInMonth = (day: Day) => day.slice(0, 7) === first.slice(0, 7)
   return (
     <>
       <Toolbar>
-        <IconButton icon={ChevronLeft} label="Month before" onClick={() => move(-1)} />
-        <IconButton icon={ChevronRight} label="Month after" onClick={() => move(1)} />
+        <IconButton icon={ChevronLeft} label="Month before" onClick={() => setMoved(moved - 1)} />
+        <IconButton icon={ChevronRight} label="Month after" onClick={() => setMoved(moved + 1)} />
         <h2 className="font-medium">
-          {first.toLocaleDateString('en-US', { month: 'long', year: 'numeric' })}
+          {new Date(`${first}T12:00:00`).toLocaleDateString('en-US', {
+            month: 'long',
+            year: 'numeric',
+          })}
         </h2>
       </Toolbar>
       <QueryView query={query} failure="The calendar could not be loaded.">
         {(rows) => {
           const dated = rows.flatMap((campaign) => {
             const at = campaign.sent_at ?? readText(readObject(campaign.schedule).scheduled_at, '')
-            return at ? [{ ...campaign, day: new Date(at).toDateString(), at: new Date(at) }] : []
+            return at ? [{ ...campaign, day: dayIn(zone, at), at: new Date(at) }] : []
           })
-          const shown = dated.filter(
-            ({ at }) =>
-              at.getMonth() === first.getMonth() && at.getFullYear() === first.getFullYear(),
-          )
+          const shown = dated.filter(({ day }) => isInMonth(day))
           const byDay = Map.groupBy(dated, ({ day }) => day)
           const busiest = [...Map.groupBy(shown, ({ day }) => day)].sort(
             ([, a], [, b]) => b.length - a.length,
@@ -61,17 +64,7 @@ export default function Month() {
               <FigureRow>
                 <Figure label="Sent" value={shown.filter(({ sent_at }) => sent_at).length} />
                 <Figure label="Planned" value={shown.filter(({ sent_at }) => !sent_at).length} />
-                <Figure
-                  label="Busiest day"
-                  value={
-                    busiest
-                      ? new Date(busiest[0]).toLocaleDateString('en-US', {
-                          month: 'short',
-                          day: 'numeric',
-                        })
-                      : '—'
-                  }
-                />
+                <Figure label="Busiest day" value={busiest ? dayName(busiest[0]) : '—'} />
               </FigureRow>
               <Card className="overflow-x-auto p-0">
                 <div className="grid min-w-2xl grid-cols-7 text-xs">
@@ -80,40 +73,36 @@ export default function Month() {
                       {day}
                     </p>
                   ))}
-                  {days.map((day) => (
+                  {gridOf(first).map((day) => (
                     <div
-                      key={day.toDateString()}
+                      key={day}
                       className={cn(
                         'flex min-h-20 min-w-0 flex-col gap-1 border-b border-l p-1.5',
-                        day.getMonth() !== first.getMonth() && 'bg-muted text-muted-foreground',
+                        !isInMonth(day) && 'bg-muted text-muted-foreground',
                       )}
                     >
                       <span
                         className={cn(
                           'tabular-nums',
-                          day.toDateString() === new Date().toDateString() &&
-                            'font-semibold text-primary',
+                          day === today && 'font-semibold text-primary',
                         )}
                       >
-                        {day.getDate()}
+                        {Number(day.slice(8))}
                       </span>
-                      {byDay.get(day.toDateString())?.map(({ id, name, status, at }) => {
+                      {byDay.get(day)?.map(({ id, name, status, at }) => {
                         const own = results.data?.find((result) => result.id === id)
-                        const time = at.toLocaleTimeString('en-US', {
-                          hour: 'numeric',
-                          minute: '2-digit',
-                        })
                         return (
                           <button
                             key={id}
                             type="button"
-                            title={`${name} · ${lookOf(status).label} · ${time}`}
+                            // By the own clock, where it may be another day.
+                            title={`${name} · ${lookOf(status).label} · ${at.toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' })}`}
                             className="min-w-0 rounded-sm bg-primary-tint px-1.5 py-0.5 text-left hover:bg-accent"
                             onClick={() => open(`campaign/${id}`)}
                           >
                             <span className="block truncate font-medium">{name}</span>
                             <span className="block truncate text-muted-foreground">
-                              {own ? `${count(own.sent)} · ${own.openRate}%` : time}
+                              {own ? `${count(own.sent)} · ${own.openRate}%` : lookOf(status).label}
                             </span>
                           </button>
                         )

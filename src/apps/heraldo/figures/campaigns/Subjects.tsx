@@ -1,13 +1,16 @@
+import { useQuery } from '@tanstack/react-query'
 import { Badge } from '#core/ui/Badge.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { roundTo } from '#lib/number.ts'
+import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useCampaignResults } from '../parts/figureQueries.ts'
 import { Change, figureColumn, NothingSent } from '../parts/pieces.tsx'
-import { analyseSubjects, subjectInsights } from './subjectRules.ts'
+import { analyseSubjects, bySubject, subjectInsights } from './subjectRules.ts'
+import { testsOf } from './Tests.tsx'
 
 type Line = ReturnType<typeof analyseSubjects>['lines'][number]
 
@@ -46,9 +49,21 @@ const columnsFor = (baseline: number): Column<Line>[] => [
   },
 ]
 
+/** What became of mails by the subject line that they came with. */
+function useSubjectResults() {
+  const { workspaceId } = useMarketing()
+  const query = useCampaignResults()
+  const tests = useQuery(testsOf(workspaceId))
+  return {
+    data: query.data && tests.data && bySubject(query.data, tests.data),
+    error: query.error ?? tests.error,
+    refetch: () => Promise.all([query.refetch(), tests.refetch()]),
+  }
+}
+
 /** How subject lines go with opens. */
 export default function Subjects() {
-  const query = useCampaignResults()
+  const query = useSubjectResults()
   return (
     <QueryView query={query} empty={<NothingSent />}>
       {(results) => {
@@ -92,7 +107,7 @@ export default function Subjects() {
 
 /** What subject lines have about them, and how mails with it do against all others. */
 export function Content() {
-  const query = useCampaignResults()
+  const query = useSubjectResults()
   return (
     <QueryView query={query} empty={<NothingSent />}>
       {(results) => {

@@ -1,8 +1,6 @@
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { scoreColor } from '#core/ui/Gauge.tsx'
 import { Ring } from '#core/ui/Ring.tsx'
-import { percent } from '#lib/marketing/rates.ts'
-import { sum } from '#lib/number.ts'
 import { useAudienceFigures } from '../parts/figureQueries.ts'
 import { Change, figureColumn, share } from '../parts/pieces.tsx'
 import { AudienceView } from '../readers/AudienceView.tsx'
@@ -70,27 +68,17 @@ export default function Tags() {
   const { query } = useAudienceFigures()
   return (
     <AudienceView query={query}>
-      {({ tags, stages }) => {
-        // Whoever has two tags stands in both rows, and counts once in the average.
-        const once =
-          sum(stages.map(({ count }) => count)) > 0 ? tags.filter(({ sends }) => sends > 0) : []
-        const all = sum(once.map(({ sends }) => sends))
-        const average = {
-          openRate: percent(sum(once.map(({ opens }) => opens)), all),
-          clickRate: percent(sum(once.map(({ clicks }) => clicks)), all),
-        }
-        return (
-          <DataTable
-            label="Tags"
-            columns={columns}
-            rows={tagStats(tags, average)}
-            rowId={({ tag }) => tag ?? ''}
-            defaultSort={{ column: 'score', direction: 'desc' }}
-            fill
-            empty={<p>No tags yet</p>}
-          />
-        )
-      }}
+      {({ tags, mails }) => (
+        <DataTable
+          label="Tags"
+          columns={columns}
+          rows={tagStats(tags, mails)}
+          rowId={({ tag }) => tag ?? ''}
+          defaultSort={{ column: 'score', direction: 'desc' }}
+          fill
+          empty={<p>No tags yet</p>}
+        />
+      )}
     </AudienceView>
   )
 }

@@ -16,7 +16,7 @@ import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Gauge } from '#core/ui/Gauge.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { percent } from '#lib/marketing/rates.ts'
-import { capitalize, counted } from '#lib/text.ts'
+import { capitalize } from '#lib/text.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { count } from '../parts/pieces.tsx'
@@ -173,9 +173,9 @@ function TestCard({ test }: { test: TestRow }) {
           </Button>
         )}
       </div>
-      {test.variants.length > 2 && (
+      {(test.variants.length > 2 || test.winner_criteria === 'click_rate') && (
         <p className="basis-full text-muted-foreground text-xs">
-          Confidence and lift compare the first two of {counted(test.variants.length, 'line')}.
+          Confidence and lift compare the opens of the first two lines, whatever decides.
         </p>
       )}
     </Card>

@@ -1,5 +1,5 @@
 import { adviceOf } from '#lib/advice.ts'
-import { percent, sendRates, sumCounts } from '#lib/marketing/rates.ts'
+import { noSends, percent, type SendCounts, sendRates, sumCounts } from '#lib/marketing/rates.ts'
 import { roundTo } from '#lib/number.ts'
 import type { CampaignResult } from './campaignRules.ts'
 
@@ -30,6 +30,62 @@ const lengthOf = (text: string) => [...new Intl.Segmenter().segment(text)].lengt
 /** Fewer campaigns or mails say nothing about a trait. */
 const fewestCampaigns = 3
 const fewestMails = 200
+
+interface Tried {
+  campaign_id: string
+  variants: readonly {
+    subject: string
+    sends: number
+    opens: number
+    clicks: number
+    bounces: number
+    unsubscribes: number
+    is_chosen: boolean
+  }[]
+}
+
+/**
+ * Campaigns by what their readers saw: one that tried several subject lines stands once for each. Whoever was not part
+ * of the test got the chosen one.
+ */
+export function bySubject(sent: readonly CampaignResult[], tests: readonly Tried[]) {
+  return sent.flatMap((campaign): CampaignResult[] => {
+    const tried = tests
+      .filter(({ campaign_id }) => campaign_id === campaign.id)
+      .flatMap(({ variants }) => variants)
+    if (tried.length === 0) return [campaign]
+    const chosen = tried.find(({ is_chosen }) => is_chosen)?.subject
+    const lines = new Map<string, SendCounts>()
+    for (const { subject, sends, opens, clicks, bounces, unsubscribes } of tried) {
+      const counts: SendCounts = {
+        sent: sends,
+        delivered: sends - bounces,
+        opened: opens,
+        clicked: clicks,
+        bounced: bounces,
+        unsubscribed: unsubscribes,
+        complained: 0,
+      }
+      lines.set(subject, sumCounts([lines.get(subject) ?? noSends, counts]))
+    }
+    if (chosen !== undefined) {
+      lines.delete(chosen)
+      const others = sumCounts([...lines.values()])
+      const rest = Object.keys(noSends).map((key) => {
+        const name = key as keyof SendCounts
+        return [name, campaign[name] - others[name]]
+      })
+      lines.set(chosen, Object.fromEntries(rest) as SendCounts)
+    }
+    return [...lines].map(([subject, counts], place) => ({
+      ...campaign,
+      id: `${campaign.id} ${place}`,
+      subject,
+      ...counts,
+      ...sendRates(counts),
+    }))
+  })
+}
 
 /** How the subject lines of campaigns, and what they have about them, go with their opens. */
 export function analyseSubjects(sent: readonly CampaignResult[]) {
@@ -113,7 +169,7 @@ export function subjectInsights({
       `Subject lines of ${length.range} characters are opened most (${length.openRate}%).`,
     ],
     [
-      lines.length > 0 && known.length === 0,
+      lines.length > 0 && known.length === 0 && length.count < fewestCampaigns,
       'info',
       undefined,
       'A few more campaigns are needed before anything can be said about your subject lines.',

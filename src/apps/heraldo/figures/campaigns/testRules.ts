@@ -115,7 +115,7 @@ export function abTestInsights(summary: ReturnType<typeof summariseTests>) {
         ],
       ],
       [
-        best !== undefined,
+        best !== undefined && best.lift > 0,
         'success',
         'Top Test',
         `"${best?.name}" achieved ${best?.lift}% lift with ${best?.confidence}% confidence.`,

@@ -10,9 +10,8 @@ import { adviceOf } from '#lib/advice.ts'
 import { percent } from '#lib/marketing/rates.ts'
 import { sum } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
-import { campaigns } from '../../records/campaigns.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { useTotals } from '../parts/figureQueries.ts'
+import { useCampaignResults, useTotals } from '../parts/figureQueries.ts'
 import { BarList, count, PeriodChoice } from '../parts/pieces.tsx'
 
 const sources: Record<string, { label: string; color: string }> = {
@@ -39,7 +38,7 @@ export default function Leavers() {
   const [days, setDays] = useState(90)
   const query = useQuery(leaversOf(workspaceId, days))
   const { counts } = useTotals(days)
-  const { rows: all } = campaigns.useList(workspaceId)
+  const { data: all = [] } = useCampaignResults()
   return (
     <>
       <PeriodChoice days={days} onChange={setDays} />

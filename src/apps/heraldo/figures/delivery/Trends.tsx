@@ -8,7 +8,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { countsBy, useTotals } from '../parts/figureQueries.ts'
-import { Change, count, NothingSent, PeriodChoice } from '../parts/pieces.tsx'
+import { Change, count, dayName, NothingSent, PeriodChoice } from '../parts/pieces.tsx'
 import {
   deliverability,
   deliverabilityRecommendations,
@@ -22,9 +22,6 @@ const risks: Record<RiskLevel, { label: string; tone: Tone }> = {
   high: { label: 'At Risk', tone: 'warning' },
   critical: { label: 'Critical', tone: 'destructive' },
 }
-const dayName = (day: string | null) =>
-  new Date(`${day}T12:00:00`).toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
-
 /** How well the workspace's mail gets through, against the time before. */
 export default function Trends() {
   const { workspaceId } = useMarketing()
@@ -57,7 +54,12 @@ export default function Trends() {
                     <p className="my-1 font-semibold text-xl tabular-nums">{current}%</p>
                     {before.sent > 0 && (
                       <p className="text-muted-foreground text-xs">
-                        {isGood === undefined ? '0pp' : <Change value={change} isGood={isGood} />}{' '}
+                        {isGood === undefined ? (
+                          '0pp'
+                        ) : (
+                          // Complaints are counted in hundredths.
+                          <Change value={change} isGood={isGood} least={0.01} />
+                        )}{' '}
                         vs prior
                       </p>
                     )}

@@ -6,13 +6,12 @@ import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { formatDay } from '#core/views/spans.ts'
 import { sumCounts } from '#lib/marketing/rates.ts'
 import { sum } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { countsBy } from '../parts/figureQueries.ts'
-import { count, figureColumn, NothingSent, nameColumn } from '../parts/pieces.tsx'
+import { count, dayName, figureColumn, NothingSent, nameColumn } from '../parts/pieces.tsx'
 import { deliveryRates, sendsPerMinute, velocityInsights } from './deliveryRules.ts'
 
 async function readJobs(workspaceId: string) {
@@ -97,10 +96,7 @@ export default function Velocity() {
                 data={(daily.data ?? [])
                   .filter(({ sent }) => sent > 0)
                   .slice(-14)
-                  .map((each) => ({
-                    ...each,
-                    day: formatDay(each.day, { month: 'short', day: 'numeric' }),
-                  }))}
+                  .map((day) => ({ ...day, day: dayName(day.day) }))}
                 xKey="day"
                 series={[
                   { key: 'sent', label: 'Sent' },

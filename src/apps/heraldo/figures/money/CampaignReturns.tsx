@@ -6,6 +6,7 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { percent } from '#lib/marketing/rates.ts'
+import { counted } from '#lib/text.ts'
 import { BarList, count, figureColumn, nameColumn } from '../parts/pieces.tsx'
 import { ReturnsView } from './ReturnsView.tsx'
 import { type CampaignReturn, sumReturns } from './returns.ts'
@@ -136,7 +137,7 @@ export function ChannelReturns() {
                   id: type,
                   label: <span className="capitalize">{type}</span>,
                   value: revenue,
-                  text: `${money(revenue)} · ${count(own.length)} campaigns`,
+                  text: `${money(revenue)} · ${counted(own.length, 'campaign')}`,
                 }
               })}
             />

@@ -1,6 +1,7 @@
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { percent } from '#lib/marketing/rates.ts'
+import { counted } from '#lib/text.ts'
 import { BarList, count } from '../parts/pieces.tsx'
 import { ReturnsView } from './ReturnsView.tsx'
 import { sumReturns } from './returns.ts'
@@ -43,7 +44,7 @@ export default function Revenue() {
                   id,
                   label: name,
                   value: revenue,
-                  text: `${money(revenue)} · ${count(purchases)} purchases`,
+                  text: `${money(revenue)} · ${counted(purchases, 'purchase')}`,
                 }))}
             />
           </>

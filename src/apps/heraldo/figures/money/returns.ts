@@ -33,6 +33,8 @@ const returnsOf = (workspaceId: string | undefined, model: string) =>
 export interface CampaignReturn extends CampaignResult {
   revenue: number
   purchases: number
+  /** Those that it was the last to lead to. A sum of them counts each purchase once. */
+  closed: number
   cost: number | null
   /** In percent; nothing without a cost. */
   roi: number | null
@@ -49,10 +51,12 @@ export function useReturns(model: string, chosenCurrency?: string) {
   const results = useCampaignResults()
   const { data: settings } = useQuery(settingsOf(workspaceId))
   const rows = query.data ?? []
-  const currencies = [
-    ...new Set([...rows.map(({ currency }) => currency), settings?.currency ?? 'USD']),
-  ]
-  const currency = chosenCurrency ?? currencies[0] ?? 'USD'
+  const usual = settings?.currency ?? 'USD'
+  const purchasesIn = Map.groupBy(rows, ({ currency }) => currency)
+  const currencies = [...purchasesIn]
+    .sort(([, a], [, b]) => sum(b.map(({ closed }) => closed)) - sum(a.map(({ closed }) => closed)))
+    .map(([currency]) => currency)
+  const currency = chosenCurrency ?? (purchasesIn.has(usual) ? usual : (currencies[0] ?? usual))
   const own = rows.filter((row) => row.currency === currency)
   const perMail = settings?.currency === currency ? (settings.cost_per_mail ?? null) : null
   const campaigns = results.data?.map((campaign): CampaignReturn => {
@@ -63,6 +67,7 @@ export function useReturns(model: string, chosenCurrency?: string) {
       ...campaign,
       revenue,
       purchases: sum(earned.map((row) => row.purchases)),
+      closed: sum(earned.map((row) => row.closed)),
       cost,
       roi: roiOf(revenue, cost),
     }
@@ -92,6 +97,6 @@ export function sumReturns(campaigns: readonly CampaignReturn[]) {
     cost,
     roi: roiOf(revenue, cost),
     sent: sum(campaigns.map(({ sent }) => sent)),
-    purchases: sum(campaigns.map(({ purchases }) => purchases)),
+    purchases: sum(campaigns.map(({ closed }) => closed)),
   }
 }

@@ -37,7 +37,7 @@ const undeliveredOf = (workspaceId: string | undefined) =>
 export default function Command() {
   const { workspaceId } = useMarketing()
   const { open } = useFrame()
-  const { query, counts, before, mail, list, reputation } = useScores()
+  const { query, counts, before, mail, list, judged, reputation } = useScores()
   const undelivered = useQuery(undeliveredOf(workspaceId))
   const { rows } = domains.useList(workspaceId)
 
@@ -79,6 +79,15 @@ export default function Command() {
             tone: 'warning' as const,
             text: `${counted(undelivered.data, 'mail')} could not be delivered and can be sent again.`,
             place: 'campaigns/errors',
+          },
+        ]
+      : []),
+    ...(judged && judged.score < 50
+      ? [
+          {
+            tone: 'warning' as const,
+            text: `${judged.inactiveRate}% of your readers hardly read, and ${judged.bounceRate}% of the addresses don’t work. Look at who should go.`,
+            place: 'audience-intel/health',
           },
         ]
       : []),

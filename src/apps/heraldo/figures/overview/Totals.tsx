@@ -9,18 +9,16 @@ import { roundTo } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { funnelInsights } from '../campaigns/campaignRules.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { countsBy, useCampaignResults, useTotals } from '../parts/figureQueries.ts'
+import { countsBy, everyDay, useCampaignResults, useTotals } from '../parts/figureQueries.ts'
 import {
   BarList,
   Change,
   count,
+  dayName,
   NothingSent,
   PeriodChoice,
   useCountsOpens,
 } from '../parts/pieces.tsx'
-
-const dayName = (day: string | null) =>
-  new Date(`${day}T12:00:00`).toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
 
 /** What all newsletters of a time brought together, against the time before. */
 export default function Totals() {
@@ -77,7 +75,7 @@ export default function Totals() {
               <ChartCard
                 title="Opens and clicks, as they happened"
                 kind="area"
-                data={(daily.data ?? []).map((day) => ({ ...day, day: dayName(day.day) }))}
+                data={everyDay(daily.data ?? []).map((day) => ({ ...day, day: dayName(day.day) }))}
                 xKey="day"
                 series={[
                   { key: 'opens', label: 'Opens' },

@@ -14,11 +14,13 @@ export function useScores() {
   const shape = useQuery(listShapeOf(workspaceId))
   const { counts } = totals
   const isScored = shape.data?.some(({ engagement_score }) => Number(engagement_score) > 0)
+  const judged = isScored && shape.data ? listHealth(shape.data) : undefined
   return {
     ...totals,
     readers: readers.data,
     mail: counts.sent && readers.data ? emailHealth({ counts, ...readers.data }) : undefined,
-    list: isScored && shape.data ? (listHealth(shape.data)?.score ?? null) : null,
+    list: judged?.score ?? null,
+    judged,
     reputation: reputationScore(counts),
   }
 }

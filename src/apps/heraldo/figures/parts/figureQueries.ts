@@ -5,12 +5,13 @@ import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
+import { addDays, daysBetween } from '#lib/day.ts'
+import type { AudienceFigures } from '#lib/marketing/audienceTally.ts'
 import { noSends, type SendCounts, sendRates, sumCounts } from '#lib/marketing/rates.ts'
-import { readNumber, readObject } from '#lib/read.ts'
+import { readObject } from '#lib/read.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
-import { campaigns } from '../../records/campaigns.ts'
 import type { CampaignResult } from '../campaigns/campaignRules.ts'
-import type { Cohort, Stage, TagCounts } from '../readers/readerRules.ts'
 
 const day = 86_400_000
 /** The zone of whoever looks: hours are theirs, days and months are the workspace's. */
@@ -41,6 +42,19 @@ export const countsBy = (
     },
   })
 
+/** Opens and clicks day by day, also for the days on which nothing happened. */
+export function everyDay(rows: readonly { day: string; opens: number; clicks: number }[]) {
+  return rows.flatMap(({ day, opens, clicks }, place) => {
+    const next = rows[place + 1]?.day ?? addDays(day, 1)
+    const silent = Array.from({ length: daysBetween(day, next) - 1 }, (_, i) => ({
+      day: addDays(day, i + 1),
+      opens: 0,
+      clicks: 0,
+    }))
+    return [{ day, opens, clicks }, ...silent]
+  })
+}
+
 /** All that was sent in so many days together, and in as many before. */
 export function useTotals(days: number) {
   const { workspaceId } = useMarketing()
@@ -49,31 +63,52 @@ export function useTotals(days: number) {
   return { query: now, counts: sumCounts(now.data ?? []), before: sumCounts(before.data ?? []) }
 }
 
-/** Every campaign that went out, the newest first, with what became of its mails. */
+const sentCampaignsOf = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['heraldo-campaigns', workspaceId ?? null, 'all'],
+    tables: ['heraldo_campaigns'],
+    enabled: Boolean(workspaceId),
+    read: () =>
+      readAll((from, to) =>
+        supabase
+          .from('heraldo_campaigns')
+          .select(
+            'id, name, subject, preheader, type, channel, template_id, status, sent_at, is_automatic',
+          )
+          .eq('workspace_id', workspaceId ?? '')
+          .order('id')
+          .range(from, to),
+      ),
+  })
+
+/** Every campaign that went out, the newest first, with what became of its mails; those of automations come last. */
 export function useCampaignResults(days?: number) {
   const { workspaceId } = useMarketing()
-  const list = campaigns.useList(workspaceId)
+  const list = useQuery(sentCampaignsOf(workspaceId))
   const figures = useQuery(countsBy(workspaceId, 'campaign', days))
   const countsOf = new Map<string | null, SendCounts>(
     figures.data?.map((counts) => [counts.campaign_id, counts]),
   )
   const results =
-    list.query.data && figures.data
-      ? list.rows
-          .map((campaign): CampaignResult => {
+    list.data && figures.data
+      ? list.data
+          .map(({ is_automatic, ...campaign }): CampaignResult => {
             const counts = countsOf.get(campaign.id) ?? noSends
-            const type = campaign.is_automatic ? 'automated' : campaign.type
+            const type = is_automatic ? 'automated' : campaign.type
             return { ...campaign, type, ...counts, ...sendRates(counts) }
           })
           .filter(({ sent }) => sent > 0)
-          .sort((a, b) => (b.sent_at ?? '9').localeCompare(a.sent_at ?? '9'))
+          .sort((a, b) => sentAt(b).localeCompare(sentAt(a)))
       : undefined
   return {
     data: results,
-    error: list.query.error ?? figures.error,
-    refetch: () => Promise.all([list.query.refetch(), figures.refetch()]),
+    error: list.error ?? figures.error,
+    refetch: () => Promise.all([list.refetch(), figures.refetch()]),
   }
 }
+
+/** One that is still being sent is the newest. */
+const sentAt = ({ sent_at, type }: CampaignResult) => sent_at ?? (type === 'automated' ? '' : '9')
 
 export const devicesOf = (workspaceId: string | undefined, days?: number, campaignIds?: string[]) =>
   tableQuery({
@@ -95,37 +130,11 @@ export const linksOf = (campaignId: string) =>
     read: () => callDatabase('heraldo_links', { p_campaign_id: campaignId }),
   })
 
-export interface AudienceFigures {
-  counted_at: string
-  stages: Stage[]
-  months: { month: string; total: number; left: number }[]
-  segments: {
-    segment: string
-    count: number
-    recency: number
-    frequency: number
-    engagement: number
-  }[]
-  grades: {
-    average: number | null
-    median: number | null
-    readers: number
-    several_devices: number
-    any_device: number
-    silent: number
-    grades: Partial<Record<string, number>> | null
-    risks: Partial<Record<string, number>> | null
-    recency: number[]
-    frequency: number[]
-  }
-  cohorts: Cohort[]
-  tags: TagCounts[]
-}
-
-const parts = ['stages', 'months', 'segments', 'grades', 'cohorts', 'tags']
+/** What is known of a whole list, and since when. */
+export type CountedAudience = AudienceFigures & { counted_at: string }
 
 const audienceOf = (workspaceId: string | undefined) =>
-  tableQuery<AudienceFigures | null>({
+  tableQuery<CountedAudience | null>({
     key: ['heraldo-audience', workspaceId ?? null],
     tables: ['heraldo_audience_figures'],
     enabled: Boolean(workspaceId),
@@ -137,10 +146,7 @@ const audienceOf = (workspaceId: string | undefined) =>
           .eq('workspace_id', workspaceId ?? '')
           .maybeSingle(),
       )
-      const figures = readObject(row?.figures)
-      // The first time, its parts come one after the other.
-      if (!row || !parts.every((part) => part in figures)) return null
-      return { ...figures, counted_at: row.counted_at } as unknown as AudienceFigures
+      return row && ({ ...readObject(row.figures), counted_at: row.counted_at } as CountedAudience)
     },
   })
 
@@ -156,6 +162,5 @@ export function useAudienceFigures() {
       callDatabase('heraldo_freshen', { p_workspace_id: workspaceId }).catch(() => {})
   }, [workspaceId])
   const query = useQuery(audienceOf(workspaceId))
-  const grades = readObject(query.data?.grades)
-  return { query, isJudged: readNumber(grades.readers, 0) > 0 }
+  return { query, isJudged: (query.data?.grades.readers ?? 0) > 0 }
 }

@@ -36,12 +36,15 @@ export function Change({
   value,
   unit = 'pp',
   isGood = value > 0,
+  least = 0.1,
 }: {
   value: number
   unit?: string
   isGood?: boolean
+  /** A smaller one is none. */
+  least?: number
 }) {
-  if (Math.abs(value) < 0.1)
+  if (Math.abs(value) < least)
     return <Minus aria-label="As before" className="inline size-3 text-muted-foreground" />
   const Icon = value > 0 ? ArrowUp : ArrowDown
   return (
@@ -58,6 +61,10 @@ export function Change({
     </span>
   )
 }
+
+/** A day as an axis writes it. */
+export const dayName = (day: string | null) =>
+  new Date(`${day}T12:00:00`).toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
 
 export const share = (percent: number) => `${percent}%`
 

@@ -1,6 +1,7 @@
 import { Card } from '#core/ui/Card.tsx'
 import { HeatGrid } from '#core/ui/HeatGrid.tsx'
-import { localToday } from '#lib/day.ts'
+import { dayIn } from '#lib/zone.ts'
+import { useZone } from '../../settings/zone.ts'
 import { useAudienceFigures } from '../parts/figureQueries.ts'
 import { count } from '../parts/pieces.tsx'
 import { AudienceView } from './AudienceView.tsx'
@@ -12,10 +13,11 @@ const monthName = (month: string) =>
 /** Of those who joined in a month, how many still read something in each month since. */
 export default function Cohorts() {
   const { query } = useAudienceFigures()
+  const zone = useZone()
   return (
     <AudienceView query={query}>
       {({ cohorts }) => {
-        const { rows, average } = retentionOf(cohorts, localToday().slice(0, 7))
+        const { rows, average } = retentionOf(cohorts, dayIn(zone).slice(0, 7))
         const lines = rows.map(({ month, members, retention }) => ({
           label: monthName(month),
           detail: count(members),

@@ -10,12 +10,10 @@ import { sum } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { listDaysOf } from '../../records/audiences.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { BarList, count, PeriodChoice } from '../parts/pieces.tsx'
+import { BarList, count, dayName, PeriodChoice } from '../parts/pieces.tsx'
 import { joinedOf } from './Audience.tsx'
+import { NoReaders } from './AudienceView.tsx'
 import { buildGrowthInsights, growthOf, sourceLabel } from './readerRules.ts'
-
-const dayName = (day: string) =>
-  new Date(`${day}T12:00:00`).toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
 
 /** How the list grows, day by day, and where new readers come from. */
 export default function Growth() {
@@ -32,14 +30,14 @@ export default function Growth() {
   return (
     <>
       <PeriodChoice days={days} onChange={setDays} />
-      <QueryView query={query} failure="The list's days could not be loaded.">
+      <QueryView query={query} failure="The list's days could not be loaded." empty={<NoReaders />}>
         {(list) => {
           const current = list.at(-1)?.total_subscribers ?? 0
           const growth = growthOf(list, current)
           return (
             <>
               <FigureRow>
-                <Figure label="Readers" value={list.length ? count(current) : '—'} />
+                <Figure label="Readers" value={count(current)} />
                 <Figure
                   label="Growth"
                   value={`${growth.growthRate}%`}
@@ -82,7 +80,7 @@ export default function Growth() {
                 <EmptyHint
                   icon={TrendingUp}
                   title="Too early for a curve"
-                  hint="Each night adds a day to it."
+                  hint="It begins with the second day."
                 />
               )}
               <BarList

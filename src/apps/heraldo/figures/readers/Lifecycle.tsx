@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import type { Stage } from '#lib/marketing/audienceTally.ts'
 import { percent } from '#lib/marketing/rates.ts'
 import { sum } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
@@ -10,7 +11,7 @@ import { AdviceList } from '../parts/AdviceList.tsx'
 import { useAudienceFigures } from '../parts/figureQueries.ts'
 import { count, figureColumn } from '../parts/pieces.tsx'
 import { AudienceView } from './AudienceView.tsx'
-import { lifecycle, lifecycleInsights, type Stage } from './readerRules.ts'
+import { lifecycle, lifecycleInsights } from './readerRules.ts'
 
 const names: Record<string, string> = {
   new: 'New',

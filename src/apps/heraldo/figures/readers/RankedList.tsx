@@ -10,9 +10,9 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
+import { counted } from '#lib/text.ts'
 import { ReaderSheet } from '../../audiences/ReaderSheet.tsx'
 import type { Reader } from '../../records/audiences.ts'
-import { count } from '../parts/pieces.tsx'
 import {
   type RankedReader,
   type Ranking,
@@ -55,7 +55,7 @@ export function RankedList({ by, group, columns }: RankedListProps) {
     <>
       <Toolbar>
         <SearchField label="Search readers" value={search} onValueChange={setSearch} />
-        <p className="text-muted-foreground">{query.data && `${count(total)} readers`}</p>
+        <p className="text-muted-foreground">{query.data && counted(total, 'reader')}</p>
         {total > rankedPerPage && (
           <div className="ml-auto flex items-center gap-1">
             <IconButton

@@ -1,4 +1,5 @@
 import { adviceOf } from '#lib/advice.ts'
+import type { Cohort, Stage, TagCounts } from '#lib/marketing/audienceTally.ts'
 import { percent } from '#lib/marketing/rates.ts'
 import type { Segment } from '#lib/marketing/readerFigures.ts'
 import { roundTo, sum } from '#lib/number.ts'
@@ -7,15 +8,6 @@ const whole = (part: number, all: number) => Math.round((part / Math.max(all, 1)
 const grouped = (count: number) => count.toLocaleString('en')
 
 // ---------------------------------------------------------------- stages
-
-export interface Stage {
-  stage: string
-  count: number
-  engagement: number
-  age: number
-  /** Those of them who are no longer subscribed. */
-  left: number
-}
 
 /** Whoever left isn't kept, whatever their stage says. */
 export function lifecycle(stages: readonly Stage[]) {
@@ -304,12 +296,6 @@ export const sourceLabel = (key: string): string =>
 
 // ---------------------------------------------------------------- who stays
 
-export interface Cohort {
-  month: string
-  members: number
-  active: Record<string, number>
-}
-
 const monthIndex = (month: string) => Number(month.slice(0, 4)) * 12 + Number(month.slice(5)) - 1
 const monthAt = (index: number) =>
   `${Math.floor(index / 12)}-${String((index % 12) + 1).padStart(2, '0')}`
@@ -333,21 +319,12 @@ export function retentionOf(cohorts: readonly Cohort[], currentMonth: string) {
 
 // ---------------------------------------------------------------- tags
 
-export interface TagCounts {
-  tag: string | null
-  readers: number
-  sends: number
-  opens: number
-  clicks: number
-  bounces: number
-  leaves: number
-}
-
-/** How mail does with those who carry a tag, against everybody. */
-export function tagStats(
-  tags: readonly TagCounts[],
-  average: { openRate: number; clickRate: number },
-) {
+/** How mail does with those who carry a tag, against all mails together. */
+export function tagStats(tags: readonly TagCounts[], all: Omit<TagCounts, 'tag'>) {
+  const average = {
+    openRate: percent(all.opens, all.sends),
+    clickRate: percent(all.clicks, all.sends),
+  }
   return tags
     .map((counts) => {
       const [openRate, clickRate, bounceRate, unsubRate] = (

@@ -46,9 +46,12 @@ export function engagementWindows(hours: readonly WeekHour[]) {
     )
     return { day, sent, openRate: percent(opened, delivered) }
   })
+  const all = (key: 'sent' | 'delivered' | 'opened') => sum(hours.map((cell) => cell[key]))
   return {
     cells: scored,
     days,
+    sent: all('sent'),
+    openRate: percent(all('opened'), all('delivered')),
     best: ranked.slice(0, 5),
     // Of few hours none is both the best and the worst.
     worst: ranked.slice(5).slice(-5).reverse(),
@@ -59,6 +62,8 @@ export function windowInsights({
   best: [best],
   worst: [worst],
   days,
+  sent,
+  openRate,
 }: ReturnType<typeof engagementWindows>) {
   const rates = (own: (day: string) => boolean) =>
     days.filter(({ day, sent }) => sent >= fewestMails && own(day)).map(({ openRate }) => openRate)
@@ -99,6 +104,20 @@ export function windowInsights({
         'info',
         undefined,
         'Weekday and weekend engagement are similar — your audience is consistent across the week.',
+      ],
+    ],
+    [
+      [
+        sent >= fewestMails && openRate > 25,
+        'success',
+        undefined,
+        `Overall ${openRate}% open rate is strong — optimize further by concentrating sends in your top 3 windows.`,
+      ],
+      [
+        sent >= fewestMails && openRate < 15,
+        'warning',
+        undefined,
+        `${openRate}% overall open rate is below average — consider subject line optimization and list hygiene.`,
       ],
     ],
   ])

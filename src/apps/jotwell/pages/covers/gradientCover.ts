@@ -1,3 +1,4 @@
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 /** Marks a stored cover as a gradient, and not the address of a picture. */
 export const gradientMarker = 'gradient:'
 
@@ -53,7 +54,9 @@ export const gradientCss = ({ type, angle, from, to }: GradientCover): string =>
 /** The background that shows a cover. What isn't a gradient of ours or a web address shows nothing. */
 export function coverBackground(cover: string): string | undefined {
   if (cover.startsWith(gradientMarker)) return gradientCss(parseGradientCover(cover))
-  return /^https?:\/\//.test(cover) ? `center / cover url(${JSON.stringify(cover)})` : undefined
+  return /^https?:\/\//.test(cover)
+    ? `center / cover url(${JSON.stringify(publicFileAddress(cover))})`
+    : undefined
 }
 
 export const gradientPresets = [

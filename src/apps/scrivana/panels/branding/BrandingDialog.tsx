@@ -2,6 +2,7 @@ import { ImageUp, X } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useInksealBranding } from '#apps/inkseal/public.ts'
 import { supabase } from '#core/data/client.ts'
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
@@ -127,7 +128,9 @@ function Logo({ userId, url, onChange }: LogoProps) {
   return (
     <Field label="Logo" className="col-span-2" optional>
       <div className="flex min-h-8 items-center gap-3">
-        {url && <img src={url} alt="Logo" className="max-h-12 max-w-48 rounded-sm" />}
+        {url && (
+          <img src={publicFileAddress(url)} alt="Logo" className="max-h-12 max-w-48 rounded-sm" />
+        )}
         <Button variant="outline" size="sm" onClick={() => input.current?.click()}>
           <ImageUp aria-hidden /> {url ? 'Replace' : 'Upload'}
         </Button>

@@ -1,6 +1,7 @@
 import { Download } from 'lucide-react'
 import { type CSSProperties, useState } from 'react'
 import { useParams } from 'react-router'
+import { publicFileAddress } from '#core/files/publicFileAddress.ts'
 import { SharedView } from '#core/outside/SharedView.tsx'
 import { RichText } from '#core/richText/RichText.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -99,7 +100,7 @@ function ReadyDocument({ shared }: { shared: SharedDocument }) {
           )}
           {branding?.logo_url && (
             <img
-              src={branding.logo_url}
+              src={publicFileAddress(branding.logo_url)}
               alt={branding.document_company_name ?? ''}
               className="mb-6 max-h-16"
             />

@@ -161,6 +161,19 @@ it('forgets the level of someone who leaves, but frees no member of theirs', asy
   expect(await levels()).toMatchObject([{ email: zoe.email, role: 'investor' }])
 })
 
+it('leaves the books to an investor who has a role in them, too', async () => {
+  const lea = await backend.user('lea')
+  await invite(ann, lea.email)
+  await join(lea)
+  const books = { workspace_id: workspaceId, name: 'Northwind', created_by: ann.id }
+  const { data } = await ann.client.from('ledgra_companies').insert(books).select('id').single()
+  const place = { company_id: data!.id, email: lea.email, user_id: lea.id, role: 'ledgra_viewer' }
+  expect((await backend.service.from('ledgra_members').insert(place)).error).toBeNull()
+  await takeBack(lea.email)
+  expect(await seenBy(lea)).toEqual([])
+  expect((await lea.client.from('ledgra_companies').select('id')).data).toEqual([data])
+})
+
 it('leaves it to admins, and leaves members as they are', async () => {
   const status = async (answer: ReturnType<typeof invite>) => (await answer).error.context.status
   expect(await status(invite(ben, 'guest@example.com'))).toBe(403)
