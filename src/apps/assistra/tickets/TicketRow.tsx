@@ -100,7 +100,7 @@ export const TicketRow = memo(function TicketRow({
           {subject}
         </p>
         {excerpt && <p className="line-clamp-2 text-muted-foreground text-xs">…{excerpt}</p>}
-        <div className="flex items-center gap-2 text-muted-foreground text-xs">
+        <div className="flex h-5 items-center gap-2 text-muted-foreground text-xs">
           <span className="min-w-0 flex-1 truncate">
             <bdi>{contact?.name ?? 'Unknown contact'}</bdi> ·{' '}
             {timeAgo(ticket.created_at, new Date(now))}

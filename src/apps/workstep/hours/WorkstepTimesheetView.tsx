@@ -104,7 +104,7 @@ export default function WorkstepTimesheetView() {
                               {project && (
                                 <IconDisplay
                                   icon={project.icon}
-                                  className="mr-1.5 inline-grid align-[-3px]"
+                                  className="mr-1.5 inline-grid align-middle"
                                 />
                               )}
                               {task_title}

@@ -107,7 +107,7 @@ const MyTaskRow = ({ task, onToggleComplete, onSelect }: MyTaskRowProps) => (
           <IconDisplay
             icon={task.project_icon}
             size="xs"
-            className="mr-1 inline-grid align-[-2px]"
+            className="mr-1 inline-grid align-middle"
           />
           {task.project_name}
         </span>
