@@ -89,7 +89,8 @@ export function RecordCard({ row, look, register, status, next, told, onChange }
           {details.join('\n')}
         </div>
       )}
-      <footer className="relative z-1 mt-auto flex flex-wrap items-center gap-2 pt-1 text-muted-foreground text-xs">
+      {/* As wide as the card again: only its first line leaves room for the menu. */}
+      <footer className="relative z-1 mt-auto -mr-8 flex flex-wrap items-center gap-2 pt-1 text-muted-foreground text-xs">
         <span className="mr-auto">{ageOf(String(row.created_at), told)}</span>
         {/* Together, so that they stand in one line where that has room for them. */}
         <span className="ml-auto flex flex-wrap justify-end gap-2 empty:hidden">
