@@ -18,7 +18,8 @@ export function HeatGrid({ label, columns, rows, most, describe, write }: HeatGr
   const top =
     most ?? Math.max(0, ...rows.flatMap(({ values }) => values.map((value) => value ?? 0)))
   return (
-    <div className="overflow-x-auto">
+    // Positioned, so that the texts for screen readers scroll with it and don't widen the screen.
+    <div className="relative overflow-x-auto">
       <table
         aria-label={label}
         className={cn(

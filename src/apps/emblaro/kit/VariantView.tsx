@@ -19,7 +19,7 @@ const grounds = ['#eef2ff', '#2f55b7', '#15803d', '#ea580c', '#db2777', '#7c3aed
 
 /** A long name is drawn smaller, so that all of it fits into the small picture. */
 const zoomOf = (id: VariantId, { length }: string) =>
-  Math.min(0.7, 90 / (id === 'wordmark' ? 17 * length : 48 + 8 * length))
+  Math.min(0.7, 84 / (id === 'wordmark' ? 17 * length : 48 + 8 * length))
 
 /** The logo in its forms, and how mark and name stand together. */
 export default function VariantView() {

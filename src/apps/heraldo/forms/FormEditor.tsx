@@ -185,7 +185,13 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
               <div>
                 <p className="flex items-center gap-2 font-medium">
                   Its own page
-                  <a href={address} target="_blank" rel="noreferrer" aria-label="Open the page">
+                  <a
+                    href={address}
+                    target="_blank"
+                    rel="noreferrer"
+                    aria-label="Open the page"
+                    className="finger-room"
+                  >
                     <ExternalLink aria-hidden className="size-4 text-muted-foreground" />
                   </a>
                 </p>

@@ -104,7 +104,13 @@ function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean 
             <div>
               <p className="flex items-center gap-2 font-medium">
                 Online at
-                <a href={address} target="_blank" rel="noreferrer" aria-label="Open the page">
+                <a
+                  href={address}
+                  target="_blank"
+                  rel="noreferrer"
+                  aria-label="Open the page"
+                  className="finger-room"
+                >
                   <ExternalLink aria-hidden className="size-4 text-muted-foreground" />
                 </a>
               </p>
