@@ -47,7 +47,7 @@ export function RecordCard({ row, look, register, status, next, told, onChange }
         <span aria-hidden className={cn('absolute inset-y-2 left-0 w-1 rounded-r', edges[edge])} />
       )}
       <div className="flex flex-wrap items-center gap-1.5">
-        <h3 className="min-w-0 truncate font-medium">{look.title(row, told)}</h3>
+        <h2 className="min-w-0 truncate font-medium">{look.title(row, told)}</h2>
         {(look.marks?.(row) ?? []).map((mark, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the marks of a kind keep their places.
           <FactText key={at} fact={mark} isBadge />

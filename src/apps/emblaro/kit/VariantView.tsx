@@ -12,14 +12,11 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Slider } from '#core/ui/Slider.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { useWidth } from '#core/ui/useWidth.ts'
 import { type SchemeId, schemes, shapes, useBrandLook, type VariantSettings } from './brandLook.ts'
 import { LogoVariant, logoVariants, type VariantId } from './LogoVariant.tsx'
 
 const grounds = ['#eef2ff', '#2f55b7', '#15803d', '#ea580c', '#db2777', '#7c3aed', '#171717']
-
-/** A long name is drawn smaller, so that all of it fits into the small picture. */
-const zoomOf = (id: VariantId, { length }: string) =>
-  Math.min(0.7, 84 / (id === 'wordmark' ? 17 * length : 48 + 8 * length))
 
 /** The logo in its forms, and how mark and name stand together. */
 export default function VariantView() {
@@ -65,20 +62,7 @@ export default function VariantView() {
                 variant.id === id && 'border-primary',
               )}
             >
-              <span
-                style={{
-                  background: schemes.own.ground,
-                  zoom: zoomOf(variant.id, settings.brandName),
-                }}
-                className="mb-1.5 grid w-full flex-1 place-items-center overflow-hidden rounded-md"
-              >
-                <LogoVariant
-                  id={variant.id}
-                  settings={{ ...settings, scheme: 'own' }}
-                  markup={markup}
-                  mode="small"
-                />
-              </span>
+              <SmallVariant id={variant.id} settings={settings} markup={markup} />
               <span className="text-xs">{variant.label}</span>
             </button>
           ))}
@@ -90,6 +74,39 @@ export default function VariantView() {
         </Button>
       </VariantControls>
     </div>
+  )
+}
+
+interface SmallVariantProps {
+  id: VariantId
+  settings: VariantSettings
+  markup: string | undefined
+}
+
+/** A long name is drawn smaller, so that all of it fits. */
+function SmallVariant({ id, settings, markup }: SmallVariantProps) {
+  const [room, setRoom] = useState<HTMLElement | null>(null)
+  const width = useWidth(room)
+  const { length } = settings.brandName
+  const needed = id === 'wordmark' ? 17 * length : 60 + 8 * length
+  return (
+    <span
+      ref={setRoom}
+      style={{ background: schemes.own.ground }}
+      className="mb-1.5 flex w-full flex-1 overflow-hidden rounded-md"
+    >
+      <span
+        style={{ zoom: Math.min(0.7, (width || 100) / needed) }}
+        className="grid w-full place-items-center"
+      >
+        <LogoVariant
+          id={id}
+          settings={{ ...settings, scheme: 'own' }}
+          markup={markup}
+          mode="small"
+        />
+      </span>
+    </span>
   )
 }
 

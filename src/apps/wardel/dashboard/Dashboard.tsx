@@ -115,7 +115,12 @@ export default function Dashboard() {
       </QueryView>
       <div className="grid grid-cols-1 gap-2 sm:grid-cols-2 lg:grid-cols-4">
         {shortcuts.map(({ place, label, icon: Icon }) => (
-          <Button key={place} variant="outline" className="h-11" onClick={() => open(place)}>
+          <Button
+            key={place}
+            variant="outline"
+            className="h-auto min-h-11 whitespace-normal"
+            onClick={() => open(place)}
+          >
             <Icon aria-hidden /> {label}
           </Button>
         ))}
