@@ -53,13 +53,19 @@ const wishes = [
 
 /** What somebody finds of themselves: payslips, letters, and what they asked for. */
 export default function MyPage() {
-  const { me, byId } = useCrew()
+  const { me, byId, directory } = useCrew()
   const { open } = useFrame()
   const id = me.person_ids[0] ?? ''
   const person = byId.get(id)
   const whole = useQuery(personOf(id)).data
   const mayWish = wishes.filter(([, place]) => place !== 'expenses' || me.claims_expenses)
-  if (!person) return null
+  if (!person) {
+    return (
+      <QueryView query={directory} failure="Your record could not be loaded.">
+        {() => null}
+      </QueryView>
+    )
+  }
   return (
     <>
       <PersonHead person={person} />

@@ -3,7 +3,7 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { payCurrency } from '#lib/payroll/countries.ts'
 import { type Directory, directoryOf, type Me, meIn, type WholePerson } from './people.ts'
 
-const nobody: Directory = { people: [], byId: new Map(), choices: [] }
+const nobody: Directory = { people: [], byId: new Map(), choices: [], named: [] }
 const noRights: Me = {
   person_ids: [],
   judged: [],
