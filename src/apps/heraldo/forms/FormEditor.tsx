@@ -17,6 +17,7 @@ import { OneRecord } from '../parts/OneRecord.tsx'
 import { OpenHead } from '../parts/OpenHead.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { audiences } from '../records/audiences.ts'
+import { useMailState } from '../records/campaigns.ts'
 import { customFields } from '../records/content.ts'
 import { saveOver } from '../records/saveOver.ts'
 import { formKindOptions, previewFields, readStored, type SignUp, storedFields } from './forms.ts'
@@ -46,6 +47,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
     audience_id: form.audience_id,
     texts: form.texts,
   })
+  const { data: server } = useMailState()
   const texts = writtenTexts(values.texts)
   const say = (key: keyof FormTexts) => (text: string) =>
     edit({ texts: { ...(values.texts as object), [key]: text } })
@@ -86,12 +88,17 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
         isReady={Boolean(values.audience_id)}
         save={save}
       />
-      <div className="grid items-start gap-6 lg:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-2">
         <fieldset disabled={!canEdit} className="flex min-w-0 flex-col gap-5">
           {!values.audience_id && (
             <Notice tone="warning">Choose the audience that it fills before it goes online.</Notice>
           )}
-          <div className="grid gap-4 sm:grid-cols-2">
+          {audience?.double_optin && server && (server.missing || !server.countsOpens) && (
+            <Notice tone="warning" title="Nobody can confirm yet">
+              {server.missing ?? 'The link in the email needs a public address of this server.'}
+            </Notice>
+          )}
+          <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
             <Field label="Name">
               <Input value={values.name} onValueChange={(name) => edit({ name })} />
             </Field>
@@ -120,7 +127,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
             </Field>
           </div>
           <Section title="What it asks">
-            <div className="grid gap-2 sm:grid-cols-2">
+            <div className="grid grid-cols-1 gap-2 sm:grid-cols-2">
               <CheckboxList
                 options={choices}
                 value={asked}
@@ -135,7 +142,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
             <Field label="Text">
               <Textarea value={texts.text} onChange={({ target }) => say('text')(target.value)} />
             </Field>
-            <div className="grid gap-4 sm:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
               <Field label="Button">
                 <Input value={texts.button} onValueChange={say('button')} />
               </Field>
@@ -149,7 +156,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
             <Field label="Afterwards">
               <Input value={texts[afterwards]} onValueChange={say(afterwards)} />
             </Field>
-            <div className="grid gap-4 sm:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
               {usualFields
                 .filter(({ name }) => asked.includes(name))
                 .map(({ name, label }) => (
@@ -178,7 +185,13 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
               <div>
                 <p className="flex items-center gap-2 font-medium">
                   Its own page
-                  <a href={address} target="_blank" rel="noreferrer" aria-label="Open the page">
+                  <a
+                    href={address}
+                    target="_blank"
+                    rel="noreferrer"
+                    aria-label="Open the page"
+                    className="finger-room"
+                  >
                     <ExternalLink aria-hidden className="size-4 text-muted-foreground" />
                   </a>
                 </p>

@@ -81,7 +81,7 @@ export default function DeveloperPortal() {
                 <Badge tone={methods[endpoint.method]}>{endpoint.method}</Badge>
               </span>
               <code className="w-64 text-xs">{endpoint.path}</code>
-              <span className="min-w-0 flex-1">{endpoint.description}</span>
+              <span className="flex-1 basis-40">{endpoint.description}</span>
               <span className="text-muted-foreground text-xs">{scopeOf(endpoint)}</span>
             </p>
           ))}
@@ -103,7 +103,9 @@ export default function DeveloperPortal() {
         ))}
         <p className="text-muted-foreground">
           What carries your own “id” counts and is sent once, however often you try. An amount is
-          revenue of the newsletter whose link the customer followed last within thirty days.
+          revenue of the newsletter whose link the customer followed last within thirty days, or of
+          the one that you name as “campaign_id”. The “data” of a receipt has every name that its
+          template asks for.
         </p>
       </Section>
       <Section

@@ -77,10 +77,11 @@ export default function Velocity() {
               <Figure
                 label="In a busy hour"
                 value={count(Math.round(counts.sent / Math.max(busy, 1)))}
+                detail="All days together"
               />
             </FigureRow>
             <AdviceList advice={velocityInsights(counts, hours, ranked?.[0])} />
-            <div className="grid gap-4 lg:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
               <ChartCard
                 title="By hour of the day"
                 description="As your clock shows it"
