@@ -28,6 +28,8 @@ import { TodayAgendaStrip } from './TodayAgendaStrip.tsx'
 
 const types = ['all', 'call', 'email', 'meeting', 'task', 'note', 'stage_change'] as const
 const rowId = ({ id }: Activity) => id
+/** A number, and always the same function: there are very many to put in order. */
+const momentOf = ({ scheduledAt }: Activity) => Date.parse(scheduledAt)
 
 /** Everything that was done and is to be done. */
 export default function ActivityList() {
@@ -76,8 +78,7 @@ export default function ActivityList() {
         width: 170,
         cell: ({ scheduledAt }) =>
           `${writtenDay(dayOf(new Date(scheduledAt)))}, ${writeTime(scheduledAt)}`,
-        // Compared as numbers, since there are very many.
-        sort: ({ scheduledAt }) => Date.parse(scheduledAt),
+        sort: momentOf,
       },
       {
         id: 'done',
