@@ -267,7 +267,85 @@ it('opens HR to an employee who was invited to it, and nothing else of the works
     { user_id: gil.id },
   ])
 
+  const letter_ = { employee_id: id, title: 'Reference', content: 'Good work', status: 'sent' }
+  await add(owner, 'crewden_letters', letter_)
+  await add(owner, 'crewden_letters', { ...letter_, title: 'Not yet', status: 'draft' })
+  await add(owner, 'crewden_letters', { ...letter_, employee_id: ids.tom })
+  const payslip = async () => {
+    const { data } = await gil.client.rpc('crewden_my_payslips', here)
+    return (data as { net_pay: number }[]).map(({ net_pay }) => net_pay)
+  }
+  await c.sql(
+    `with run as (insert into ledgra_pay_runs (company_id, country, currency, pay_period_start, pay_period_end, payment_date, status)
+       values ($1, 'US', 'USD', '2026-01-01', '2026-01-31', '2026-01-31', 'paid') returning id, company_id)
+     insert into ledgra_pay_run_lines (company_id, pay_run_id, employee_id, employee_name, gross_pay, net_pay)
+     select company_id, id, 'hr-' || $2, 'Gil Lee', 2000, 2000 from run`,
+    [c.companyId, id],
+  )
+  expect(await payslip()).toEqual([2000])
   await c.sql(`update crewden_employees set employment_status = 'terminated' where id = $1`, [id])
-  expect(await names()).toBe(0)
-  expect((await gil.client.from('crewden_goals').select('id')).data).toEqual([])
+
+  // Their papers stay theirs, and nothing else of HR.
+  expect((await gil.client.rpc('my_guest_apps', here)).data).toEqual(['crewden'])
+  expect((await gil.client.rpc('crewden_me', here)).data).toMatchObject({
+    ...{ person_ids: [id], has_left: true, is_hr: false },
+  })
+  expect(await payslip()).toEqual([2000])
+  const read = async (table: Table) => (await rows(gil, table).select()).data
+  expect(await read('crewden_letters')).toMatchObject([{ title: 'Reference' }])
+  expect(await names()).toBe(1)
+  expect([await read('crewden_goals'), await read('crewden_departments')]).toEqual([[], []])
+  expect((await goal()).code).toBe('42501')
+  expect((await gil.client.rpc('crewden_records_of', { p_id: id })).data).toEqual({
+    crewden_letters: 1,
+  })
+})
+
+it('adds HR to what a guest has, and forgets it with their place in the workspace', async () => {
+  const { backend, owner, companyId } = c
+  const [amy, wes] = await Promise.all(['amy', 'wes'].map(backend.user))
+  const here = { p_workspace_id: workspace_id }
+  const apps = async (who = amy!) => (await who.client.rpc('my_guest_apps', here)).data
+  const invite = async (body: object, email = amy!.email) => {
+    const { data, error } = await owner.client.functions.invoke('invite-to-workspace', {
+      body: { email, ...body },
+    })
+    return error ? (error.context as Response).status : new URL(data.link)
+  }
+  const accept = async (who: TestUser, link: URL | number) => {
+    const p_token = (link as URL).searchParams.get('invitation')!
+    return (await who.client.rpc('accept_workspace_invitation', { p_token })).data
+  }
+  const books = { booksId: companyId, role: 'ledgra_viewer' }
+  const work = { workplaceId: workspace_id }
+  const employ = async ({ email }: TestUser) => {
+    const person = { workspace_id, first_name: 'New', last_name: 'Lee', email }
+    const added = await owner.client.from('crewden_employees').insert(person).select('id').single()
+    return added.data!.id
+  }
+  await employ(amy!)
+  await accept(amy!, await invite(books))
+  expect(await apps()).toEqual(['fiscora'])
+  expect(await invite(work)).toMatchObject({ pathname: '/crewden', search: '' })
+  expect(await apps()).toEqual(['fiscora', 'crewden'])
+  expect(await invite(work)).toBe(409)
+
+  // Removed, and let into the books again: that says nothing of HR.
+  await owner.client.rpc('remove_from_workspace', { ...here, p_user_id: amy!.id }).throwOnError()
+  await accept(amy!, await invite(books))
+  expect(await apps()).toEqual(['fiscora'])
+
+  // An invitation to the books on top of one to HR takes nothing from it.
+  const id = await employ(wes!)
+  await invite(work, wes!.email)
+  const link = await invite(books, wes!.email)
+  // Whoever was invited under a mistyped address isn't this person.
+  const move = (email: string) => change(owner, 'crewden_employees', id, { email })
+  expect(await accept(amy!, link)).toMatchObject({ success: false })
+  await move('right@example.com')
+  await accept(wes!, link)
+  expect(await apps(wes)).toEqual(['fiscora'])
+  await move(wes!.email)
+  await invite(work, wes!.email)
+  expect(await apps(wes)).toEqual(['fiscora', 'crewden'])
 })

@@ -329,7 +329,7 @@ it('takes back what is refused, and shuts out whoever lost the right', async () 
   expect(window.titles()).toEqual([])
   window.close()
 
-  // A viewer sees the list, and changes nothing in it; a stranger isn't even told that something changed.
+  // A viewer sees the list, and changes nothing in it; neither a stranger nor a guest is even told that something changed.
   const vera = await backend.user('vera')
   const viewer = { workspace_id: scope, user_id: vera.id, role: 'viewer' } as const
   await backend.service.from('workspace_members').insert(viewer)
@@ -341,7 +341,13 @@ it('takes back what is refused, and shuts out whoever lost the right', async () 
   await expect(theirs.list.change({ removed: [id] }).stored).rejects.toThrow(/may not change/)
   await expect(theirs.add('Hers').stored).rejects.toThrow()
   await expect.poll(theirs.titles).toEqual(['Ours'])
-  expect((await eve.client.from('kept_changes').select()).data).toEqual([])
+  const gus = await backend.user('gus')
+  const guest = { workspace_id: scope, user_id: gus.id, role: 'guest' } as const
+  await backend.service.from('workspace_members').insert(guest)
+  await expect(openWindow(gus)).rejects.toThrow(/shared with you/)
+  for (const { client } of [eve, gus]) {
+    expect((await client.from('kept_changes').select()).data).toEqual([])
+  }
   theirs.close()
   other.close()
 })

@@ -4,7 +4,7 @@ returns void language sql security definer set search_path = '' as $$
   insert into public.assistra_notifications (workspace_id, user_id, type, title, body, link)
   select p_ticket.workspace_id, m.user_id, p_type, left(p_title, 500), left(p_body, 500), p_ticket.id::text
   from public.workspace_members m
-  where m.workspace_id = p_ticket.workspace_id and m.user_id = any (p_users) and m.user_id is distinct from auth.uid()
+  where m.workspace_id = p_ticket.workspace_id and m.role <> 'guest' and m.user_id = any (p_users) and m.user_id is distinct from auth.uid()
 $$;
 
 -- Who has to look after a ticket: whoever has it, and everybody who answers customers where nobody does, or nobody who

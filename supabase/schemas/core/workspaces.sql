@@ -70,13 +70,38 @@ begin
     set role = excluded.role, invited_by = excluded.invited_by, expires_at = excluded.expires_at,
       app = excluded.app, company_id = excluded.company_id
   returning token into v_token;
-  return jsonb_build_object(
-    'token', v_token,
-    'workspace', (select name from public.workspaces where id = p_workspace_id),
-    'inviter', (select coalesce(display_name, email) from public.profiles where user_id = auth.uid())
-  );
+  return app.invitation_letter(p_workspace_id, v_token);
 end $$;
 select app.offer('public.invite_to_workspace(uuid,text,text,text,uuid)', 'authenticated');
+
+create or replace function app.invitation_letter(p_workspace_id uuid, p_token text) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'token', p_token,
+    'workspace', (select name from public.workspaces where id = p_workspace_id),
+    'inviter', (select coalesce(display_name, email) from public.profiles where user_id = auth.uid()))
+$$;
+
+-- Invites an address to something that is open to guests. Whoever is one already comes in without a link, so there is no
+-- token then; an open invitation to a higher role stays one.
+create or replace function app.invite_guest(p_workspace_id uuid, p_email text, p_app text, p_company_id uuid default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v_email constant text := lower(trim(p_email));
+begin
+  if p_workspace_id = any (app.my_workspaces('admin')) and app.guest_with(p_workspace_id, v_email) is not null then
+    perform public.count_letter(v_email, auth.uid());
+    return app.invitation_letter(p_workspace_id, null);
+  end if;
+  return public.invite_to_workspace(p_workspace_id, v_email, coalesce((
+    select role from public.workspace_invitations
+    where workspace_id = p_workspace_id and email = v_email and accepted_at is null and expires_at > now()), 'guest'), p_app, p_company_id);
+end $$;
+
+create or replace function app.guest_with(p_workspace_id uuid, p_email text) returns uuid
+language sql stable security definer set search_path = '' as $$
+  select m.user_id from public.workspace_members m join auth.users u on u.id = m.user_id
+  where m.workspace_id = p_workspace_id and m.role = 'guest' and lower(u.email) = p_email
+$$;
 
 -- What someone was invited to: the company, where it was one; else the workspace. Investors know the company,
 -- and the workspace around it means nothing to them.
@@ -319,7 +344,7 @@ begin
 end $$;
 
 -- The apps that hold something for the caller as a guest: the companies and books that they were let into, and HR where they
--- work.
+-- work or have worked.
 create or replace function public.my_guest_apps(p_workspace_id uuid) returns text[]
 language sql stable security definer set search_path = '' as $$
   select array_remove(array[
@@ -330,7 +355,9 @@ language sql stable security definer set search_path = '' as $$
       select from app.my_finance_roles() r join public.ledgra_companies c on c.id = r.company_id
       where c.workspace_id = p_workspace_id and r.role is not null
     ) then 'fiscora' end,
-    case when p_workspace_id = any (app.my_workplaces()) then 'crewden' end
+    case when exists (
+      select from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_paper_people())
+    ) then 'crewden' end
   ], null)
 $$;
 select app.offer('public.my_guest_apps(uuid)', 'authenticated');

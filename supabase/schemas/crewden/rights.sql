@@ -31,7 +31,15 @@ create or replace function app.my_people() returns uuid[] language sql stable se
   ) mine
 $$;
 
--- Of these, the ones on which others decide: nobody approves their own loan or reads the notes on themselves.
+-- The same, and the record of a guest who worked there: their payslips and papers stay theirs to read, and nothing else.
+create or replace function app.my_paper_people() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select app.my_people() || array(
+    select e.id from public.crewden_employees e
+    join public.workspace_members m on m.workspace_id = e.workspace_id and m.user_id = e.account_id and m.role = 'guest'
+    where e.account_id = auth.uid() and e.employment_status = any ('{terminated,resigned}'))
+$$;
+
+-- Of one's own, the ones on which others decide: nobody approves their own loan or reads the notes on themselves.
 -- Whoever runs a company alone has nobody who could. An address counts here even unproven: it takes rights, and gives none.
 create or replace function app.my_judged_people() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(e.id), '{}') from public.crewden_employees e
@@ -65,7 +73,8 @@ create or replace function public.crewden_me(p_workspace_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object(
     'person_ids', (select coalesce(jsonb_agg(id order by employment_status = any ('{terminated,resigned}'), created_at desc), '[]')
-      from public.crewden_employees where id = any ((select app.my_people())::uuid[]) and workspace_id = p_workspace_id),
+      from public.crewden_employees where id = any ((select app.my_paper_people())::uuid[]) and workspace_id = p_workspace_id),
+    'has_left', p_workspace_id <> all (app.my_workplaces()),
     'judged', to_jsonb(app.my_judged_people()),
     'is_hr', p_workspace_id = any (app.my_hr_workspaces()),
     'handles_cases', p_workspace_id = any (app.my_case_workspaces()),
@@ -77,7 +86,8 @@ language sql stable security definer set search_path = '' as $$
     'runs_payroll', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('payroll.edit'))),
     'pays_in', to_jsonb(app.my_paying_companies()),
     'claims_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('expenses.edit'))))
-  where p_workspace_id = any ((select app.my_workplaces())::uuid[])
+  where p_workspace_id = any (app.my_workplaces())
+    or exists (select from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_paper_people()))
 $$;
 select app.offer('public.crewden_me(uuid)', 'authenticated');
 

@@ -108,7 +108,7 @@ create or replace function app.workstep_notify(
   select m.user_id, m.workspace_id, p_type, p_title, coalesce(p_message, ''),
     coalesce(p_project_id, (select project_id from public.workstep_tasks where id = p_task_id)), p_task_id
   from public.workspace_members m
-  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and m.user_id is distinct from p_author
+  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and m.role <> 'guest' and m.user_id is distinct from p_author
 $$;
 
 -- Tells the webhooks of the task's project, and those of all projects.

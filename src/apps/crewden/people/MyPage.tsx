@@ -57,7 +57,9 @@ export default function MyPage() {
   const id = me.person_ids[0] ?? ''
   const person = byId.get(id)
   const whole = useQuery(personOf(id)).data
-  const mayWish = wishes.filter(([, place]) => place !== 'expenses' || me.claims_expenses)
+  const mayWish = wishes.filter(
+    ([, place]) => !me.has_left && (place !== 'expenses' || me.claims_expenses),
+  )
   if (!person) return null
   return (
     <>

@@ -6,6 +6,7 @@ const nobody: Directory = { people: [], byId: new Map(), choices: [] }
 const noRights: Me = {
   person_ids: [],
   judged: [],
+  has_left: false,
   is_hr: false,
   handles_cases: false,
   sees_pay: false,
