@@ -251,6 +251,41 @@ $$;
 
 select app.offer('public.my_guest_apps(uuid)', 'authenticated');
 
+create or replace function app.guard_people() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_old constant jsonb := case when tg_op = 'UPDATE' then to_jsonb(old) else '{}' end;
+  v_changed constant text[] := array(
+    select key from jsonb_each(to_jsonb(new)) n where n.value is distinct from coalesce(v_old -> n.key, 'null') and key <> 'updated_at');
+  v_pays constant boolean := new.workspace_id = any (app.my_pay_workspaces('payroll.edit'));
+  v_is_admin constant boolean := new.workspace_id = any (app.my_workspaces('admin'));
+begin
+  if new.workspace_id <> all (app.my_hr_workspaces()) and not v_changed <@ '{sharewick_shareholder_id,salary}' then
+    raise exception 'People are looked after by HR.' using errcode = '42501';
+  elsif 'salary' = any (v_changed) and not v_pays then
+    raise exception 'Your role doesn''t allow you to change what people earn.' using errcode = '42501';
+  elsif tg_op = 'UPDATE' and new.id = any (app.my_judged_people())
+    and not v_changed <@ '{phone,avatar_url,date_of_birth,gender,nationality,skills,sharewick_shareholder_id}' then
+    raise exception 'This is your own record. Somebody else in HR changes it.' using errcode = '42501';
+  -- Accounts belong to addresses: under a colleague's, someone would pass for them.
+  elsif tg_op = 'UPDATE' and 'email' = any (v_changed) and (app.is_on_payroll(new.id) or old.salary is not null) and not v_pays then
+    raise exception 'Payroll knows % by this address. Ask whoever looks after pay to change it.', new.first_name using errcode = '42501';
+  elsif tg_op = 'UPDATE' and 'email' = any (v_changed) and old.account_id is null and app.account_of(new.id) is not null and not v_is_admin then
+    raise exception '% signs in with this address. Ask an admin to change it.', new.first_name using errcode = '42501';
+  elsif 'account_id' = any (v_changed) and not v_is_admin then
+    raise exception 'Only an admin can say whose account this is.' using errcode = '42501';
+  -- Vesting ends with the last day of whoever holds the shares.
+  elsif 'sharewick_shareholder_id' = any (v_changed) and exists (
+    select from public.sharewick_shareholders h join public.sharewick_companies c on c.id = h.company_id
+    where h.id = new.sharewick_shareholder_id and c.workspace_id <> new.workspace_id
+      or h.id in (new.sharewick_shareholder_id, (v_old ->> 'sharewick_shareholder_id')::uuid) and c.workspace_id = new.workspace_id
+        and c.id <> all (app.my_companies('people', true))) then
+    raise exception 'Whoever looks after equity ties people to their shares.' using errcode = '42501';
+  elsif 'leaves_as' = any (v_changed) then
+    raise exception 'Use "Last day" for whoever leaves.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 create or replace function public.crewden_directory(p_workspace_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare

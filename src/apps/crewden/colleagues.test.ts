@@ -186,6 +186,20 @@ it('lets a clerk in HR forge neither approval nor signature, nor decide on an un
   )
 })
 
+it('leaves it to admins to put a record under the address of another account', async () => {
+  const una = await c.backend.user('una')
+  const member = { workspace_id, user_id: una.id, role: 'viewer' } as const
+  await c.backend.service.from('workspace_members').insert(member)
+  const person = { workspace_id, first_name: 'Una', last_name: 'Lee', email: 'una@example.co' }
+  const added = await clerk.client.from('crewden_employees').insert(person).select('id').single()
+  const id = added.data!.id
+  const move = (who: TestUser, email: string) => change(who, 'crewden_employees', id, { email })
+  expect(await move(clerk, una.email)).toBe(1)
+  // From here on she reads and asks under it, and so would whoever comes after her.
+  expect(await move(clerk, 'a.friend@example.com')).toBe(0)
+  expect(await move(c.owner, 'una.lee@example.com')).toBe(1)
+})
+
 it('takes a raise back with the transfer that brought it, and tells nobody of their last day by a query', async () => {
   const transfer = { employee_id: ids.tom, effective_date: '2099-01-01', salary_after: 9000 }
   const { id } = await add(c.owner, 'crewden_transfers', transfer)

@@ -97,6 +97,8 @@ begin
   -- Accounts belong to addresses: under a colleague's, someone would pass for them.
   elsif tg_op = 'UPDATE' and 'email' = any (v_changed) and (app.is_on_payroll(new.id) or old.salary is not null) and not v_pays then
     raise exception 'Payroll knows % by this address. Ask whoever looks after pay to change it.', new.first_name using errcode = '42501';
+  elsif tg_op = 'UPDATE' and 'email' = any (v_changed) and old.account_id is null and app.account_of(new.id) is not null and not v_is_admin then
+    raise exception '% signs in with this address. Ask an admin to change it.', new.first_name using errcode = '42501';
   elsif 'account_id' = any (v_changed) and not v_is_admin then
     raise exception 'Only an admin can say whose account this is.' using errcode = '42501';
   -- Vesting ends with the last day of whoever holds the shares.
