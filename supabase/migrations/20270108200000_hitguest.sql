@@ -425,6 +425,16 @@ create or replace function app.my_paper_people() returns uuid[] language sql sta
     where e.account_id = auth.uid() and e.employment_status = any ('{terminated,resigned}'))
 $$;
 
+create or replace function app.my_judged_people() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(e.id), '{}') from public.crewden_employees e
+  -- Guests among them: the accountant of one company's books may work here, too.
+  where e.workspace_id = any ((select app.my_workspaces('guest'))::uuid[])
+    and (e.account_id = auth.uid() or e.account_id is null and lower(trim(e.email)) = (select app.my_email())) and exists (
+    select from public.workspace_members m
+    where m.workspace_id = e.workspace_id and m.user_id <> auth.uid() and (app.role_rank(m.role) >= 3
+      or exists (select from public.crewden_roles r where r.workspace_id = m.workspace_id and r.user_id = m.user_id)))
+$$;
+
 create or replace function public.crewden_me(p_workspace_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object(

@@ -285,6 +285,18 @@ it('opens HR to an employee who was invited to it, and nothing else of the works
   await add(owner, 'crewden_letters', letter_)
   await add(owner, 'crewden_letters', { ...letter_, title: 'Not yet', status: 'draft' })
   await add(owner, 'crewden_letters', { ...letter_, employee_id: ids.tom })
+  // Who keeps the books as well decides about others' pay alone.
+  const seat = { company_id: c.companyId, email: gil.email, role: 'ledgra_admin' }
+  await owner.client.from('ledgra_members').insert(seat).throwOnError()
+  const raise = async (p_employee_id: string) => {
+    const more = { p_employee_id, p_salary: 9000, p_from: '2026-01-01' }
+    return (await gil.client.rpc('crewden_set_salary', more)).error?.code
+  }
+  const agreed = { title: 'Mine', employee_id: id, salary: 9000 }
+  expect([await raise(ids.tom!), await raise(id)]).toEqual([undefined, '42501'])
+  expect((await add(gil, 'crewden_contracts', agreed)).code).toBe('42501')
+  await owner.client.from('ledgra_members').delete().eq('email', gil.email).throwOnError()
+
   const payslip = async () => {
     const { data } = await gil.client.rpc('crewden_my_payslips', here)
     return (data as { net_pay: number }[]).map(({ net_pay }) => net_pay)

@@ -43,7 +43,8 @@ $$;
 -- Whoever runs a company alone has nobody who could. An address counts here even unproven: it takes rights, and gives none.
 create or replace function app.my_judged_people() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(e.id), '{}') from public.crewden_employees e
-  where e.workspace_id = any ((select app.my_workspaces())::uuid[])
+  -- Guests among them: the accountant of one company's books may work here, too.
+  where e.workspace_id = any ((select app.my_workspaces('guest'))::uuid[])
     and (e.account_id = auth.uid() or e.account_id is null and lower(trim(e.email)) = (select app.my_email())) and exists (
     select from public.workspace_members m
     where m.workspace_id = e.workspace_id and m.user_id <> auth.uid() and (app.role_rank(m.role) >= 3

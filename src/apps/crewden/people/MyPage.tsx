@@ -64,13 +64,15 @@ export default function MyPage() {
   return (
     <>
       <PersonHead person={person} />
-      <div className="flex flex-wrap gap-2">
-        {mayWish.map(([label, place]) => (
-          <Button key={place} variant="outline" size="sm" onClick={() => open(place)}>
-            {label}
-          </Button>
-        ))}
-      </div>
+      {mayWish.length > 0 && (
+        <div className="flex flex-wrap gap-2">
+          {mayWish.map(([label, place]) => (
+            <Button key={place} variant="outline" size="sm" onClick={() => open(place)}>
+              {label}
+            </Button>
+          ))}
+        </div>
+      )}
       <Payslips />
       {whole && <PersonParticulars person={whole} />}
       {whole && <SalaryHistory person={whole} />}
