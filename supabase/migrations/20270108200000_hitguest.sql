@@ -233,6 +233,31 @@ language sql stable security definer set search_path = '' as $$
   where m.workspace_id = p_workspace_id and m.role = 'guest' and lower(u.email) = p_email
 $$;
 
+create or replace function public.remove_from_workspace(p_workspace_id uuid, p_user_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if not p_workspace_id = any (app.my_workspaces('admin')) then
+    raise exception 'Only admins of this workspace can remove people.' using errcode = '42501';
+  end if;
+  delete from public.workspace_members where workspace_id = p_workspace_id and user_id = p_user_id;
+  if not found then raise exception 'This person has already left the workspace.' using errcode = 'PT404'; end if;
+end $$;
+
+select app.offer('public.remove_from_workspace(uuid,uuid)', 'authenticated');
+
+create or replace function app.end_ways_back() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_email constant text := (select lower(email) from auth.users where id = old.user_id);
+begin
+  if old.user_id = auth.uid() then return null; end if;
+  -- What they sent may be to another address of their own. Guests see single companies only, and stay invited.
+  delete from public.workspace_invitations
+  where workspace_id = old.workspace_id and accepted_at is null
+    and (email = v_email or invited_by = old.user_id and role <> 'guest');
+  delete from public.sharewick_investor_invitations i using public.sharewick_companies c
+  where c.id = i.company_id and c.workspace_id = old.workspace_id and i.email = v_email;
+  return null;
+end $$;
+
 create or replace function public.my_guest_apps(p_workspace_id uuid) returns text[]
 language sql stable security definer set search_path = '' as $$
   select array_remove(array[
@@ -618,6 +643,8 @@ set check_function_bodies = on;
 drop trigger tie_account on public.workspace_invitations;
 create trigger tie_account after update of accepted_at on public.workspace_invitations for each row
   when (new.employee_id is not null and old.accepted_at is null and new.accepted_at is not null) execute function app.tie_account();
+
+create trigger end_ways_back after delete on public.workspace_members for each row execute function app.end_ways_back();
 
 select app.rule_people(format('public.%I', name)::regclass, false) from app.people_kinds where is_paper;
 

@@ -248,26 +248,32 @@ begin
   return new;
 end $$;
 
--- Takes someone out of a workspace, with every invitation that could bring them back. Levels stay, so
--- that a later invitation opens no more than they had.
+-- Takes someone out of a workspace.
 create or replace function public.remove_from_workspace(p_workspace_id uuid, p_user_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
-declare v_email text;
 begin
   if not p_workspace_id = any (app.my_workspaces('admin')) then
     raise exception 'Only admins of this workspace can remove people.' using errcode = '42501';
   end if;
   delete from public.workspace_members where workspace_id = p_workspace_id and user_id = p_user_id;
   if not found then raise exception 'This person has already left the workspace.' using errcode = 'PT404'; end if;
-  select lower(email) into v_email from auth.users where id = p_user_id;
-  -- What they sent may be to another address of their own. Guests see single companies only, and stay invited.
-  delete from public.workspace_invitations
-  where workspace_id = p_workspace_id and accepted_at is null
-    and (email = v_email or invited_by = p_user_id and role <> 'guest');
-  delete from public.sharewick_investor_invitations i using public.sharewick_companies c
-  where c.id = i.company_id and c.workspace_id = p_workspace_id and i.email = v_email;
 end $$;
 select app.offer('public.remove_from_workspace(uuid,uuid)', 'authenticated');
+
+-- Whoever is taken out, in whichever way, loses every invitation that could bring them back. Levels stay, so that a later
+-- invitation opens no more than they had.
+create or replace function app.end_ways_back() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_email constant text := (select lower(email) from auth.users where id = old.user_id);
+begin
+  if old.user_id = auth.uid() then return null; end if;
+  -- What they sent may be to another address of their own. Guests see single companies only, and stay invited.
+  delete from public.workspace_invitations
+  where workspace_id = old.workspace_id and accepted_at is null
+    and (email = v_email or invited_by = old.user_id and role <> 'guest');
+  delete from public.sharewick_investor_invitations i using public.sharewick_companies c
+  where c.id = i.company_id and c.workspace_id = old.workspace_id and i.email = v_email;
+  return null;
+end $$;
 
 -- Whoever loses a role can't come back to it by an invitation that they sent to another address of their own.
 create or replace function app.end_higher_invitations() returns trigger
