@@ -266,6 +266,28 @@ async function checkCrowd(folder: string) {
   }
 }
 
+/** Fifty people join at the same moment, and come into each of five automations. */
+async function checkReaders(folder: string) {
+  const sql = connect(folder, 'postgres', 'admin', 50)
+  try {
+    await sql.unsafe(`insert into public.heraldo_automations (workspace_id, name, status, trigger_type)
+      select id, n::text, 'active', 'subscriber_added' from public.workspaces, generate_series(1, 5) n`)
+    const join = (i: number) =>
+      sql.unsafe(
+        `select public.heraldo_add_reader(id, '{"email": "reader${i}@example.com"}') from public.workspaces`,
+      )
+    await Promise.all(Array.from({ length: 50 }, (_, i) => join(i)))
+    await sql.unsafe('select public.heraldo_plan_automation(id) from public.heraldo_automations')
+    const counted = await sql.unsafe(
+      `select stats ->> 'total_entries' as count from public.heraldo_automations`,
+    )
+    if (counted.length !== 5 || counted.some(({ count }) => count !== '50'))
+      throw new Error(`Fifty who joined at once are counted as ${JSON.stringify(counted)}`)
+  } finally {
+    await sql.end()
+  }
+}
+
 let stop = () => {}
 try {
   const { bin, canCheckFunctions } = programs()
@@ -321,6 +343,7 @@ try {
   psql(books)
   psql(atOnce(folder), 'admin')
   await checkCrowd(folder)
+  await checkReaders(folder)
   const version = psql('show server_version').trim()
   console.log(`Hosted check passed: ${files.length} migrations on PostgreSQL ${version}`)
 } catch (error) {

@@ -1,6 +1,7 @@
 import { escapeHtml } from './text.ts'
 
-const field = /\{\{\s*([\w .-]+?)\s*\}\}/g
+// A name neither begins nor ends with a blank: otherwise a page of them would be divided in every possible way.
+const field = /\{\{\s*([\w.-]+(?: +[\w.-]+)*)\s*\}\}/g
 
 /** The names in double braces that a text has. */
 export const namesIn = (text: string): string[] => [
@@ -26,8 +27,8 @@ const closeGaps = (text: string): string =>
     ? text
         // "…, your news" at the start of a line or an element
         .replace(/(^|\n|<[^/<>][^<>]*>)(?:\uFFFC ?)+(?:[,:!] ?)?/g, '$1')
-        // "Hello …," and "Welcome, …!"
-        .replace(/,? ?\uFFFC(?: ?\uFFFC)*(?=[,.;:!?\r\n]|<\/|<br|$)/g, '')
+        // "Hello …," and "Welcome, …!", looked at once for each row of gaps
+        .replace(/(?:, ?|(?<!\uFFFC ?) ?)\uFFFC(?: ?\uFFFC)*(?=[,.;:!?\r\n]|<\/|<br|$)/g, '')
         // "Dear … Morgan"
         .replace(/ \uFFFC(?: ?\uFFFC)*(?= )/g, '')
         .replaceAll('\uFFFC', '')

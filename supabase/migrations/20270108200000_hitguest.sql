@@ -472,6 +472,7 @@ language sql stable security definer set search_path = '' as $$
     'sees_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.view')),
     'edits_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.edit')),
     'currency', app.people_currency(p_workspace_id),
+    'company_country', (select address ->> 'country' from public.ledgra_companies where workspace_id = p_workspace_id order by created_at, id limit 1),
     'has_finance', exists (select from public.ledgra_companies where workspace_id = p_workspace_id),
     -- Where finance itself is closed to somebody, no button leads there.
     'runs_payroll', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('payroll.edit'))),
@@ -627,16 +628,6 @@ begin
 end $$;
 
 select app.offer('public.sharewick_remove_investor(uuid)', 'authenticated');
-
-create or replace function app.workstep_notify(
-  p_user_id uuid, p_workspace_id uuid, p_type text, p_title text, p_message text, p_project_id uuid, p_author uuid, p_task_id uuid
-) returns void language sql security definer set search_path = '' as $$
-  insert into public.workstep_notifications (user_id, workspace_id, type, title, message, project_id, task_id)
-  select m.user_id, m.workspace_id, p_type, p_title, coalesce(p_message, ''),
-    coalesce(p_project_id, (select project_id from public.workstep_tasks where id = p_task_id)), p_task_id
-  from public.workspace_members m
-  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and m.role <> 'guest' and m.user_id is distinct from p_author
-$$;
 set check_function_bodies = on;
 -- End of the functions.
 

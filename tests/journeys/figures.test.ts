@@ -77,7 +77,7 @@ it('tries two subject lines, sends the better one to everybody else, and shows w
   await page.goto(`${backend.url}/heraldo/analytics`)
   await page.getByText('20 sent', { exact: true }).waitFor()
   await page.getByRole('link', { name: 'A/B Tests' }).click()
-  await page.getByText('Top Test').waitFor()
+  await page.getByText('Sure of their result').waitFor()
 
   const shop = createClient(backend.url, backend.serviceKey!)
   const { data: workspace } = await shop.from('workspaces').select('id').single()

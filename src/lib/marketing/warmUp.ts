@@ -115,7 +115,7 @@ export interface WarmupPlan extends WarmupCurve {
 }
 
 /** One bad address in fifty mails is no rate yet. */
-const leastToJudge = 3
+export const leastToJudge = 3
 
 /** Why a plan should stop, or nothing. */
 function overThreshold(plan: WarmupPlan, { sent, bounced, complained }: DomainCounts) {

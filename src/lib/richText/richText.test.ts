@@ -16,6 +16,11 @@ it.each([
   expect(safeLink(typed)).toBe(address)
 })
 
+it('comes to an end with a link of nothing but dots', () => {
+  const dots = `a@${'.'.repeat(500_000)}/`
+  expect(safeLink(dots)).toBe(`https://${dots}`)
+})
+
 it('prints everything that a text says', () => {
   const text = (words: string): RichNode => ({ type: 'text', text: words })
   const p = (...content: RichNode[]): RichNode => ({ type: 'paragraph', content })

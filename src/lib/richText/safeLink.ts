@@ -2,7 +2,8 @@
 export function safeLink(typed: unknown): string | undefined {
   if (typeof typed !== 'string') return undefined
   const text = typed.trim()
-  if (/^[^\s@/:]+@[^\s@/:]+\.[^\s@/:]+$/.test(text)) return `mailto:${text}`
+  // What follows the @ is looked at once, however many dots it has.
+  if (/^[^\s@/:]+@(?=[^\s@/:]+$).+\..+$/.test(text)) return `mailto:${text}`
   const address = /^[a-z][a-z\d+.-]*:(?!\d)/i.test(text) ? text : `https://${text}`
   try {
     const { protocol, hostname } = new URL(address)

@@ -53,7 +53,12 @@ const keyOf = (user: TestUser, key: string, scopes: string[], values: object = {
     ...values,
   })
 
-const call = async (key: string, method: string, path: string, body?: object) => {
+const call = async (
+  key: string,
+  method: string,
+  path: string,
+  body?: object,
+): Promise<{ status: number; id?: string }> => {
   const response = await backend.app.request(`/functions/v1/heraldo-api/v1/${path}`, {
     method,
     headers: { authorization: `Bearer ${key}`, 'content-type': 'application/json' },
@@ -129,7 +134,22 @@ it('sends a receipt once, with what it was filled with as text', async () => {
     id: 'order-7',
     data: { order: 7, name: '<b>Ada</b>' },
   }
+  const gap = { ...receipt, data: { order: 7 } }
+  expect(await call('hrd_receipts', 'POST', 'transactional', gap)).toMatchObject({
+    status: 422,
+    error: expect.stringContaining('“name”'),
+  })
   const first = await call('hrd_receipts', 'POST', 'transactional', receipt)
+  const stopped = await call('hrd_receipts', 'POST', 'transactional', { ...receipt, id: 'no' })
+  const p_events = [
+    { id: first.id!, event: 'held', error: 'The mail server is away.' },
+    { id: stopped.id!, event: 'dropped', error: 'Nobody writes there.' },
+  ]
+  expect((await backend.service.rpc('note_letters', { p_events })).error).toBeNull()
+  await backend.service
+    .from('mail_letters')
+    .update({ due_at: new Date(0).toISOString() })
+    .eq('id', first.id!)
   expect(await call('hrd_receipts', 'POST', 'transactional', receipt)).toEqual(first)
   await run()
   expect(server.lettersTo('ada@x.example')).toHaveLength(1)
@@ -137,14 +157,17 @@ it('sends a receipt once, with what it was filled with as text', async () => {
   expect(server.lettersTo('ada@x.example')[0]).toContain('&lt;b&gt;Ada')
   const { data } = await ben.client
     .from('heraldo_transactional_messages')
-    .select('status, subject')
-    .single()
-  expect(data).toEqual({ status: 'sent', subject: 'Order {{order}}' })
+    .select('status, error_message')
+    .order('status')
+  expect(data).toEqual([
+    { status: 'failed', error_message: 'Nobody writes there.' },
+    { status: 'sent', error_message: null },
+  ])
   const { data: figures } = await ben.client.rpc('heraldo_message_figures', {
     p_workspace_id: workspace_id,
   })
   expect(figures).toMatchObject([
-    { template_slug: 'receipt', total: 1, delivered: 1, delivery_rate: 100 },
+    { template_slug: 'receipt', total: 2, delivered: 1, failed: 1, delivery_rate: 50 },
   ])
   // Somebody who buys a lot gets a receipt for each order.
   for (const id of ['a', 'b', 'c', 'd', 'e', 'f']) {
@@ -257,6 +280,47 @@ it('takes sign-ups from strangers, and tells them nothing of others', async () =
   expect([flood[0], flood.at(-1)]).toEqual([200, 429])
 })
 
+it('writes to nobody who never confirmed, whatever becomes of the list that asked', async () => {
+  const { data: audience } = await ann.client
+    .from('heraldo_audiences')
+    .insert({ workspace_id, name: 'Asking', double_optin: true })
+    .select('id')
+    .single()
+  await keyOf(ann, 'hrd_join', ['subscribers:write'])
+  const signUp = { email: 'victim@x.example', tags: ['victim'], audience_id: audience!.id }
+  const reader = await call('hrd_join', 'POST', 'subscribers', signUp)
+  const { data: segment } = await ann.client
+    .from('heraldo_segments')
+    .insert({
+      workspace_id,
+      name: 'Victims',
+      conditions: { conditions: [{ field: 'tags', operator: 'contains', value: 'victim' }] },
+    })
+    .select('id')
+    .single()
+  const { data: campaign } = await ben.client
+    .from('heraldo_campaigns')
+    .insert({ workspace_id, name: 'To them', segment_id: segment!.id })
+    .select('id')
+    .single()
+  const reached = async () =>
+    (await ben.client.rpc('heraldo_check_campaign', { p_campaign_id: campaign!.id })).data?.[0]
+      ?.recipients
+  expect(await reached()).toBe(0)
+  const places = () => ben.client.from('heraldo_audience_subscribers')
+  expect((await places().delete().eq('audience_id', audience!.id)).error).toBeNull()
+  expect(await reached()).toBe(0)
+  const again = { p_audience_id: audience!.id, p_subscriber_ids: [reader.id!] }
+  expect((await ben.client.rpc('heraldo_add_to_audience', again)).data).toBe(1)
+  expect(await reached()).toBe(0)
+  const said = { confirmed_at: new Date().toISOString() }
+  await backend.service
+    .from('heraldo_audience_subscribers')
+    .update(said)
+    .eq('audience_id', audience!.id)
+  expect(await reached()).toBe(1)
+})
+
 it('tells programs what happened, signed, and keeps a log that an editor can’t read', async () => {
   const heard: { headers: object; body: string }[] = []
   const receiver = createServer((request, response) => {
@@ -317,6 +381,24 @@ it('tells programs what happened, signed, and keeps a log that an editor can’t
   expect((await logs(ben)).data).toEqual([])
   expect((await ann.client.from('heraldo_webhook_endpoints').select('secret')).error).not.toBeNull()
   receiver.close()
+})
+
+it('sees a milestone on the morning after, wherever the workspace is', async () => {
+  for (const zone of ['Pacific/Kiritimati', 'Etc/GMT+12']) {
+    const owner = await backend.user(zone.replace(/\W/g, ''))
+    const far = await backend.workspace(owner)
+    // In one transaction, for which no day ends.
+    await backend.context.engine.asOwner((db) =>
+      db.exec(`do $$ declare v_today date := (now() at time zone '${zone}')::date; begin
+        update public.workspaces set timezone = '${zone}' where id = '${far}';
+        insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
+        values ('${far}', v_today - 2, 90, 0, 0), ('${far}', v_today - 1, 110, 20, 0);
+        perform app.heraldo_report('${far}', null);
+      end $$`),
+    )
+    const { data } = await owner.client.from('heraldo_notifications').select('title')
+    expect(data).toEqual([{ title: 'You have 100 readers' }])
+  }
 })
 
 it('raises an alert once, and tells each as they wish', async () => {

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { currencyDigits } from '#lib/currency.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { restEndpoints, scopeOf } from '#lib/marketing/restEndpoints.ts'
 import { readObject } from '#lib/read.ts'
@@ -219,7 +220,12 @@ const answers: Record<string, ((call: Call) => Promise<unknown>) | undefined> = 
   },
   'POST /v1/events': async ({ db, workspaceId, request }) => {
     const { event: key, id, currency, ...others } = await readBody(request, event)
-    const p_event = { ...others, key, external_id: id, currency: currency?.toUpperCase() }
+    // Numbers that were worked out on the way, such as 0.1 + 0.2, carry more than cents.
+    const amount =
+      typeof others.amount === 'number' && currency
+        ? others.amount.toFixed(currencyDigits(currency))
+        : others.amount
+    const p_event = { ...others, amount, key, external_id: id, currency: currency?.toUpperCase() }
     const asked = { p_workspace_id: workspaceId, p_event: p_event as Json }
     return { id: granted(await db.rpc('heraldo_report_event', asked)) }
   },

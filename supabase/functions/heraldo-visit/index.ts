@@ -6,7 +6,7 @@ import { keyedDigest } from '../_shared/outside/codes.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
-import { callerAddress } from '../_shared/rights/callerAddress.ts'
+import { callerNetwork } from '../_shared/rights/callerAddress.ts'
 
 const code = z.string().max(40)
 
@@ -26,7 +26,7 @@ export default openToOutsiders(async (request, host) => {
   const asked = await readBody(request, body)
   const db = asService(host)
   // Known again for an hour, and never by their address itself.
-  const p_visitor = keyedDigest(host, `visitor ${callerAddress(request) ?? ''}`).slice(0, 32)
+  const p_visitor = keyedDigest(host, `visitor ${callerNetwork(request)}`).slice(0, 32)
   const found = async () => {
     if ('submit' in asked) {
       const { submit, values, page } = asked

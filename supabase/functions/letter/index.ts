@@ -36,12 +36,13 @@ export default openToOutsiders(async (request, host) => {
     return new Response(dot, { headers: { 'content-type': 'image/gif' } })
   }
   const leave = query.get('leave') ?? ''
-  const id = await prove(host, leave, 'leave')
-  if (request.method === 'POST') {
+  if (request.method === 'POST' || !leave) {
+    const id = await prove(host, leave, 'leave')
     await note(host, { id, event: 'left', by: 'one_click' })
     return reply({ left: true })
   }
-  const page = `${requiredEnv(host, 'PAGE_URL')}/mail/${leave}`
+  // It proves the link itself, and tells people in words of one that was cut off.
+  const page = `${requiredEnv(host, 'PAGE_URL')}/mail/${encodeURIComponent(leave)}`
   return new Response(null, { status: 302, headers: { location: page } })
 })
 

@@ -10,15 +10,26 @@ begin
 end $$;
 
 create or replace function app.queue_delivery(p_app text, p_workspace_id uuid, p_webhook_id uuid, p_event text, p_data jsonb)
-returns uuid language plpgsql security definer set search_path = '' as $$
-declare v_id uuid;
+returns uuid language sql security definer set search_path = '' as $$
+  select (app.queue_deliveries(p_app, p_workspace_id, p_webhook_id, p_event, array[p_data]))[1]
+$$;
+
+-- One message for each of these, written in one go: an event can be about thousands.
+create or replace function app.queue_deliveries(p_app text, p_workspace_id uuid, p_webhook_id uuid, p_event text, p_data jsonb[])
+returns uuid[] language plpgsql security definer set search_path = '' as $$
+declare v_ids uuid[];
 begin
   delete from public.webhook_deliveries where webhook_id = p_webhook_id and created_at < now() - interval '30 days';
-  insert into public.webhook_deliveries (app, workspace_id, webhook_id, event, payload)
-  values (p_app, p_workspace_id, p_webhook_id, p_event, p_data) returning id into v_id;
-  perform public.schedule_work('webhook-delivery',
-    jsonb_build_object('delivery_id', v_id, 'lane', p_webhook_id), now(), v_id::text);
-  return v_id;
+  with delivery as (
+    insert into public.webhook_deliveries (app, workspace_id, webhook_id, event, payload)
+    select p_app, p_workspace_id, p_webhook_id, p_event, data from unnest(p_data) data returning id
+  ), work as (
+    insert into public.due_work (kind, payload, occasion)
+    select 'webhook-delivery', jsonb_build_object('delivery_id', id, 'lane', p_webhook_id), id::text from delivery
+  )
+  select array_agg(id) into v_ids from delivery;
+  notify due_work;
+  return v_ids;
 end $$;
 
 -- Tells every webhook of a workspace that asked for an event. A webhook with a narrower scope, such as one

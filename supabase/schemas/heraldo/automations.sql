@@ -60,7 +60,8 @@ language sql stable security definer set search_path = '' as $$
           when jsonb_array_length(app.list(c.content -> 'blocks')) = 0 then 'This email is empty.' end
         from (values (1)) one left join public.heraldo_campaigns c
           on c.id::text = asked ->> 'campaign_id' and c.workspace_id = p_automation.workspace_id and c.is_automatic)
-      when type = 'delay' then case when coalesce(asked ->> 'delay_value', '') !~ '^0*[1-9]\d{0,3}$' then 'Say how long to wait.' end
+      when type = 'delay' then case when coalesce(asked ->> 'delay_value', '') !~ '^0*[1-9]\d{0,3}$'
+        or coalesce(nullif(asked ->> 'delay_unit', ''), 'days') not in ('minutes', 'hours', 'days', 'weeks') then 'Say how long to wait.' end
       when type = 'condition' then case
         when does is null or does not in ('opened', 'clicked', 'tag', 'event', 'segment') then 'Choose what is tested.'
         when does in ('tag', 'event', 'segment') and value is null then format('Choose the %s that is tested.', does)
@@ -135,30 +136,21 @@ begin
   return null;
 end $$;
 
--- Automations go on waiting for, testing and giving a tag that gets another name.
-create or replace function app.heraldo_follow_tag(p_workspace_id uuid, p_from text, p_to text) returns void
-language sql security definer set search_path = '' as $$
-  update public.heraldo_automations a set trigger_config = next.config, nodes = next.nodes
-  from (
-    select id, trigger_config || (
-        select coalesce(jsonb_object_agg(key, p_to), '{}') from jsonb_each_text(trigger_config) where key in ('tag', 'exit_tag') and trim(value) = p_from
-      ) as config, (
-        select coalesce(jsonb_agg(case when coalesce(asked ->> 'test', n ->> 'kind') in ('tag', 'add_tag', 'remove_tag') and trim(asked ->> 'value') = p_from
-          then n || jsonb_build_object(case when n ? 'config' then 'config' else 'data' end, asked || jsonb_build_object('value', p_to)) else n end order by place), '[]')
-        from jsonb_array_elements(nodes) with ordinality s (n, place), app.heraldo_asked(n) asked
-      ) as nodes
-    from public.heraldo_automations where workspace_id = p_workspace_id
-  ) next
-  where a.id = next.id and (a.trigger_config, a.nodes) is distinct from (next.config, next.nodes)
-$$;
+-- A running automation would go silent without the segment, audience or form that it waits for or asks about.
+create or replace function app.heraldo_keep_used() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_name text;
+begin
+  select name into v_name from public.heraldo_automations a
+  where workspace_id = old.workspace_id and status = 'active' and (app.heraldo_awaited(a) = old.id::text or strpos(nodes::text, old.id::text) > 0) limit 1;
+  if found then raise exception 'The automation “%” needs this. Change or pause it first.', v_name using errcode = 'PT409'; end if;
+  return old;
+end $$;
 
 create or replace function app.heraldo_wake(p_automation_id uuid, p_at timestamptz) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  if exists (select from public.due_work where kind = 'heraldo-automation' and lane = p_automation_id::text and status = 'waiting' and due_at <= p_at) then return; end if;
-  update public.due_work set due_at = p_at where kind = 'heraldo-automation' and lane = p_automation_id::text and status = 'waiting';
-  if found then notify due_work;
-  else perform public.schedule_work('heraldo-automation', jsonb_build_object('automation_id', p_automation_id, 'lane', p_automation_id), p_at);
+  if not exists (select from public.due_work where kind = 'heraldo-automation' and lane = p_automation_id::text and status = 'waiting' and due_at <= p_at) then
+    perform public.schedule_work('heraldo-automation', jsonb_build_object('automation_id', p_automation_id, 'lane', p_automation_id), p_at);
   end if;
 end $$;
 
@@ -274,9 +266,10 @@ begin
       -- Whoever hasn't confirmed yet that they want mail stands still until they do.
       update public.heraldo_automation_contacts c set status = 'waiting', due_at = null
       from taken join public.heraldo_subscribers r on r.id = taken.subscriber_id
-      where c.id = taken.id and taken.step is null
-        and exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is null and a.joined_at = r.created_at)
-        and not exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null)
+      where c.id = taken.id and taken.step is null and (
+        exists (select from app.heraldo_unconfirmed u where u.subscriber_id = r.id)
+        or exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is null and a.joined_at = r.created_at)
+          and not exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null))
       returning c.id
     )
     select jsonb_agg(jsonb_build_object('id', id, 'step', step, 'tries', tries, 'woken', woken)) into v_standing
@@ -440,6 +433,7 @@ declare
   v_automation public.heraldo_automations;
   v_next timestamptz;
 begin
+  perform app.heraldo_add_up(p_automation_id);
   select * into v_automation from public.heraldo_automations where id = p_automation_id and status = 'active';
   if not found then return; end if;
   select min(due_at) into v_next from public.heraldo_automation_contacts where automation_id = p_automation_id and status in ('active', 'waiting');
@@ -473,16 +467,34 @@ begin
   return null;
 end $$;
 
+-- A reader who joins comes into several automations at once, and another one too: nobody waits here for anybody else. What
+-- can't be added now is added by whoever comes next, or by the work that is planned for it.
 create or replace function app.heraldo_add_to_stats(p_automation_id uuid, p_entries bigint, p_inside bigint, p_completed bigint) returns void
-language sql security definer set search_path = '' as $$
-  update public.heraldo_automations a set stats = jsonb_build_object('total_entries', entries, 'active_contacts', greatest(inside, 0),
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into app.heraldo_contact_changes (automation_id, entries, inside, completed)
+  select id, p_entries, p_inside, p_completed from public.heraldo_automations where id = p_automation_id;
+  if found and not app.heraldo_add_up(p_automation_id) then perform app.heraldo_wake(p_automation_id, now() + interval '10 seconds'); end if;
+end $$;
+
+-- Adds what changed to the totals of an automation, unless somebody else is at it.
+create or replace function app.heraldo_add_up(p_automation_id uuid) returns boolean
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform from public.heraldo_automations where id = p_automation_id for no key update skip locked;
+  if not found then return false; end if;
+  with change as (
+    delete from app.heraldo_contact_changes where automation_id = p_automation_id returning entries, inside, completed
+  ), total as (
+    select (stats ->> 'total_entries')::int + sum(c.entries) as entries, (stats ->> 'active_contacts')::int + sum(c.inside) as inside,
+      (stats ->> 'completed')::int + sum(c.completed) as done
+    from public.heraldo_automations, change c where id = p_automation_id group by stats
+  )
+  update public.heraldo_automations set stats = jsonb_build_object('total_entries', entries, 'active_contacts', greatest(inside, 0),
     'completed', done, 'conversion_rate', case when entries > 0 then round(done * 100.0 / entries, 1) else 0 end)
-  from (
-    select (stats ->> 'total_entries')::int + p_entries as entries, (stats ->> 'active_contacts')::int + p_inside as inside,
-      (stats ->> 'completed')::int + p_completed as done
-    from public.heraldo_automations where id = p_automation_id
-  ) total where a.id = p_automation_id
-$$;
+  from total where id = p_automation_id;
+  return true;
+end $$;
 
 -- How many stand at each step of an automation, and what keeps them there against its will.
 create or replace function public.heraldo_step_counts(p_automation_id uuid) returns table (step text, active int, waiting int, trouble text)

@@ -38,6 +38,10 @@ begin
   if tg_op = 'DELETE' then
     if old.status not in ('draft', 'archived') or old.sent_at is not null then
       raise exception 'A campaign that went out stays, with what it brought. Archive it instead.' using errcode = 'PT409';
+    elsif old.is_automatic and exists (
+      select from public.heraldo_automations where workspace_id = old.workspace_id and status <> 'draft' and strpos(nodes::text, old.id::text) > 0)
+    then
+      raise exception 'An automation sends this email. Take it out there first.' using errcode = 'PT409';
     end if;
     return old;
   end if;
@@ -47,7 +51,7 @@ begin
     new.needs_approval := false;
     return new;
   end if;
-  if (new.status, new.sent_at, new.needs_approval) is distinct from (old.status, old.sent_at, old.needs_approval) then
+  if (new.status, new.sent_at, new.needs_approval, new.is_automatic) is distinct from (old.status, old.sent_at, old.needs_approval, old.is_automatic) then
     raise exception 'Start, pause or archive a campaign to change where it stands.' using errcode = '42501';
   end if;
   if (old.status in ('sending', 'paused') or old.sent_at is not null) and app.heraldo_digest(new) <> app.heraldo_digest(old) then

@@ -12,11 +12,13 @@ select app.offer('public.heraldo_sender(uuid)', 'service_role');
 -- is the usual one.
 create or replace function app.heraldo_guard_identity() returns trigger
 language plpgsql security definer set search_path = '' as $$
+declare v_has_failed constant boolean := tg_op = 'UPDATE' and old.from_email = new.from_email and 'failed' in (old.status, new.status);
 begin
+  if not app.is_address(new.from_email) then raise exception '“%” is no e-mail address.', new.from_email using errcode = 'PT422'; end if;
   select 'verified', proven_at, 'email' into new.status, new.verified_at, new.verification_method
   from public.mail_senders where workspace_id = new.workspace_id and address = new.from_email and proven_at is not null;
   if not found then
-    new.status := case when tg_op = 'UPDATE' and old.status = 'failed' and old.from_email = new.from_email then 'failed' else 'pending' end;
+    new.status := case when v_has_failed then 'failed' else 'pending' end;
     new.verified_at := null;
     new.verification_method := null;
   end if;
@@ -83,6 +85,8 @@ begin
     perform app.heraldo_look_after_domains(new.workspace_id);
   elsif tg_op = 'DELETE' then
     update public.mail_senders set per_day = null where workspace_id = old.workspace_id and address = old.domain;
+    -- Its plan leads nobody any more.
+    update public.heraldo_warmup_plans set status = 'draft' where workspace_id = old.workspace_id and sender_domain = old.domain and status in ('active', 'paused');
   elsif tg_op = 'UPDATE' and new.daily_send_limit is distinct from old.daily_send_limit then
     insert into public.mail_senders (workspace_id, address, per_day) values (new.workspace_id, new.domain, new.daily_send_limit)
     on conflict (workspace_id, address) do update set per_day = excluded.per_day;
@@ -120,12 +124,39 @@ create or replace function app.heraldo_look_after_domains(p_workspace_id uuid) r
   select public.schedule_work('heraldo-domains', jsonb_build_object('workspace_id', p_workspace_id), now(), p_workspace_id || ' ' || clock_timestamp())
 $$;
 
+-- Days of a warm-up begin where the sender's do, at midnight in UTC, and their limits with them.
+create or replace function app.heraldo_plan_warmup(p_workspace_id uuid, p_day date) returns void language sql set search_path = '' as $$
+  select public.schedule_work('heraldo-domains', jsonb_build_object('workspace_id', p_workspace_id), p_day::timestamp at time zone 'UTC', p_workspace_id || ' on ' || p_day)
+$$;
+
 -- A mail came back, or was reported: a domain that is being warmed up can't wait for tomorrow.
 create or replace function app.heraldo_watch_domains(p_workspace_id uuid) returns void language sql security definer set search_path = '' as $$
   select public.schedule_work('heraldo-domains', jsonb_build_object('workspace_id', p_workspace_id), now() + interval '1 minute',
     p_workspace_id || ' ' || date_bin('5 minutes', now(), '2000-01-01Z'))
   where exists (select from public.heraldo_domain_reputation where workspace_id = p_workspace_id and warmup_status = 'warming')
 $$;
+
+-- Whoever stops trusting a domain sorts its mail into spam, without a word to us.
+create or replace function app.heraldo_tell_trust() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_lost constant text := concat_ws(', ', case when old.spf_status = 'pass' and new.spf_status = 'fail' then 'SPF' end,
+    case when old.dkim_status = 'pass' and new.dkim_status = 'fail' then 'DKIM' end, case when old.dmarc_status = 'pass' and new.dmarc_status = 'fail' then 'DMARC' end);
+begin
+  perform app.heraldo_notify(new.workspace_id, 'reputation_drop', new.domain || ': trouble with your mail',
+    format('Receivers can no longer tell that its mail is yours: %s fails. Look at the domain''s DNS records.', v_lost)) where v_lost <> '';
+  return null;
+end $$;
+
+-- Each domain is looked up every day, and whoever else's comes after it waits.
+create or replace function app.heraldo_few_domains() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.heraldo_domain_reputation where workspace_id in (select workspace_id from added) group by workspace_id having count(*) > 50) then
+    raise exception 'A workspace has 50 domains at most.' using errcode = 'PT409';
+  end if;
+  return null;
+end $$;
 
 -- A plan that begins brings its domain along, and one that changes is followed at once. What came back before somebody
 -- let it go on has been looked at, and stops it no more. Without its plan, a domain goes on with the usual steps.
@@ -143,17 +174,21 @@ begin
     update public.heraldo_warmup_plans set judged_from = now() where id = new.id;
   end if;
   perform app.heraldo_look_after_domains(new.workspace_id) where new.status <> 'draft';
+  perform app.heraldo_plan_warmup(new.workspace_id, new.start_date) where new.status = 'active';
   return null;
 end $$;
 
--- What became of the mails that a domain sent since a day. Campaigns that went out from another one don't count.
+-- What became of the mails that a domain sent since a day. Campaigns and automations that write from another one don't count.
 create or replace function app.heraldo_domain_counts(p_workspace_id uuid, p_domain text, p_from timestamptz) returns jsonb
 language sql stable set search_path = '' as $$
+  with campaign as (
+    select campaign_id, sum(sent) as sent, sum(bounced) as bounced, sum(complained) as complained
+    from public.heraldo_counts where workspace_id = p_workspace_id and at >= p_from group by 1
+  )
   select jsonb_build_object('sent', coalesce(sum(sent), 0), 'bounced', coalesce(sum(bounced), 0), 'complained', coalesce(sum(complained), 0))
-  from public.heraldo_counts c
-  where workspace_id = p_workspace_id and at >= p_from and not exists (
-    select from public.heraldo_send_jobs j join public.mailings m on m.id = j.id
-    where j.campaign_id = c.campaign_id and split_part(lower(coalesce(m.from_email, '')), '@', 2) <> p_domain)
+  from campaign c where p_domain = (
+    select split_part(lower(m.from_email), '@', 2) from public.heraldo_sends s join public.mail_letters l on l.id = s.id join public.mailings m on m.id = l.mailing_id
+    where s.campaign_id = c.campaign_id limit 1)
 $$;
 
 -- The same to the second, for the few mails of the last days of a warm-up: what came back before somebody let it go on
@@ -193,6 +228,7 @@ begin
     plan_id = v_domain.plan_id, daily_send_limit = v_domain.daily_send_limit where id = p_id;
   update public.heraldo_warmup_plans set status = coalesce(p_plan ->> 'status', status), day_logs = coalesce(p_plan -> 'day_logs', day_logs)
   where id = (p_plan ->> 'id')::uuid and workspace_id = v_domain.workspace_id;
+  perform app.heraldo_plan_warmup(v_domain.workspace_id, (now() at time zone 'UTC')::date + 1) where v_domain.warmup_status = 'warming';
   perform app.heraldo_notify(v_domain.workspace_id, 'reputation_drop', v_domain.domain || ': trouble with your mail', trouble) from unnest(p_trouble) trouble;
 end $$;
 select app.offer('public.heraldo_keep_domain(uuid,jsonb,jsonb,text[])', 'service_role');

@@ -34,7 +34,7 @@ declare
   v_at constant timestamptz := least(coalesce(v_event.occurred_at, now()), now());
   v_reader uuid;
   v_campaign uuid;
-  v_id uuid;
+  v_new public.heraldo_events;
 begin
   select id into v_reader from public.heraldo_subscribers where workspace_id = p_workspace_id and lower(email) = v_email limit 1;
   if v_event.campaign_id is not null then
@@ -50,16 +50,17 @@ begin
   insert into public.heraldo_events (workspace_id, key, email, subscriber_id, amount, currency, campaign_id, properties, external_id, occurred_at)
   values (p_workspace_id, v_event.key, v_email, v_reader, v_event.amount, v_event.currency, v_campaign,
     coalesce(v_event.properties, '{}'), v_event.external_id, v_at)
-  on conflict (workspace_id, external_id) do nothing returning id into v_id;
-  if v_id is null then
+  on conflict (workspace_id, external_id) do nothing returning * into v_new;
+  if v_new.id is null then
     return (select id from public.heraldo_events where workspace_id = p_workspace_id and external_id = v_event.external_id);
   end if;
+  perform app.heraldo_credit(v_new, v_event.campaign_id is not null) where v_new.amount is not null;
 
   if v_reader is not null then
     -- Whoever reached a goal hears no more of what leads there.
     perform app.heraldo_leave_for(p_workspace_id, array[v_reader], 'goal', v_event.key);
     perform app.heraldo_start(p_workspace_id, 'event', v_event.key, array[v_reader]);
   end if;
-  return v_id;
+  return v_new.id;
 end $$;
 select app.offer('public.heraldo_report_event(uuid,jsonb)', 'service_role');

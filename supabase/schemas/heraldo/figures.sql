@@ -39,32 +39,32 @@ returns table (
 ) language sql stable set search_path = '' as $$
   with touch as (
     (select 'sent' as kind, sent_at as at, subscriber_id, email, campaign_id, null as about, null as device, null as country from public.heraldo_sends
-      where 'sent' = any (p_kinds) and workspace_id = p_workspace_id and sent_at < coalesce(p_before, 'infinity') order by sent_at desc limit p_most)
+      where 'sent' = any (p_kinds) and workspace_id = p_workspace_id and sent_at < coalesce(p_before, 'infinity') order by sent_at desc limit least(p_most, 500))
     union all
     (select 'delivered', sent_at, subscriber_id, email, campaign_id, null, null, null from public.heraldo_sends
-      where 'delivered' = any (p_kinds) and workspace_id = p_workspace_id and sent_at < coalesce(p_before, 'infinity') and delivered_at is not null order by sent_at desc limit p_most)
+      where 'delivered' = any (p_kinds) and workspace_id = p_workspace_id and sent_at < coalesce(p_before, 'infinity') and delivered_at is not null order by sent_at desc limit least(p_most, 500))
     union all
     (select 'opened', opened_at, subscriber_id, null, campaign_id, null, device, country from public.heraldo_open_events
-      where 'opened' = any (p_kinds) and workspace_id = p_workspace_id and opened_at < coalesce(p_before, 'infinity') order by opened_at desc limit p_most)
+      where 'opened' = any (p_kinds) and workspace_id = p_workspace_id and opened_at < coalesce(p_before, 'infinity') order by opened_at desc limit least(p_most, 500))
     union all
     (select 'clicked', clicked_at, subscriber_id, null, campaign_id, url, device, country from public.heraldo_link_clicks
-      where 'clicked' = any (p_kinds) and workspace_id = p_workspace_id and clicked_at < coalesce(p_before, 'infinity') order by clicked_at desc limit p_most)
+      where 'clicked' = any (p_kinds) and workspace_id = p_workspace_id and clicked_at < coalesce(p_before, 'infinity') order by clicked_at desc limit least(p_most, 500))
     union all
     (select 'bounced', bounced_at, subscriber_id, email, campaign_id, null, null, null from public.heraldo_sends
-      where 'bounced' = any (p_kinds) and workspace_id = p_workspace_id and bounced_at < coalesce(p_before, 'infinity') order by bounced_at desc limit p_most)
+      where 'bounced' = any (p_kinds) and workspace_id = p_workspace_id and bounced_at < coalesce(p_before, 'infinity') order by bounced_at desc limit least(p_most, 500))
     union all
     (select case when complained_at is null then 'unsubscribed' else 'complained' end, coalesce(unsubscribed_at, complained_at), subscriber_id, email, campaign_id, null, null, null from public.heraldo_sends
       where p_kinds && '{unsubscribed,complained}' and workspace_id = p_workspace_id and coalesce(unsubscribed_at, complained_at) < coalesce(p_before, 'infinity')
-      order by coalesce(unsubscribed_at, complained_at) desc limit p_most)
+      order by coalesce(unsubscribed_at, complained_at) desc limit least(p_most, 500))
     union all
     (select 'bought', occurred_at, subscriber_id, email, campaign_id, concat_ws(' ', amount, currency), null, null from public.heraldo_events
-      where 'bought' = any (p_kinds) and workspace_id = p_workspace_id and occurred_at < coalesce(p_before, 'infinity') and amount is not null order by occurred_at desc limit p_most)
+      where 'bought' = any (p_kinds) and workspace_id = p_workspace_id and occurred_at < coalesce(p_before, 'infinity') and amount is not null order by occurred_at desc limit least(p_most, 500))
     union all
     (select 'joined', joined_at, subscriber_id, null, null, f.name, null, null from public.heraldo_audience_subscribers a join public.heraldo_forms f on f.id = a.form_id
-      where 'joined' = any (p_kinds) and a.workspace_id = p_workspace_id and joined_at < coalesce(p_before, 'infinity') order by joined_at desc limit p_most)
+      where 'joined' = any (p_kinds) and a.workspace_id = p_workspace_id and joined_at < coalesce(p_before, 'infinity') order by joined_at desc limit least(p_most, 500))
   )
   select t.kind, t.at, t.subscriber_id, coalesce(r.email, t.email), t.campaign_id, c.name, c.channel, t.about, t.device, t.country
-  from (select * from touch where kind = any (p_kinds) order by at desc limit p_most) t
+  from (select * from touch where kind = any (p_kinds) order by at desc limit least(p_most, 500)) t
   left join public.heraldo_campaigns c on c.id = t.campaign_id left join public.heraldo_subscribers r on r.id = t.subscriber_id order by t.at desc
 $$;
 select app.offer('public.heraldo_touchpoints(uuid,text[],timestamp with time zone,integer)', 'authenticated');

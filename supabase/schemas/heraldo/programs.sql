@@ -7,19 +7,14 @@ $$;
 -- Tells programs what happened to readers, one message for each. Names of one event are told under whichever was chosen.
 create or replace function app.heraldo_tell_readers(p_workspace_id uuid, p_events text[], p_ids uuid[], p_more jsonb default '{}') returns void
 language plpgsql security definer set search_path = '' as $$
-declare
-  v_event text;
-  v_reader jsonb;
+declare v_told jsonb[];
 begin
   if not app.heraldo_hears(p_workspace_id, p_events) or current_setting('app.quiet', true) = 'true' then return; end if;
-  for v_reader in
-    select jsonb_build_object('id', id, 'email', email, 'first_name', first_name, 'last_name', last_name, 'tags', tags)
-    from public.heraldo_subscribers where id = any (p_ids)
-  loop
-    foreach v_event in array p_events loop
-      perform app.tell_webhooks('heraldo', p_workspace_id, v_event, jsonb_build_object('subscriber', v_reader) || p_more);
-    end loop;
-  end loop;
+  v_told := array(
+    select jsonb_build_object('subscriber', jsonb_build_object('id', id, 'email', email, 'first_name', first_name, 'last_name', last_name, 'tags', tags)) || p_more
+    from public.heraldo_subscribers where id = any (p_ids));
+  perform app.queue_deliveries('heraldo', p_workspace_id, w.id, event, v_told)
+  from public.heraldo_webhook_endpoints w, unnest(p_events) event where w.workspace_id = p_workspace_id and w.is_active and event = any (w.events);
 end $$;
 
 -- Writes down how an attempt to reach an endpoint went.
@@ -125,6 +120,7 @@ end $$;
 create or replace function app.heraldo_welcome(p_workspace_id uuid, p_audience_id uuid, p_form_id uuid, p_ids uuid[]) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
+  delete from app.heraldo_unconfirmed where subscriber_id = any (p_ids);
   perform app.heraldo_start(p_workspace_id, 'subscriber', p_audience_id::text, p_ids);
   if p_form_id is not null then perform app.heraldo_start(p_workspace_id, 'form', p_form_id::text, p_ids); end if;
 end $$;
@@ -192,6 +188,9 @@ begin
     end if;
   end if;
   v_new := jsonb_populate_record(v, p_values);
+  if v_new.audience_id is not null and v_new.segment_id is not null then
+    raise exception 'A campaign goes to an audience or to a segment, not to both.' using errcode = 'PT422';
+  end if;
   if p_id is null then
     insert into public.heraldo_campaigns (workspace_id, name, subject, preheader, content, audience_id, segment_id, tags)
     values (p_workspace_id, v_new.name, v_new.subject, v_new.preheader, coalesce(v_new.content, '{"blocks": []}'), v_new.audience_id, v_new.segment_id, coalesce(v_new.tags, '{}'))

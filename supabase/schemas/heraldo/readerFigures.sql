@@ -90,21 +90,24 @@ create or replace function public.heraldo_rank_readers(
 ) returns table (reader jsonb, total int) language plpgsql stable set search_path = '' as $$
 declare
   v_search constant text := lower(trim(p_search));
+  v_found uuid[];
   v_where text := 'f.workspace_id = $1 and f.grade is not null and ($2 is null or $2 in (f.grade, f.segment, f.risk_level))';
   v_total int;
 begin
   if v_search <> '' then
-    v_where := v_where || ' and f.subscriber_id = any (array(select r.id from public.heraldo_subscribers r where r.workspace_id = $1
-      and strpos(lower(concat_ws('' '', r.email, r.first_name, r.last_name)), $3) > 0))';
+    -- A value, not a question within the question: of those, one is compared with the next.
+    v_found := array(select id from public.heraldo_subscribers where workspace_id = p_workspace_id
+      and strpos(lower(concat_ws(' ', email, first_name, last_name)), v_search) > 0);
+    v_where := v_where || ' and f.subscriber_id = any ($3)';
   end if;
-  execute format('select count(*) from public.heraldo_reader_figures f where %s', v_where) into v_total using p_workspace_id, p_group, v_search;
+  execute format('select count(*) from public.heraldo_reader_figures f where %s', v_where) into v_total using p_workspace_id, p_group, v_found;
   return query execute format($f$
     select to_jsonb(f) - 'workspace_id' || jsonb_build_object('email', r.email, 'first_name', r.first_name, 'last_name', r.last_name), $6
     from (select f.subscriber_id, row_number() over () as place from (
       select f.subscriber_id from public.heraldo_reader_figures f where %s order by %s, f.subscriber_id offset $4 limit $5) f) page
     join public.heraldo_reader_figures f using (subscriber_id) join public.heraldo_subscribers r on r.id = f.subscriber_id order by page.place $f$,
     v_where, case p_by when 'risk' then 'f.risk desc nulls last' when 'frequency' then 'f.frequency desc' else 'f.score desc' end)
-  using p_workspace_id, p_group, v_search, p_from, least(p_most, 500), v_total;
+  using p_workspace_id, p_group, v_found, p_from, least(p_most, 500), v_total;
 end $$;
 select app.offer('public.heraldo_rank_readers(uuid,text,text,text,integer,integer)', 'authenticated');
 

@@ -9,12 +9,12 @@ begin
   if found then return v_message; end if;
   select * into v_template from public.heraldo_transactional_templates where workspace_id = p_workspace_id and slug = p_template;
   if not found then raise exception 'There is no template “%”.', p_template using errcode = 'PT422'; end if;
-  -- These go to customers who wait for them; only how often one address gets any is bounded. Each order has its own.
-  perform public.count_letter(p_to, null, p_workspace_id, concat_ws(' ', 'message', p_workspace_id, p_external_id), 10000);
   insert into public.heraldo_transactional_messages (id, workspace_id, template_id, template_slug, recipient_email, subject, external_id)
   values (gen_random_uuid(), p_workspace_id, v_template.id, v_template.slug, lower(trim(p_to)), v_template.subject, p_external_id)
   on conflict (workspace_id, external_id) do nothing returning * into v_message;
   if v_message.id is null then return public.heraldo_send_message(p_workspace_id, p_template, p_to, p_fields, p_external_id); end if;
+  -- These go to customers who wait for them; only how often one address gets any is bounded. Each order has its own.
+  perform public.count_letter(p_to, null, p_workspace_id, concat_ws(' ', 'message', p_workspace_id, p_external_id), 10000);
   insert into app.heraldo_message_fields (message_id, fields) values (v_message.id, p_fields);
   perform app.heraldo_write_message(v_message, v_template);
   return v_message;
@@ -23,8 +23,18 @@ select app.offer('public.heraldo_send_message(uuid,text,text,jsonb,text)', 'serv
 
 create or replace function app.heraldo_write_message(p_message public.heraldo_transactional_messages, p_template public.heraldo_transactional_templates) returns void
 language plpgsql security definer set search_path = '' as $$
-declare v_mailing uuid;
+declare
+  v_mailing uuid;
+  v_missing text;
 begin
+  -- A receipt without its total is worse than none. What may be left open comes as an empty text.
+  select name into v_missing
+  from regexp_matches(p_template.subject || ' ' || p_template.html, '\{\{\s*([A-Za-z0-9_.-]+(?: +[A-Za-z0-9_.-]+)*)\s*\}\}', 'g') with ordinality m (part, place), lateral (select part[1]) n (name)
+  where name <> 'suite_url' and not exists (select from app.heraldo_message_fields where message_id = p_message.id and fields ? name)
+  order by place limit 1;
+  if v_missing is not null then
+    raise exception 'The template “%” asks for “%”, and the data of this message has none.', p_template.slug, v_missing using errcode = 'PT422';
+  end if;
   -- Every message with the same text and sender belongs to one mailing.
   select md5(concat_ws(' ', p_template.id, p_template.subject, p_template.html, from_name, from_email, reply_to))::uuid into v_mailing
   from public.heraldo_sender(p_message.workspace_id);
@@ -60,8 +70,9 @@ select app.offer('public.heraldo_retry_message(uuid)', 'authenticated');
 create or replace function app.heraldo_messages_told(p_events jsonb) returns void language plpgsql security definer set search_path = '' as $$
 begin
   update public.heraldo_transactional_messages m set
-    status = case when event in ('sent', 'failed', 'uncertain', 'bounced') then event else status end,
-    error_message = coalesce(e ->> 'error', error_message),
+    status = case when event in ('sent', 'failed', 'uncertain', 'bounced') then event when event = 'dropped' then 'failed' else status end,
+    -- What held it up for a while is over.
+    error_message = case when event <> 'sent' then coalesce(e ->> 'error', error_message) end,
     delivered_at = case when event = 'sent' then now() when event <> 'bounced' then delivered_at end,
     opened_at = coalesce(opened_at, case when event = 'opened' then now() end), clicked_at = coalesce(clicked_at, case when event = 'clicked' then now() end),
     bounced_at = coalesce(bounced_at, case when event = 'bounced' or event = 'failed' and e ? 'bounce' then now() end)

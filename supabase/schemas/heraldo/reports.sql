@@ -72,10 +72,23 @@ select app.offer('public.heraldo_renew_report(uuid)', 'service_role');
 
 -- ---------------------------------------------------------------- files
 
+-- Has an export written. Each reads through everything there is, so that nobody has hundreds written at once.
 create or replace function app.heraldo_plan_export() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
+  if (select count(*) from public.heraldo_exports where workspace_id = new.workspace_id and status in ('pending', 'processing')) > 10 then
+    raise exception 'Ten files are being written already. Wait until they are done.' using errcode = 'PT409';
+  end if;
   perform public.schedule_work('heraldo-export', jsonb_build_object('export_id', new.id), now(), new.id::text);
+  return null;
+end $$;
+
+-- An export holds what is known of thousands. Its file goes with it, whoever deletes it: in a minute, when also whoever
+-- was still writing it has noticed.
+create or replace function app.heraldo_drop_export() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.schedule_work('heraldo-remove-export', jsonb_build_object('folder', old.workspace_id || '/' || old.id), now() + interval '1 minute');
   return null;
 end $$;
 

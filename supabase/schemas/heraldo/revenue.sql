@@ -1,24 +1,22 @@
 -- Credits a purchase, as it is reported, to the campaigns that its buyer had clicked in the 30 days before: all of it to
--- the last, all of it to the first, and the same part to each. One that the sender named gets it whole.
-create or replace function app.heraldo_credit() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  with touch as (
+-- the last, all of it to the first, and the same part to each. One that the shop named gets it whole: the shop saw where
+-- its buyer came from.
+create or replace function app.heraldo_credit(p_event public.heraldo_events, p_is_named boolean) returns void
+language sql security definer set search_path = '' as $$
+  with credited as (
     select campaign_id, min(clicked_at) as first_at, max(clicked_at) as last_at from public.heraldo_link_clicks
-    where subscriber_id = new.subscriber_id and clicked_at between new.occurred_at - interval '30 days' and new.occurred_at group by 1
-  ), credited as (
-    select campaign_id, first_at, last_at from touch where new.campaign_id is null or new.campaign_id in (select campaign_id from touch)
+    where not p_is_named and subscriber_id = p_event.subscriber_id
+      and clicked_at between p_event.occurred_at - interval '30 days' and p_event.occurred_at group by 1
     union all
-    select new.campaign_id, new.occurred_at, new.occurred_at where new.campaign_id is not null and new.campaign_id not in (select campaign_id from touch)
+    select p_event.campaign_id, p_event.occurred_at, p_event.occurred_at where p_is_named
   )
   insert into public.heraldo_credits (event_id, campaign_id, workspace_id, currency, occurred_at, last_touch, first_touch, linear)
-  select new.id, campaign_id, new.workspace_id, new.currency, new.occurred_at,
-    case row_number() over (order by last_at desc, campaign_id) when 1 then new.amount else 0 end,
-    case row_number() over (order by first_at, campaign_id) when 1 then new.amount else 0 end,
-    new.amount / count(*) over ()
-  from credited;
-  return null;
-end $$;
+  select p_event.id, campaign_id, p_event.workspace_id, p_event.currency, p_event.occurred_at,
+    case row_number() over (order by last_at desc, campaign_id) when 1 then p_event.amount else 0 end,
+    case row_number() over (order by first_at, campaign_id) when 1 then p_event.amount else 0 end,
+    p_event.amount / count(*) over ()
+  from credited
+$$;
 
 -- What campaigns earned by one of these models, for each currency and each of the workspace's months. Several can share
 -- a purchase: "closed" names it for the last of them alone, so that a sum counts it once.

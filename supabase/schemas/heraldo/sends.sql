@@ -116,6 +116,7 @@ language sql stable set search_path = '' as $$
       and s.value = split_part(lower(r.email), ''@'', 2) and coalesce(s.expires_at > now(), true)) is null
     and coalesce((select bool_or(a.confirmed_at is not null) or bool_and(a.joined_at <> r.created_at)
       from public.heraldo_audience_subscribers a where a.subscriber_id = r.id), true)
+    and (select u.subscriber_id from app.heraldo_unconfirmed u where u.subscriber_id = r.id) is null
     and coalesce((select app.heraldo_wants(p, %L) from public.heraldo_subscriber_preferences p where p.subscriber_id = r.id), true)',
     app.heraldo_topics_of(p_campaign))
 $$;

@@ -51,6 +51,18 @@ begin
   return null;
 end $$;
 
+-- Whoever was asked whether they want mail and never said so isn't written to because somebody takes them out of the list
+-- that asked, or deletes it.
+create or replace function app.heraldo_keep_unconfirmed() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  insert into app.heraldo_unconfirmed (subscriber_id)
+  select distinct r.id from gone join public.heraldo_subscribers r on r.id = gone.subscriber_id
+  where gone.confirmed_at is null and gone.joined_at = r.created_at
+    and not exists (select from public.heraldo_audience_subscribers a where a.subscriber_id = r.id and a.confirmed_at is not null)
+  on conflict do nothing;
+  return null;
+end $$;
+
 -- Adds readers to an audience. One that asks its readers first writes to them and waits for their answer.
 create or replace function public.heraldo_add_to_audience(p_audience_id uuid, p_subscriber_ids uuid[]) returns int
 language plpgsql security definer set search_path = '' as $$
@@ -87,7 +99,8 @@ language sql security definer set search_path = '' as $$
     '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
     nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
   from public.heraldo_sender(p_audience.workspace_id) w left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
-  on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active'
+  on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active',
+    from_name = excluded.from_name, from_email = excluded.from_email, footer = excluded.footer
 $$;
 
 -- Asks the next of those who were added and haven't been asked yet. Whoever is taken out and added again isn't asked twice.
@@ -387,6 +400,7 @@ begin
     update public.heraldo_subscribers set unsubscribed_at = null, lifecycle_stage = 'reactivated' where id = v_reader and unsubscribed_at is not null;
   end if;
   if (p_choices ->> 'confirm')::boolean then
+    delete from app.heraldo_unconfirmed where subscriber_id = v_reader;
     update public.heraldo_audience_subscribers set confirmed_at = now()
     where subscriber_id = v_reader and confirmed_at is null and audience_id = (select mailing_id from public.mail_letters where id = p_letter_id);
   end if;
@@ -412,7 +426,9 @@ $$;
 select app.offer('public.heraldo_tags(uuid)', 'authenticated');
 
 -- Renames a tag, joins it with another that exists, or takes it away when the new name is null. A few hundred readers at
--- a time, so that nobody else waits; gives how many were changed, and is called again until there are none.
+-- a time, so that nobody else waits; gives how many were changed, and is called again until there are none. Everybody has
+-- the new name before anything asks for it, and keeps the old one until nothing does: a newsletter that goes out meanwhile
+-- reaches whom it is meant for.
 create or replace function public.heraldo_change_tag(p_workspace_id uuid, p_from text, p_to text default null) returns int
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -425,10 +441,50 @@ begin
   if v_to = p_from then return 0; end if;
   -- A tag by another name is no new one.
   perform set_config('app.quiet', 'true', true);
-  if v_to is not null then perform app.heraldo_follow_tag(p_workspace_id, p_from, v_to); end if;
-  update public.heraldo_subscribers set tags = case when v_to is null or v_to = any (tags) then array_remove(tags, p_from) else array_replace(tags, p_from, v_to) end
+  if v_to is not null then
+    update public.heraldo_subscribers set tags = array_replace(tags, p_from, v_to) || p_from
+    where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] and v_to <> all (tags) limit 300);
+    get diagnostics v_count = row_count;
+    if v_count > 0 then return v_count; end if;
+    perform app.heraldo_follow_tag(p_workspace_id, p_from, v_to);
+  end if;
+  update public.heraldo_subscribers set tags = array_remove(tags, p_from)
   where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] limit 300);
   get diagnostics v_count = row_count;
   return v_count;
 end $$;
 select app.offer('public.heraldo_change_tag(uuid,text,text)', 'authenticated');
+
+-- Whatever waits for, asks for or gives a tag goes on with its new name.
+create or replace function app.heraldo_follow_tag(p_workspace_id uuid, p_from text, p_to text) returns void
+language sql security definer set search_path = '' as $$
+  update public.heraldo_segments set conditions = app.heraldo_renamed(conditions, p_from, p_to)
+  where workspace_id = p_workspace_id and conditions <> app.heraldo_renamed(conditions, p_from, p_to);
+  update public.heraldo_dynamic_content_rules set condition_value = p_to
+  where workspace_id = p_workspace_id and condition_field = 'tags' and lower(trim(condition_value)) = lower(p_from);
+  update public.heraldo_engagement_rules set threshold = p_to
+  where workspace_id = p_workspace_id and trigger_field = 'tags' and lower(trim(threshold)) = lower(p_from);
+  update public.heraldo_engagement_rules set action_value = p_to
+  where workspace_id = p_workspace_id and action_type in ('add_tag', 'remove_tag') and action_value = p_from;
+  update public.heraldo_automations set
+    trigger_config = trigger_config || (
+      select coalesce(jsonb_object_agg(key, p_to), '{}') from jsonb_each_text(trigger_config) where key in ('tag', 'exit_tag') and trim(value) = p_from),
+    nodes = (
+      select coalesce(jsonb_agg(case when coalesce(asked ->> 'test', n ->> 'kind') in ('tag', 'add_tag', 'remove_tag') and trim(asked ->> 'value') = p_from
+        then n || jsonb_build_object(case when n ? 'config' then 'config' else 'data' end, asked || jsonb_build_object('value', p_to)) else n end order by place), '[]')
+      from jsonb_array_elements(nodes) with ordinality s (n, place), app.heraldo_asked(n) asked)
+  where workspace_id = p_workspace_id and strpos(trigger_config::text || nodes::text, trim('"' from to_jsonb(p_from)::text)) > 0
+$$;
+
+-- A segment's conditions with another name for a tag. They ask without regard to capitals.
+create or replace function app.heraldo_renamed(p_filter jsonb, p_from text, p_to text) returns jsonb language plpgsql immutable set search_path = '' as $$
+begin
+  if p_filter ? 'groups' then
+    return p_filter || jsonb_build_object('groups', (
+      select coalesce(jsonb_agg(app.heraldo_renamed(g, p_from, p_to) order by place), '[]') from jsonb_array_elements(app.list(p_filter -> 'groups')) with ordinality t (g, place)));
+  end if;
+  return p_filter || jsonb_build_object('conditions', (
+    select coalesce(jsonb_agg(case when c ->> 'field' = 'tags' and lower(trim(app.json_words(c -> 'value'))) = lower(p_from)
+      then c || jsonb_build_object('value', p_to) else c end order by place), '[]')
+    from jsonb_array_elements(app.list(p_filter -> 'conditions')) with ordinality t (c, place)));
+end $$;

@@ -32,7 +32,7 @@ begin
   if coalesce(array_length(v_subjects, 1), 0) < 2 then return; end if;
   insert into public.heraldo_ab_tests (workspace_id, campaign_id, job_id, name, winner_criteria, test_sample_percent, test_duration_hours)
   values (p_job.workspace_id, p_campaign.id, p_job.id, p_campaign.name, case v_config ->> 'criteria' when 'click_rate' then 'click_rate' else 'open_rate' end,
-    coalesce((v_config ->> 'sample_percent')::int, 50), coalesce((v_config ->> 'hours')::int, 4)) returning * into v_test;
+    coalesce((v_config ->> 'sample_percent')::numeric, 50)::int, coalesce((v_config ->> 'hours')::numeric, 4)::int) returning * into v_test;
   insert into public.heraldo_ab_variants (workspace_id, test_id, variant_label, subject)
   select p_job.workspace_id, v_test.id, chr(64 + n::int), subject from unnest(v_subjects) with ordinality e (subject, n);
   insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, from_name, from_email, reply_to, subject, html, footer, pictures)

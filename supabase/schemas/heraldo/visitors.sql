@@ -22,11 +22,12 @@ language sql stable security definer set search_path = '' as $$
   from public.workspaces w where w.id = p_form.workspace_id and p_form.status = 'published'
 $$;
 
--- Counts a form that somebody sees. A program that asks again and again is no crowd.
+-- Counts a form that somebody sees, as often as people of one network can fill it in. A program that asks again and again
+-- is no crowd.
 create or replace function app.heraldo_see_form(p_id uuid, p_visitor text) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  if app.heraldo_count_visit('form ' || p_id, p_visitor) <= 10 then update public.heraldo_forms set views = views + 1 where id = p_id; end if;
+  if app.heraldo_count_visit('form ' || p_id, p_visitor) <= 20 then update public.heraldo_forms set views = views + 1 where id = p_id; end if;
 end $$;
 
 create or replace function public.heraldo_open_form(p_id uuid, p_visitor text) returns jsonb
@@ -133,7 +134,7 @@ declare
 begin
   select * into v_page from public.heraldo_landing_pages where code = p_code and status = 'published';
   if not found then return null; end if;
-  if app.heraldo_count_visit('page ' || v_page.id, p_visitor) <= 10 then update public.heraldo_landing_pages set views = views + 1 where id = v_page.id; end if;
+  if app.heraldo_count_visit('page ' || v_page.id, p_visitor) <= 20 then update public.heraldo_landing_pages set views = views + 1 where id = v_page.id; end if;
   v_forms := array(
     select f from public.heraldo_forms f
     where f.workspace_id = v_page.workspace_id and f.status = 'published' and f.id::text in (select c ->> 'form_id' from jsonb_array_elements(v_page.contents) c));

@@ -54,7 +54,11 @@ export default function AutomationList() {
       <MailStateNotice />
       {totalEntries > 0 && (
         <FigureRow>
-          <Figure label="Readers who came in" value={totalEntries.toLocaleString('en')} />
+          <Figure
+            label="Readers who came in"
+            value={totalEntries.toLocaleString('en')}
+            detail="drip sequences included"
+          />
           <Figure label="On the way now" value={totalActive.toLocaleString('en')} />
           <Figure label="Reach the end" value={`${avgConversionRate}%`} detail="on average" />
           <Figure

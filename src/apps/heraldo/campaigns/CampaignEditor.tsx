@@ -188,11 +188,13 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
               <Input value={values.tags} onValueChange={(tags) => edit({ tags })} />
             </Field>
           </div>
-          <TestPanel
-            subject={values.subject}
-            test={values.test}
-            onChange={(test) => edit({ test })}
-          />
+          {!campaign.is_automatic && (
+            <TestPanel
+              subject={values.subject}
+              test={values.test}
+              onChange={(test) => edit({ test })}
+            />
+          )}
           <BlockList
             workspaceId={campaign.workspace_id}
             blocks={values.blocks}

@@ -56,7 +56,7 @@ const register = defineRegister<Domain>({
       key: 'reputation_score',
       label: 'Reputation',
       form: false,
-      width: 150,
+      width: 135,
       cell: ({ reputation_score: score }) =>
         score === null
           ? 'Nothing sent yet'
@@ -66,7 +66,7 @@ const register = defineRegister<Domain>({
       key: 'spf_status',
       label: 'Receivers can trust it',
       form: false,
-      width: 230,
+      width: 215,
       cell: ({ spf_status, dkim_status, dmarc_status }) => (
         <span className="flex gap-3">
           <Check name="SPF" status={spf_status} />
@@ -79,7 +79,7 @@ const register = defineRegister<Domain>({
       key: 'blacklist_count',
       label: 'Blocklists',
       form: false,
-      width: 110,
+      width: 125,
       cell: ({ blacklist_count, blacklists }) =>
         blacklist_count ? (
           <span title={blacklists.join(', ')}>
@@ -93,7 +93,7 @@ const register = defineRegister<Domain>({
       key: 'daily_send_limit',
       label: 'A day',
       form: false,
-      width: 120,
+      width: 105,
       cell: ({ daily_send_limit, warmup_day, warmup_status }) =>
         daily_send_limit === null
           ? 'No limit'

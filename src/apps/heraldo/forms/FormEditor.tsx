@@ -17,6 +17,7 @@ import { OneRecord } from '../parts/OneRecord.tsx'
 import { OpenHead } from '../parts/OpenHead.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { audiences } from '../records/audiences.ts'
+import { useMailState } from '../records/campaigns.ts'
 import { customFields } from '../records/content.ts'
 import { saveOver } from '../records/saveOver.ts'
 import { formKindOptions, previewFields, readStored, type SignUp, storedFields } from './forms.ts'
@@ -46,6 +47,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
     audience_id: form.audience_id,
     texts: form.texts,
   })
+  const { data: server } = useMailState()
   const texts = writtenTexts(values.texts)
   const say = (key: keyof FormTexts) => (text: string) =>
     edit({ texts: { ...(values.texts as object), [key]: text } })
@@ -90,6 +92,11 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
         <fieldset disabled={!canEdit} className="flex min-w-0 flex-col gap-5">
           {!values.audience_id && (
             <Notice tone="warning">Choose the audience that it fills before it goes online.</Notice>
+          )}
+          {audience?.double_optin && server && (server.missing || !server.countsOpens) && (
+            <Notice tone="warning" title="Nobody can confirm yet">
+              {server.missing ?? 'The link in the email needs a public address of this server.'}
+            </Notice>
           )}
           <div className="grid gap-4 sm:grid-cols-2">
             <Field label="Name">

@@ -103,7 +103,9 @@ export default function DeveloperPortal() {
         ))}
         <p className="text-muted-foreground">
           What carries your own “id” counts and is sent once, however often you try. An amount is
-          revenue of the newsletter whose link the customer followed last within thirty days.
+          revenue of the newsletter whose link the customer followed last within thirty days, or of
+          the one that you name as “campaign_id”. The “data” of a receipt has every name that its
+          template asks for.
         </p>
       </Section>
       <Section

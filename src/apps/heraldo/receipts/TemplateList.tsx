@@ -98,7 +98,10 @@ function TemplateDialog({ workspaceId, template, onClose }: TemplateDialogProps)
       <Field label="Subject">
         <Input value={subject} onValueChange={setSubject} placeholder="Your order {{order_id}}" />
       </Field>
-      <Field label="HTML" help="Names in double braces are filled in as text.">
+      <Field
+        label="HTML"
+        help="Names in double braces are filled in as text. A call that leaves one out is refused."
+      >
         <Textarea
           rows={18}
           className="max-h-[50vh] font-mono text-xs"

@@ -1,7 +1,6 @@
 import { Download, FileDown, Trash } from 'lucide-react'
 import { useState } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { saveFile } from '#core/files/saveFile.ts'
@@ -49,11 +48,6 @@ async function download(job: Export) {
   const type = job.format === 'csv' ? 'text/csv' : 'application/json'
   saveFile(job.file_name ?? `export.${job.format}`, new Blob(pieces, { type }))
   toast.success('Download started')
-}
-
-async function remove(job: Export) {
-  if (job.parts > 0) dataOf(await bucket().remove(partsOf(job)))
-  await jobs.remove(job.id)
 }
 
 const tones: Record<string, Tone> = {
@@ -132,7 +126,7 @@ export default function ExportList() {
       icon: Trash,
       destructive: true,
       available: canEdit,
-      run: () => remove(job),
+      run: () => jobs.remove(job.id),
     },
   ]
   return (

@@ -1,3 +1,4 @@
+import type { Json } from '#lib/database.generated.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
@@ -22,7 +23,22 @@ export const heraldoHandlers: DueHandlers = {
   },
   'heraldo-look': (payload, host) => lookAtReaders(host, idIn(payload, 'workspace_id')),
   'heraldo-domains': (payload, host) => lookAfterDomains(host, idIn(payload, 'workspace_id')),
-  'heraldo-export': (payload, host) => writeExport(host, idIn(payload, 'export_id')),
+  'heraldo-export': async (payload, host) => {
+    const rest = await writeExport(host, payload)
+    if (!rest) return
+    // What else is due comes in between.
+    const next = { p_kind: 'heraldo-export', p_payload: rest as Json }
+    dataOf(await asService(host).rpc('schedule_work', next))
+  },
+  'heraldo-remove-export': async (payload, host) => {
+    const folder = readText(readObject(payload).folder, '')
+    const files = asService(host).storage.from('heraldo-exports')
+    for (;;) {
+      const found = dataOf(await files.list(folder, { limit: 100 }))
+      if (found.length === 0) return
+      dataOf(await files.remove(found.map(({ name }) => `${folder}/${name}`)))
+    }
+  },
   'heraldo-test': async (payload, host) => {
     dataOf(await asService(host).rpc('heraldo_end_test', { p_test_id: idIn(payload, 'test_id') }))
   },

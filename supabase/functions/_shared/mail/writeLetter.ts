@@ -63,8 +63,8 @@ export function writeLetter(
   }
   // The reader's own page, where they choose what they get. In a text of colleagues its address could be sent on to
   // them, and they could bring back whoever left.
-  const page_url = links && asks ? `${links}?leave=${linkKey(letter, 'leave')}` : ''
-  const fields = { ...readObject(letter.fields), page_url, suite_url: suite }
+  const page = asks && { page_url: `${links}?leave=${linkKey(letter, 'leave')}` }
+  const fields = { ...readObject(letter.fields), ...page, suite_url: suite }
   const fill = (text: string) => fillIn(text, fields, (value) => value)
 
   const footer = footerOf(mailing.footer, leave[0])
@@ -123,12 +123,15 @@ const endWith = (html: string, end: string) =>
 
 /** Its web links lead through here, each to the one address that it was written with. */
 function followed(html: string, letter: MarkedLetter, links: string): string {
-  const counted = html.replace(/(<a\b[^>]*?\shref=")(https?:\/\/[^"]+)"/gi, (_, start, written) => {
-    const target = unescapeHtml(written)
-    if (target.startsWith(links)) return `${start}${written}"`
-    const key = linkKey(letter, 'click', target)
-    return `${start}${escapeHtml(`${links}?click=${key}&to=${encodeURIComponent(target)}`)}"`
-  })
+  const counted = html.replace(
+    /(<a\b[^<>]*?\shref=")(https?:\/\/[^"]+)"/gi,
+    (_, start, written) => {
+      const target = unescapeHtml(written)
+      if (target.startsWith(links)) return `${start}${written}"`
+      const key = linkKey(letter, 'click', target)
+      return `${start}${escapeHtml(`${links}?click=${key}&to=${encodeURIComponent(target)}`)}"`
+    },
+  )
   const picture = `<img src="${links}?open=${linkKey(letter, 'open')}" alt="" width="1" height="1" style="display:block">`
   return endWith(counted, picture)
 }

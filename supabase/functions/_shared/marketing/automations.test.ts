@@ -112,6 +112,7 @@ const gotBy = (email: string) =>
 
 it('takes readers through a series, moves nobody when its steps change, and ends it with a purchase', async () => {
   const [hello, tips, offer] = [await mail('Hello'), await mail('Tips'), await mail('Offer')]
+  const taken = () => ann.client.from('heraldo_campaigns').delete().eq('id', offer)
   const steps = [
     sends('a', hello),
     waits('w1', 2),
@@ -123,6 +124,7 @@ it('takes readers through a series, moves nobody when its steps change, and ends
     { category: 'drip', trigger: 'subscriber', exit_condition: 'goal', goal: 'purchase.completed' },
     steps,
   )
+  expect((await taken()).error?.message).toContain('An automation sends this email.')
   await join('ada@x.example')
   const bo = await join('bo@x.example')
   await pass()
@@ -263,6 +265,8 @@ it('lets in whoever enters a segment or is enrolled, until a tag is taken away',
   const exit = { exit_condition: 'tag_removed', exit_tag: 'gold' }
   const config = { category: 'drip', trigger: 'segment', segment_id: segment!.id, ...exit }
   const series = await start(config, steps)
+  const removed = await ann.client.from('heraldo_segments').delete().eq('id', segment!.id)
+  expect(removed.error?.message).toContain('The automation “Series” needs this.')
   const gus = await join('gus@x.example', { tags: ['gold'] })
   await pass()
   expect([gotBy('before@x.example'), gotBy('gus@x.example')]).toEqual([[], ['Gold']])
@@ -325,4 +329,37 @@ it('goes on with a tag that gets another name', async () => {
     tags: ['old'],
     heraldo_automation_contacts: [{ automation_id: series }],
   })
+})
+
+it('means the same readers at every moment while a tag gets another name', async () => {
+  const rows = Array.from({ length: 310 }, (_, i) => ({
+    workspace_id,
+    email: `r${i}@tag.example`,
+    tags: i < 305 ? ['staff', 'x'] : ['x'],
+  }))
+  expect((await ann.client.from('heraldo_subscribers').insert(rows)).error).toBeNull()
+  const conditions = [
+    { field: 'email', operator: 'ends_with', value: '@tag.example' },
+    { field: 'tags', operator: 'not_contains', value: 'Staff' },
+  ]
+  const { data: segment } = await ann.client
+    .from('heraldo_segments')
+    .insert({
+      workspace_id,
+      name: 'Guests',
+      conditions: { groups: [{ logic: 'and', conditions }] },
+    })
+    .select('id')
+    .single()
+  const means = async () =>
+    (await ann.client.rpc('heraldo_refresh_segment', { p_id: segment!.id })).data
+  const renamed = { p_workspace_id: workspace_id, p_from: 'staff', p_to: 'team' }
+  const found = [await means()]
+  while ((await ann.client.rpc('heraldo_change_tag', renamed)).data) found.push(await means())
+  expect(found.length).toBeGreaterThan(3)
+  expect(new Set(found)).toEqual(new Set([5]))
+  const [{ tags }] = (await sql<{ tags: string[] }>(
+    `select tags from public.heraldo_subscribers where email = 'r0@tag.example'`,
+  )) as [{ tags: string[] }]
+  expect(tags).toEqual(['team', 'x'])
 })

@@ -79,8 +79,9 @@ it('tries two subject lines on a part, and sends everybody else the better one, 
   const test = {
     is_on: true,
     subjects: ['Second line'],
-    sample_percent: 50,
-    hours: 4,
+    // Programs may write parts of them.
+    sample_percent: 49.6,
+    hours: 3.5,
     criteria: 'open_rate',
   }
   const id = await start('First line', { ab_config: test })
@@ -264,9 +265,10 @@ it('takes an address for somebody’s own once the code that was mailed there co
   const code = /Subject: Your code is (\d{6})/.exec(server.lettersTo('hello@own.example')[0]!)![1]!
   const verify = async (p_code: string) =>
     (await ben.client.rpc('heraldo_verify_sender', { p_id, p_code })).data
-  expect([await verify('nothing'), await verify(code)]).toEqual([false, true])
-  const sender = await ben.client.from('heraldo_sender_identities').select('status').single()
-  expect(sender.data).toEqual({ status: 'verified' })
+  const status = async () =>
+    (await ben.client.from('heraldo_sender_identities').select('status').single()).data?.status
+  expect([await verify('nothing'), await status()]).toEqual([false, 'failed'])
+  expect([await verify(code), await status()]).toEqual([true, 'verified'])
   await start('From us')
   await run()
   expect(server.lettersTo('r1@x.example').at(-1)).toContain('From: Northwind <hello@own.example>')
@@ -502,13 +504,14 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
   await buy({ amount: 99, currency: 'USD', external_id: 'order 1' })
   await buy({ amount: 5000, currency: 'JPY' })
   await buy({ amount: 10, currency: 'USD', campaign_id: old })
+  await buy({ amount: 7, currency: 'GBP', campaign_id: early })
   const earned = async (p_model: string) => {
     const { data } = await vic.client.rpc('heraldo_returns', {
       p_workspace_id: workspaceId,
       p_model,
     })
     // However many campaigns share it, a purchase counts once.
-    expect(data!.reduce((sum, { closed }) => sum + closed, 0)).toBe(3)
+    expect(data!.reduce((sum, { closed }) => sum + closed, 0)).toBe(4)
     return [early, late, old].map((id) =>
       data!
         .filter(({ campaign_id, revenue }) => campaign_id === id && revenue > 0)
@@ -516,10 +519,10 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
         .sort(),
     )
   }
-  expect(await earned('last_touch')).toEqual([[], ['5000 JPY', '99 USD'], ['10 USD']])
-  expect(await earned('first_touch')).toEqual([['5000 JPY', '99 USD'], [], ['10 USD']])
+  expect(await earned('last_touch')).toEqual([['7 GBP'], ['5000 JPY', '99 USD'], ['10 USD']])
+  expect(await earned('first_touch')).toEqual([['5000 JPY', '7 GBP', '99 USD'], [], ['10 USD']])
   expect(await earned('linear')).toEqual([
-    ['2500 JPY', '49.5 USD'],
+    ['2500 JPY', '49.5 USD', '7 GBP'],
     ['2500 JPY', '49.5 USD'],
     ['10 USD'],
   ])
@@ -530,6 +533,7 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
   expect(touches!.map(({ email, about }) => `${email} ${about}`).sort()).toEqual([
     'r5@x.example 10 USD',
     'r5@x.example 5000 JPY',
+    'r5@x.example 7 GBP',
     'r5@x.example 99 USD',
   ])
 })

@@ -1,6 +1,7 @@
 import { utcToday } from '#lib/day.ts'
 import {
   type DomainCounts,
+  leastToJudge,
   reputationDrop,
   reputationScore,
   type WarmingDomain,
@@ -31,7 +32,10 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
   const db = asService(host)
   const mailbox = mailboxOf(host.env)
   const rows = dataOf(await db.rpc('heraldo_domains', { p_workspace_id }))
-  for (const row of rows) {
+  // All at once: a name server that never answers takes seconds, and other work waits for this to end.
+  await Promise.all(rows.map(lookAfter))
+
+  async function lookAfter(row: (typeof rows)[number]) {
     const domain = row.domain as unknown as Domain
     const plan = row.plan as unknown as WarmupPlan | null
     const {
@@ -48,7 +52,10 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
     const isDue = !domain.checked_at || Date.now() - Date.parse(domain.checked_at) > day * 0.8
     const found = isDue ? await checkDomain(domain.domain, openLookup(host)) : undefined
     const listed = found?.blacklists.filter((list) => !domain.blacklists.includes(list)) ?? []
-    const score = reputationScore(row.month as unknown as DomainCounts)
+    const month = row.month as unknown as DomainCounts
+    const score = reputationScore(month)
+    const isKnown = month.bounced + month.complained >= leastToJudge
+    const drop = isKnown ? reputationDrop(domain.reputation_score, score) : undefined
     // What a mail of ours showed tells more than the records.
     const isTested = domain.dkim_status !== 'unknown'
     dataOf(
@@ -67,9 +74,7 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
         } as never,
         p_plan: (moved ?? null) as never,
         p_trouble: [
-          ...[trouble, reputationDrop(domain.reputation_score, score)].filter(
-            (text) => text !== undefined,
-          ),
+          ...[trouble, drop].filter((text) => text !== undefined),
           ...listed.map(
             (list) =>
               `${list} lists it as a source of spam. Ask there what it takes to be removed.`,

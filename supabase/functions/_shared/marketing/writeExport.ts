@@ -1,6 +1,6 @@
 import { type CsvCell, writeCsv } from '#lib/csv.ts'
 import { type ExportType, exportTypes } from '#lib/marketing/exports.ts'
-import { readObject } from '#lib/read.ts'
+import { readNumber, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
@@ -9,19 +9,29 @@ const slice = 1000
 /** Characters of a piece. Whoever downloads a long list would wait for thousands of small ones. */
 const pieceLength = 4_000_000
 
-/** Writes an export into the file store, piece by piece, so that no list is too long for it. */
-export async function writeExport(host: FunctionHost, id: string): Promise<void> {
+/**
+ * Writes an export into the file store, piece by piece, so that no list is too long for it. Gives where to go on when
+ * the time is up: other work waits for this to end.
+ */
+export async function writeExport(
+  host: FunctionHost,
+  payload: unknown,
+  time = 20_000,
+): Promise<object | undefined> {
+  const end = Date.now() + time
+  const begun = readObject(payload)
+  const id = readText(begun.export_id, '')
   const db = asService(host)
   const row = dataOf(await db.from('heraldo_exports').select().eq('id', id).maybeSingle())
   // Deleted meanwhile, or written already.
-  if (!row || row.status === 'completed') return
+  if (!row || row.status === 'completed') return undefined
   const keep = async (values: object) =>
     void dataOf(await db.from('heraldo_exports').update(values).eq('id', id).select('id'))
   const { columns } = exportTypes[row.export_type as ExportType]
   const isCsv = row.format === 'csv'
-  let parts = 0
-  let size = 0
-  let total = 0
+  let parts = readNumber(begun.parts, 0)
+  let size = readNumber(begun.size, 0)
+  let total = readNumber(begun.total, 0)
   let waiting = ''
   const store = async (text: string, isLast = false) => {
     waiting += text
@@ -49,7 +59,7 @@ export async function writeExport(host: FunctionHost, id: string): Promise<void>
 
   try {
     await keep({ status: 'processing' })
-    let p_after = ''
+    let p_after = readText(begun.after, '')
     for (;;) {
       const rows = dataOf(await db.rpc('heraldo_export_rows', { p_id: id, p_after, p_most: slice }))
       const last = rows.at(-1)
@@ -57,6 +67,10 @@ export async function writeExport(host: FunctionHost, id: string): Promise<void>
       await store(write(rows.map(({ item }) => readObject(item))))
       total += rows.length
       p_after = last.place
+      if (Date.now() >= end) {
+        await store('', true)
+        return { export_id: id, after: p_after, parts, size, total }
+      }
     }
     await store(isCsv ? '' : total === 0 ? '[]' : '\n]', true)
     await keep({
@@ -73,4 +87,5 @@ export async function writeExport(host: FunctionHost, id: string): Promise<void>
       error_message: error instanceof Error ? error.message : String(error),
     })
   }
+  return undefined
 }

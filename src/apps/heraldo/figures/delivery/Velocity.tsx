@@ -77,6 +77,7 @@ export default function Velocity() {
               <Figure
                 label="In a busy hour"
                 value={count(Math.round(counts.sent / Math.max(busy, 1)))}
+                detail="All days together"
               />
             </FigureRow>
             <AdviceList advice={velocityInsights(counts, hours, ranked?.[0])} />

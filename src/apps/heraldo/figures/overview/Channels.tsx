@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { Bell, Mail, MessageSquare, Share2 } from 'lucide-react'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
@@ -6,8 +7,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { percent, sumCounts } from '#lib/marketing/rates.ts'
 import { counted } from '#lib/text.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
-import { campaigns } from '../../records/campaigns.ts'
-import { useCampaignResults } from '../parts/figureQueries.ts'
+import { campaignsOf, useCampaignResults } from '../parts/figureQueries.ts'
 import { count } from '../parts/pieces.tsx'
 
 const channels = [
@@ -29,7 +29,7 @@ const qualityOf = (rate: number): { label: string; tone: Tone } =>
 /** The ways to reach readers, side by side. */
 export default function Channels() {
   const { workspaceId } = useMarketing()
-  const { rows } = campaigns.useList(workspaceId)
+  const { data: rows = [] } = useQuery(campaignsOf(workspaceId))
   const query = useCampaignResults()
   return (
     <QueryView query={query}>

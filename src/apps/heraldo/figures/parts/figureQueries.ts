@@ -63,7 +63,8 @@ export function useTotals(days: number) {
   return { query: now, counts: sumCounts(now.data ?? []), before: sumCounts(before.data ?? []) }
 }
 
-const sentCampaignsOf = (workspaceId: string | undefined) =>
+/** All campaigns, of every channel and of automations. */
+export const campaignsOf = (workspaceId: string | undefined) =>
   tableQuery({
     key: ['heraldo-campaigns', workspaceId ?? null, 'all'],
     tables: ['heraldo_campaigns'],
@@ -84,7 +85,7 @@ const sentCampaignsOf = (workspaceId: string | undefined) =>
 /** Every campaign that went out, the newest first, with what became of its mails; those of automations come last. */
 export function useCampaignResults(days?: number) {
   const { workspaceId } = useMarketing()
-  const list = useQuery(sentCampaignsOf(workspaceId))
+  const list = useQuery(campaignsOf(workspaceId))
   const figures = useQuery(countsBy(workspaceId, 'campaign', days))
   const countsOf = new Map<string | null, SendCounts>(
     figures.data?.map((counts) => [counts.campaign_id, counts]),

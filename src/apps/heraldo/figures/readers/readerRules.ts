@@ -300,19 +300,26 @@ const monthIndex = (month: string) => Number(month.slice(0, 4)) * 12 + Number(mo
 const monthAt = (index: number) =>
   `${Math.floor(index / 12)}-${String((index % 12) + 1).padStart(2, '0')}`
 
-/** For each month in which people joined, the part of them that read something in each month since. */
+/**
+ * For each month in which people joined, the part of them that read something in each month since. Before anybody read
+ * anything there was nothing to read, which says nothing about them.
+ */
 export function retentionOf(cohorts: readonly Cohort[], currentMonth: string) {
+  const first = cohorts.flatMap(({ active }) => Object.keys(active)).sort()[0] ?? '9'
   const rows = cohorts.map(({ month, members, active }) => {
     const from = monthIndex(month)
     const months = Array.from({ length: monthIndex(currentMonth) - from + 1 }, (_, i) =>
       monthAt(from + i),
     )
-    return { month, members, retention: months.map((each) => percent(active[each] ?? 0, members)) }
+    const retention = months.map((each) =>
+      each < first ? undefined : percent(active[each] ?? 0, members),
+    )
+    return { month, members, retention }
   })
   const longest = Math.max(0, ...rows.map(({ retention }) => retention.length))
   const average = Array.from({ length: longest }, (_, offset) => {
     const known = rows.flatMap(({ retention }) => retention[offset] ?? [])
-    return roundTo(sum(known) / Math.max(known.length, 1), 1)
+    return known.length ? roundTo(sum(known) / known.length, 1) : undefined
   })
   return { rows, average }
 }
