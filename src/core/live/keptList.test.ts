@@ -321,8 +321,12 @@ it.each(['a plain table', 'a table of cells'])(
 )
 
 it('takes back what is refused, and shuts out whoever lost the right', async () => {
-  const eve = await backend.user('eve')
-  await expect(openWindow(eve)).rejects.toThrow(/shared with you/)
+  const [eve, gus] = [await backend.user('eve'), await backend.user('gus')]
+  const guest = { workspace_id: scope, user_id: gus.id, role: 'guest' } as const
+  await backend.service.from('workspace_members').insert(guest)
+  for (const who of [eve, gus]) {
+    await expect(openWindow(who)).rejects.toThrow(/shared with you/)
+  }
   const window = await openWindow(ann)
   const wrong = window.add('Wrong', 0, { position: 'many' as never })
   await expect(wrong.stored).rejects.toThrow(/values can't be stored/)
@@ -341,10 +345,6 @@ it('takes back what is refused, and shuts out whoever lost the right', async () 
   await expect(theirs.list.change({ removed: [id] }).stored).rejects.toThrow(/may not change/)
   await expect(theirs.add('Hers').stored).rejects.toThrow()
   await expect.poll(theirs.titles).toEqual(['Ours'])
-  const gus = await backend.user('gus')
-  const guest = { workspace_id: scope, user_id: gus.id, role: 'guest' } as const
-  await backend.service.from('workspace_members').insert(guest)
-  await expect(openWindow(gus)).rejects.toThrow(/shared with you/)
   for (const { client } of [eve, gus]) {
     expect((await client.from('kept_changes').select()).data).toEqual([])
   }
