@@ -13,7 +13,8 @@
 --   cases   whoever reported it, and those appointed to cases
 --
 -- p_people are the columns that say whose a record is, the first above all; p_others name further people. p_seen is
--- what must be so before they see it. p_completes is told to `app.complete_people_record`.
+-- what must be so before they see it. p_completes is told to `app.complete_people_record`. What is marked `is_paper` in
+-- `app.people_kinds` stays readable for a guest who has left.
 create or replace function app.protect_people(
   p_table regclass, p_right text, p_people text[], p_completes jsonb default '{}', p_seen text default 'true', p_others text[] default '{}'
 ) returns void language plpgsql set search_path = '' as $$
