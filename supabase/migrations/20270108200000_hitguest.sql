@@ -366,6 +366,14 @@ begin
   return null;
 end $$;
 
+create or replace function app.keep_own_record() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.tie_person(e.id, lower(old.email), new.id)
+  from public.crewden_employees e join public.workspace_members m on m.workspace_id = e.workspace_id and m.user_id = new.id and m.role <> 'guest'
+  where lower(trim(e.email)) = lower(old.email) and e.account_id is null;
+  return null;
+end $$;
+
 create or replace function app.rule_people(p_table regclass, p_is_unnamed boolean) returns void language plpgsql set search_path = '' as $$
 declare
   k constant app.people_kinds := (select k from app.people_kinds k join pg_class on relname = k.name where oid = p_table);
@@ -635,6 +643,8 @@ drop trigger tie_account on public.workspace_invitations;
 create trigger tie_account after update of accepted_at on public.workspace_invitations for each row
   when (new.employee_id is not null and old.accepted_at is null and new.accepted_at is not null) execute function app.tie_account();
 
+create trigger keep_own_record after update of email on auth.users for each row
+  when (old.email is distinct from new.email and old.email_confirmed_at > old.created_at + interval '1 second') execute function app.keep_own_record();
 create trigger end_ways_back after delete on public.workspace_members for each row execute function app.end_ways_back();
 
 select app.rule_people(format('public.%I', name)::regclass, false) from app.people_kinds where is_paper;

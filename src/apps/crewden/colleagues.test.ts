@@ -186,6 +186,23 @@ it('lets a clerk in HR forge neither approval nor signature, nor decide on an un
   )
 })
 
+it('knows somebody in HR by their record, also after their account has another address', async () => {
+  const ivo = await c.backend.user('ivo')
+  const place = { workspace_id, user_id: ivo.id }
+  await c.backend.service.from('workspace_members').insert({ ...place, role: 'viewer' })
+  await c.owner.client.from('crewden_roles').insert({ ...place, handles_cases: false })
+  const person = { workspace_id, first_name: 'Ivo', last_name: 'Lee', email: ivo.email }
+  const added = await c.owner.client.from('crewden_employees').insert(person).select('id').single()
+  const loan = { employee_id: added.data!.id, amount: 100, status: 'approved' }
+  const lend = () => add(ivo, 'crewden_loans', loan)
+  expect(await lend()).toMatchObject({ status: 'pending' })
+  const email = 'somebody.else@example.com'
+  await c.backend.service.auth.admin.updateUserById(ivo.id, { email })
+  expect(await lend()).toMatchObject({ status: 'pending' })
+  const me = await ivo.client.rpc('crewden_me', { p_workspace_id: workspace_id })
+  expect(me.data).toMatchObject({ person_ids: [loan.employee_id] })
+})
+
 it('leaves it to admins to put a record under the address of another account', async () => {
   const una = await c.backend.user('una')
   const member = { workspace_id, user_id: una.id, role: 'viewer' } as const
