@@ -269,7 +269,7 @@ language sql stable security definer set search_path = '' as $$
       where c.workspace_id = p_workspace_id and r.role is not null
     ) then 'fiscora' end,
     case when exists (
-      select from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_paper_people())
+      select from public.crewden_employees where workspace_id = p_workspace_id and id = any ((select app.my_paper_people())::uuid[])
     ) then 'crewden' end
   ], null)
 $$;
@@ -323,7 +323,7 @@ begin
       || case when v_is_hr then jsonb_build_object('employment_status', employment_status, 'hire_date', hire_date,
         'termination_date', termination_date, 'leaves_as', leaves_as) else '{}' end order by first_name, last_name, id), '[]')
     from public.crewden_employees where workspace_id = p_workspace_id
-      and case when v_is_here then v_is_hr or employment_status <> all ('{terminated,resigned}') else id = any (app.my_paper_people()) end);
+      and case when v_is_here then v_is_hr or employment_status <> all ('{terminated,resigned}') else id = any ((select app.my_paper_people())::uuid[]) end);
 end $$;
 
 select app.offer('public.crewden_directory(uuid)', 'authenticated');
@@ -487,15 +487,15 @@ language sql stable security definer set search_path = '' as $$
     'pays_in', to_jsonb(app.my_paying_companies()),
     'claims_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('expenses.edit'))))
   where p_workspace_id = any (app.my_workplaces())
-    or exists (select from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_paper_people()))
+    or exists (select from public.crewden_employees where workspace_id = p_workspace_id and id = any ((select app.my_paper_people())::uuid[]))
 $$;
 
 select app.offer('public.crewden_me(uuid)', 'authenticated');
 
 create or replace function public.crewden_my_payslips(p_workspace_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   with mine as (
-    select 'hr-' || id as id from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_paper_people())
-    union select e.id::text from public.ledgra_employees e where e.crewden_id = any (app.my_paper_people())
+    select 'hr-' || id as id from public.crewden_employees where workspace_id = p_workspace_id and id = any ((select app.my_paper_people())::uuid[])
+    union select e.id::text from public.ledgra_employees e where e.crewden_id = any ((select app.my_paper_people())::uuid[])
   )
   select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'period_start', r.pay_period_start, 'period_end', r.pay_period_end, 'paid_on', r.payment_date,
     'currency', r.currency, 'gross_pay', l.gross_pay, 'net_pay', l.net_pay, 'payslip_id', (
@@ -511,9 +511,9 @@ create or replace function public.crewden_my_payslip(p_payslip_id uuid) returns 
   select p.pdf_data from public.ledgra_payslips p join public.ledgra_pay_runs r on r.id = p.pay_run_id
   join public.ledgra_companies c on c.id = r.company_id
   where p.id = p_payslip_id and r.status = 'paid' and p.employee_id in (
-    select 'hr-' || h.id from public.crewden_employees h where h.workspace_id = c.workspace_id and h.id = any (app.my_paper_people())
+    select 'hr-' || h.id from public.crewden_employees h where h.workspace_id = c.workspace_id and h.id = any ((select app.my_paper_people())::uuid[])
     union select e.id::text from public.ledgra_employees e join public.crewden_employees h on h.id = e.crewden_id
-    where h.workspace_id = c.workspace_id and h.id = any (app.my_paper_people()))
+    where h.workspace_id = c.workspace_id and h.id = any ((select app.my_paper_people())::uuid[]))
 $$;
 
 select app.offer('public.crewden_my_payslip(uuid)', 'authenticated');

@@ -362,7 +362,7 @@ language sql stable security definer set search_path = '' as $$
       where c.workspace_id = p_workspace_id and r.role is not null
     ) then 'fiscora' end,
     case when exists (
-      select from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_paper_people())
+      select from public.crewden_employees where workspace_id = p_workspace_id and id = any ((select app.my_paper_people())::uuid[])
     ) then 'crewden' end
   ], null)
 $$;

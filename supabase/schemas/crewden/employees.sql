@@ -278,7 +278,7 @@ begin
       || case when v_is_hr then jsonb_build_object('employment_status', employment_status, 'hire_date', hire_date,
         'termination_date', termination_date, 'leaves_as', leaves_as) else '{}' end order by first_name, last_name, id), '[]')
     from public.crewden_employees where workspace_id = p_workspace_id
-      and case when v_is_here then v_is_hr or employment_status <> all ('{terminated,resigned}') else id = any (app.my_paper_people()) end);
+      and case when v_is_here then v_is_hr or employment_status <> all ('{terminated,resigned}') else id = any ((select app.my_paper_people())::uuid[]) end);
 end $$;
 select app.offer('public.crewden_directory(uuid)', 'authenticated');
 

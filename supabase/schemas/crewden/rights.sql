@@ -89,7 +89,7 @@ language sql stable security definer set search_path = '' as $$
     'pays_in', to_jsonb(app.my_paying_companies()),
     'claims_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('expenses.edit'))))
   where p_workspace_id = any (app.my_workplaces())
-    or exists (select from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_paper_people()))
+    or exists (select from public.crewden_employees where workspace_id = p_workspace_id and id = any ((select app.my_paper_people())::uuid[]))
 $$;
 select app.offer('public.crewden_me(uuid)', 'authenticated');
 
