@@ -12,6 +12,13 @@ where account_id is not null and not exists (
 alter table public.crewden_employees add foreign key (workspace_id, account_id)
   references public.workspace_members (workspace_id, user_id) on delete set null (account_id);
 
+-- With a new address, somebody in HR would be a stranger to their own record, and decide on their own loan.
+create table app.former_addresses (
+  user_id uuid references auth.users on delete cascade,
+  email text,
+  primary key (user_id, email)
+);
+
 -- The papers that stay readable for guests who have left.
 alter table app.people_kinds add column is_paper boolean not null default false;
 update app.people_kinds set is_paper = true
@@ -366,14 +373,6 @@ begin
   return null;
 end $$;
 
-create or replace function app.keep_own_record() returns trigger language plpgsql security definer set search_path = '' as $$
-begin
-  perform app.tie_person(e.id, lower(old.email), new.id)
-  from public.crewden_employees e join public.workspace_members m on m.workspace_id = e.workspace_id and m.user_id = new.id and m.role <> 'guest'
-  where lower(trim(e.email)) = lower(old.email) and e.account_id is null;
-  return null;
-end $$;
-
 create or replace function app.rule_people(p_table regclass, p_is_unnamed boolean) returns void language plpgsql set search_path = '' as $$
 declare
   k constant app.people_kinds := (select k from app.people_kinds k join pg_class on relname = k.name where oid = p_table);
@@ -462,11 +461,18 @@ create or replace function app.my_judged_people() returns uuid[] language sql st
   select coalesce(array_agg(e.id), '{}') from public.crewden_employees e
   -- Guests among them: the accountant of one company's books may work here, too.
   where e.workspace_id = any ((select app.my_workspaces('guest'))::uuid[])
-    and (e.account_id = auth.uid() or e.account_id is null and lower(trim(e.email)) = (select app.my_email())) and exists (
+    and (e.account_id = auth.uid() or e.account_id is null and lower(trim(e.email)) = any (
+      array(select app.my_email() union all select email from app.former_addresses where user_id = auth.uid()))) and exists (
     select from public.workspace_members m
     where m.workspace_id = e.workspace_id and m.user_id <> auth.uid() and (app.role_rank(m.role) >= 3
       or exists (select from public.crewden_roles r where r.workspace_id = m.workspace_id and r.user_id = m.user_id)))
 $$;
+
+create or replace function app.keep_former_address() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  insert into app.former_addresses (user_id, email) values (old.id, lower(old.email)) on conflict do nothing;
+  return null;
+end $$;
 
 create or replace function public.crewden_me(p_workspace_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
@@ -643,8 +649,8 @@ drop trigger tie_account on public.workspace_invitations;
 create trigger tie_account after update of accepted_at on public.workspace_invitations for each row
   when (new.employee_id is not null and old.accepted_at is null and new.accepted_at is not null) execute function app.tie_account();
 
-create trigger keep_own_record after update of email on auth.users for each row
-  when (old.email is distinct from new.email and old.email_confirmed_at > old.created_at + interval '1 second') execute function app.keep_own_record();
+create trigger keep_former_address after update of email on auth.users for each row
+  when (old.email is distinct from new.email and old.email is not null) execute function app.keep_former_address();
 create trigger end_ways_back after delete on public.workspace_members for each row execute function app.end_ways_back();
 
 select app.rule_people(format('public.%I', name)::regclass, false) from app.people_kinds where is_paper;

@@ -186,7 +186,7 @@ it('lets a clerk in HR forge neither approval nor signature, nor decide on an un
   )
 })
 
-it('knows somebody in HR by their record, also after their account has another address', async () => {
+it('lets nobody in HR decide on their own loan by giving their account another address', async () => {
   const ivo = await c.backend.user('ivo')
   const place = { workspace_id, user_id: ivo.id }
   await c.backend.service.from('workspace_members').insert({ ...place, role: 'viewer' })
@@ -198,9 +198,7 @@ it('knows somebody in HR by their record, also after their account has another a
   expect(await lend()).toMatchObject({ status: 'pending' })
   const email = 'somebody.else@example.com'
   await c.backend.service.auth.admin.updateUserById(ivo.id, { email })
-  expect(await lend()).toMatchObject({ status: 'pending' })
-  const me = await ivo.client.rpc('crewden_me', { p_workspace_id: workspace_id })
-  expect(me.data).toMatchObject({ person_ids: [loan.employee_id] })
+  expect(await lend()).toMatchObject({ code: '42501' })
 })
 
 it('leaves it to admins to put a record under the address of another account', async () => {

@@ -39,13 +39,3 @@ begin
   if new.email = app.my_email() then perform app.tie_person(new.employee_id, new.email, auth.uid()); end if;
   return null;
 end $$;
-
--- A record that was found by the address of an account stays theirs when the account gets another one. Else somebody in HR
--- would be a stranger to their own record, and decide on their own loan.
-create or replace function app.keep_own_record() returns trigger language plpgsql security definer set search_path = '' as $$
-begin
-  perform app.tie_person(e.id, lower(old.email), new.id)
-  from public.crewden_employees e join public.workspace_members m on m.workspace_id = e.workspace_id and m.user_id = new.id and m.role <> 'guest'
-  where lower(trim(e.email)) = lower(old.email) and e.account_id is null;
-  return null;
-end $$;

@@ -40,16 +40,24 @@ create or replace function app.my_paper_people() returns uuid[] language sql sta
 $$;
 
 -- Of one's own, the ones on which others decide: nobody approves their own loan or reads the notes on themselves.
--- Whoever runs a company alone has nobody who could. An address counts here even unproven: it takes rights, and gives none.
+-- Whoever runs a company alone has nobody who could. An address counts here even unproven, and so do those that the account had
+-- before: they take rights, and give none.
 create or replace function app.my_judged_people() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(e.id), '{}') from public.crewden_employees e
   -- Guests among them: the accountant of one company's books may work here, too.
   where e.workspace_id = any ((select app.my_workspaces('guest'))::uuid[])
-    and (e.account_id = auth.uid() or e.account_id is null and lower(trim(e.email)) = (select app.my_email())) and exists (
+    and (e.account_id = auth.uid() or e.account_id is null and lower(trim(e.email)) = any (
+      array(select app.my_email() union all select email from app.former_addresses where user_id = auth.uid()))) and exists (
     select from public.workspace_members m
     where m.workspace_id = e.workspace_id and m.user_id <> auth.uid() and (app.role_rank(m.role) >= 3
       or exists (select from public.crewden_roles r where r.workspace_id = m.workspace_id and r.user_id = m.user_id)))
 $$;
+
+create or replace function app.keep_former_address() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  insert into app.former_addresses (user_id, email) values (old.id, lower(old.email)) on conflict do nothing;
+  return null;
+end $$;
 
 -- Whoever reads the list of people with all who left: HR, payroll, and equity, which ties them to their shares.
 create or replace function app.my_staff_workspaces() returns uuid[] language sql stable security definer set search_path = '' as $$
