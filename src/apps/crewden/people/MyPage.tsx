@@ -58,7 +58,9 @@ export default function MyPage() {
   const id = me.person_ids[0] ?? ''
   const person = byId.get(id)
   const whole = useQuery(personOf(id)).data
-  const mayWish = wishes.filter(([, place]) => place !== 'expenses' || me.claims_expenses)
+  const mayWish = wishes.filter(
+    ([, place]) => !me.has_left && (place !== 'expenses' || me.claims_expenses),
+  )
   if (!person) {
     return (
       <QueryView query={directory} failure="Your record could not be loaded.">
@@ -69,13 +71,15 @@ export default function MyPage() {
   return (
     <>
       <PersonHead person={person} />
-      <div className="flex flex-wrap gap-2">
-        {mayWish.map(([label, place]) => (
-          <Button key={place} variant="outline" size="sm" onClick={() => open(place)}>
-            {label}
-          </Button>
-        ))}
-      </div>
+      {mayWish.length > 0 && (
+        <div className="flex flex-wrap gap-2">
+          {mayWish.map(([label, place]) => (
+            <Button key={place} variant="outline" size="sm" onClick={() => open(place)}>
+              {label}
+            </Button>
+          ))}
+        </div>
+      )}
       <Payslips />
       {whole && <PersonParticulars person={whole} />}
       {whole && <SalaryHistory person={whole} />}

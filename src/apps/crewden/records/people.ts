@@ -72,6 +72,8 @@ export interface Me {
   person_ids: string[]
   /** Of these, the ones on which others decide. */
   judged: string[]
+  /** A guest who worked here once: payslips and papers are all that is left to read. */
+  has_left: boolean
   is_hr: boolean
   handles_cases: boolean
   sees_pay: boolean

@@ -7,6 +7,7 @@ const nobody: Directory = { people: [], byId: new Map(), choices: [], named: [] 
 const noRights: Me = {
   person_ids: [],
   judged: [],
+  has_left: false,
   is_hr: false,
   handles_cases: false,
   sees_pay: false,
