@@ -536,6 +536,27 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
     'r5@x.example 7 GBP',
     'r5@x.example 99 USD',
   ])
+
+  // Taken back once another campaign was clicked, a part of it first. What nobody bought is no campaign's.
+  await sql(`update public.heraldo_link_clicks set clicked_at = now() where campaign_id = $1`, [
+    old,
+  ])
+  await buy({ key: 'refund', amount: -9, currency: 'USD' })
+  await buy({ key: 'refund', amount: -99, currency: 'USD' })
+  await buy({ key: 'refund', amount: -5000, currency: 'JPY' })
+  await buy({ key: 'refund', amount: -7, currency: 'GBP', campaign_id: early })
+  const { data: left } = await vic.client.rpc('heraldo_revenue', { p_workspace_id: workspaceId })
+  const { data: shared } = await vic.client.rpc('heraldo_returns', {
+    p_workspace_id: workspaceId,
+    p_model: 'linear',
+  })
+  for (const [rows, sum] of [
+    [left!, 'amount'],
+    [shared!, 'revenue'],
+  ] as const) {
+    const kept = rows.map((row) => [row.campaign_id, Number(row[sum as never])])
+    expect(kept.filter(([, amount]) => amount !== 0)).toEqual([[old, 1]])
+  }
 })
 
 it('tells what the last week brought once, on whichever day this machine is on again', async () => {
