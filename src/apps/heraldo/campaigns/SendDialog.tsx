@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -19,6 +21,7 @@ import { customFields } from '../records/content.ts'
 
 /** How many will get it and what is still missing, before anything leaves. */
 export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose: () => void }) {
+  const { open } = useFrame()
   const check = useQuery(checkOf(campaign))
   const { data: mail } = useMailState()
   const [when, setWhen] = useState<'now' | 'later'>('now')
@@ -81,6 +84,19 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
                 <Notice tone="warning">
                   No reader has {unknown.map((name) => `{{${name}}}`).join(' or ')}: it stays empty
                   in every email.
+                </Notice>
+              )}
+              {check.data?.unproven_sender && (
+                <Notice
+                  tone="warning"
+                  title="It comes from this server’s own address"
+                  actions={
+                    <Button variant="ghost" size="sm" onClick={() => open('settings/senders')}>
+                      Verify it
+                    </Button>
+                  }
+                >
+                  Nobody has verified {check.data.unproven_sender} yet, so it only gets the answers.
                 </Notice>
               )}
               {takesDays && (
