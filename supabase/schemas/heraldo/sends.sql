@@ -216,11 +216,18 @@ begin
     with event as (
       select (e ->> 'id')::uuid as id, e ->> 'event' as event, least(coalesce((e ->> 'at')::timestamptz, now()), now()) as at, e
       from jsonb_array_elements(p_events) e
+    ), leaving as (
+      -- By however many old mails somebody says so, they leave once, until they come back.
+      select distinct on (coalesce(s.subscriber_id, s.id)) s.id from event join public.heraldo_sends s on s.id = event.id
+      where event = 'left' and not exists (
+        select from public.heraldo_sends other join public.heraldo_subscribers r on r.id = other.subscriber_id
+        where other.subscriber_id = s.subscriber_id and other.id <> s.id and other.unsubscribed_at is not null and r.unsubscribed_at < now())
+      order by coalesce(s.subscriber_id, s.id), at
     ), known as (
       select event.*, s.sent_at as before_sent, s.delivered_at as before_delivered, s.opened_at as before_opened,
         s.clicked_at as before_clicked, s.bounced_at as before_bounced, s.unsubscribed_at as before_left, s.complained_at as before_complained,
         s.status as before_status
-      from event join public.heraldo_sends s on s.id = event.id
+      from event join public.heraldo_sends s on s.id = event.id where event <> 'left' or s.id in (select id from leaving)
     ), stamped as (
       update public.heraldo_sends s set
         status = case when event in ('sent', 'failed', 'uncertain', 'dropped', 'bounced') then event else status end,
