@@ -25,6 +25,9 @@ export const fileNamePart = (name: string): string =>
     .replace(/[^\p{L}\p{N}]+/gu, '-')
     .replace(/^-|-$/g, '')
 
+/** Text from other programs can hold what no database keeps: an empty character, half an emoji. */
+export const storableText = (text: string): string => text.replaceAll('\0', '').toWellFormed()
+
 /** The same for two spellings of a name that differ in case or outer spaces alone. */
 export const nameKey = (name: string): string => name.trim().toLowerCase()
 

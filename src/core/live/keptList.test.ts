@@ -342,6 +342,13 @@ it('takes back what is refused, and shuts out whoever lost the right', async () 
   await expect(theirs.add('Hers').stored).rejects.toThrow()
   await expect.poll(theirs.titles).toEqual(['Ours'])
   expect((await eve.client.from('kept_changes').select()).data).toEqual([])
+
+  // Nor may the screen of somebody who was removed look like a list in which nothing stands yet.
+  const { queryClient } = await import('#core/data/queries.ts')
+  queryClient.setQueryData(theirs.list.queryKey, theirs.rows())
+  await backend.service.from('workspace_members').delete().eq('user_id', vera.id)
+  await expect(theirs.list.load()).rejects.toThrow(/shared with you/)
+  expect(queryClient.getQueryData(theirs.list.queryKey)).toBeUndefined()
   theirs.close()
   other.close()
 })

@@ -116,8 +116,8 @@ export function openKeptList<Row extends KeptRow>(
       rows.forget()
       copy.drop().catch(() => {})
       tell()
-      // Asked once more, the screen says why.
-      if (wasRead) void queryClient.invalidateQueries({ queryKey })
+      // Asked once more, the screen says why. What it had would still count, and look like an empty list.
+      if (wasRead) void queryClient.resetQueries({ queryKey })
     },
   })
 

@@ -116,6 +116,8 @@ export interface Register<Row extends Entry> {
   /** The first one names the entry. */
   fields: readonly RegisterField<Row>[]
   statuses?: { column: keyof Row & string; values: Record<string, RegisterStatus<Row>> }
+  /** What has to be as it was shown when somebody decides: `updated_at` where others can still change what they ask for. */
+  decidedOn?: readonly (keyof Row & string)[]
   /** The status today, where a date decides it and not what is stored. */
   statusOf?: (row: Row) => string
   /** Too long to be read whole: it comes part by part, searched and sorted by the database. */

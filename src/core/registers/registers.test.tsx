@@ -71,6 +71,7 @@ const register = defineRegister<Request>({
     },
     { key: 'tags', label: 'Tags', kind: 'tags' },
   ],
+  decidedOn: ['title'],
   statuses: {
     column: 'status',
     values: {
@@ -141,8 +142,9 @@ it('offers the statuses that are open from here, and stamps all that a step says
     is_settled: true,
     place: null,
   }
-  // As long as nobody else has decided meanwhile.
-  expect(records.update).toHaveBeenCalledExactlyOnceWith(change, { status: 'asked' })
+  // As long as nobody else has decided meanwhile, or made something else of what was asked for.
+  const seen = { status: 'asked', title: 'Conference' }
+  expect(records.update).toHaveBeenCalledExactlyOnceWith(change, seen)
 })
 
 it('finds one of thousands, and asks the database for a long list part by part', async () => {

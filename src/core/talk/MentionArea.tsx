@@ -33,7 +33,8 @@ export function MentionArea({
   autoFocus,
   className,
 }: MentionAreaProps) {
-  const colleagues = useColleagues()
+  // Guests read no such text, so nothing would tell them.
+  const colleagues = useColleagues().filter(({ role }) => role !== 'guest')
   const area = useRef<HTMLTextAreaElement>(null)
   const [caret, setCaret] = useState(0)
   const [at, setAt] = useState(0)

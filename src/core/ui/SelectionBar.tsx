@@ -1,4 +1,5 @@
 import { X } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { CommandButton } from './CommandControls.tsx'
 import type { Command } from './commands.ts'
 import { IconButton } from './IconButton.tsx'
@@ -10,10 +11,12 @@ interface SelectionBarProps {
   unit?: readonly [one: string, many: string]
   commands: Command[]
   onClear: () => void
+  /** Menus, which stand before the commands. */
+  children?: ReactNode
 }
 
 /** What can be done with the selected rows. It stands below them, so that none is covered or moves. */
-export function SelectionBar({ count, unit, commands, onClear }: SelectionBarProps) {
+export function SelectionBar({ count, unit, commands, onClear, children }: SelectionBarProps) {
   return (
     <div
       role="toolbar"
@@ -24,6 +27,7 @@ export function SelectionBar({ count, unit, commands, onClear }: SelectionBarPro
         {count.toLocaleString('en')} {unit && `${unit[count === 1 ? 0 : 1]} `}selected
       </span>
       <Separator orientation="vertical" className="mx-1" />
+      {children}
       {commands.map((command) => (
         <CommandButton key={command.id} command={command} variant="ghost" size="sm" />
       ))}

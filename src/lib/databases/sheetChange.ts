@@ -1,5 +1,6 @@
 import type { Database, Json } from '#lib/database.generated.ts'
 import { readObject } from '#lib/read.ts'
+import { storableText } from '#lib/text.ts'
 import type { Cells } from './model.ts'
 
 type Tables = Database['public']['Tables']
@@ -128,9 +129,8 @@ interface Pack {
   rows: unknown[][]
 }
 
-/** Texts from other programs can hold what no database keeps: an empty character, half a letter. */
 const storable = (cell: unknown): unknown =>
-  typeof cell === 'string' ? cell.replaceAll('\0', '').toWellFormed() : (cell ?? null)
+  typeof cell === 'string' ? storableText(cell) : (cell ?? null)
 
 /** Rows as they travel: each column is named once for all that have the same ones. */
 function packRows(

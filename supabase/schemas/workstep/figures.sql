@@ -86,7 +86,7 @@ $$;
 select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticated');
 
 -- Open work of a week by person and day. What is overdue waits on the first day that is left; a task's own hours are
--- those that its subtasks don't take, so that nothing counts twice.
+-- those that its subtasks don't take, done already or on a day of their own, so that nothing counts twice.
 create or replace function public.workstep_workload(p_workspace_id uuid, p_project_id uuid, p_start date, p_today date)
 returns table (user_id uuid, day date, tasks int, hours numeric, late int, urgent int) language sql stable set search_path = '' as $$
   with task as not materialized (
@@ -100,6 +100,7 @@ returns table (user_id uuid, day date, tasks int, hours numeric, late int, urgen
     select project_id, assignee_id, due_date, priority, 0, -least(t.hours, s.hours) from task t join (
       select parent_task_id as id, sum(estimated_hours) as hours from public.workstep_tasks
       where workspace_id = p_workspace_id and parent_task_id is not null and estimated_hours > 0 and deleted_at is null
+        and (is_completed or due_date is not null)
       group by parent_task_id) s using (id)
   )
   select assignee_id, case when due_date < p_today and p_today between p_start and p_start + 6 then p_today else due_date end,
@@ -108,7 +109,7 @@ returns table (user_id uuid, day date, tasks int, hours numeric, late int, urgen
   from due
   where (p_project_id is null or project_id = p_project_id) and project_id = any (
     array(select id from public.workstep_projects where workspace_id = p_workspace_id and status = 'active'))
-  group by 1, 2
+  group by 1, 2 order by 1, 2
 $$;
 select app.offer('public.workstep_workload(uuid,uuid,date,date)', 'authenticated');
 

@@ -44,7 +44,7 @@ begin
     end if;
   end if;
   if new.assignee_id is not null and (v_is_new or new.assignee_id is distinct from old.assignee_id) and not exists (
-    select from public.workspace_members where workspace_id = new.workspace_id and user_id = new.assignee_id)
+    select from public.workspace_members where workspace_id = new.workspace_id and user_id = new.assignee_id and role <> 'guest')
   then
     if not v_is_new then raise exception 'This person isn’t in the workspace.' using errcode = 'PT422'; end if;
     -- Whoever has left gets no copy and no next one of their tasks, but these are made.
@@ -108,7 +108,7 @@ create or replace function app.workstep_notify(
   select m.user_id, m.workspace_id, p_type, p_title, coalesce(p_message, ''),
     coalesce(p_project_id, (select project_id from public.workstep_tasks where id = p_task_id)), p_task_id
   from public.workspace_members m
-  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and m.user_id is distinct from p_author
+  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and m.role <> 'guest' and m.user_id is distinct from p_author
 $$;
 
 -- Tells the webhooks of the task's project, and those of all projects.
@@ -361,6 +361,10 @@ declare
   v record;
 begin
   if v_outcome is not null then return v_outcome; end if;
+  -- Or whoever was removed would be told that a colleague deleted what they wrote in.
+  if not exists (select from public.workstep_projects where id = p_project_id) then
+    raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
+  end if;
   if p_change #> '{along,is_import}' = 'true' and v_changed = '{}' then perform set_config('app.is_quiet', 'on', true); end if;
   perform set_config('app.today', coalesce(p_change #>> '{along,today}', ''), true);
   -- In one order for everyone, or two people would wait for each other.

@@ -3,6 +3,7 @@ import { Download } from 'lucide-react'
 import { use } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { savePdf } from '#core/files/saveFile.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DayWriterContext } from '#core/ui/dayText.ts'
@@ -83,7 +84,7 @@ function Payslips() {
   const query = useQuery(payslipsOf(workspaceId))
   const save = async (id: string, name: string) => {
     const data = await callDatabase('crewden_my_payslip', { p_payslip_id: id })
-    if (data) Object.assign(document.createElement('a'), { href: data, download: name }).click()
+    if (data) savePdf(name, data)
   }
   return (
     <Section title="Payslips">

@@ -142,6 +142,7 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
       !isDecider &&
       subject && { only: { [subject]: me.person_ids[0] } as Partial<ModuleEntry> }),
     isOpen,
+    decidedOn: ['updated_at'],
     statuses: statuses && {
       column: 'status',
       values: Object.fromEntries(

@@ -74,6 +74,8 @@ export interface Me {
   sees_pay: boolean
   edits_pay: boolean
   currency: string
+  /** Where the company is that pays people here. */
+  company_country: string | null
   /** Whether finance keeps the books of a company here. */
   has_finance: boolean
   /** What they may do there. */
@@ -113,12 +115,16 @@ export const departments = defineRecords({
 
 /** All that HR keeps of somebody; of themselves, people read all but the notes on them. */
 export type WholePerson = Person &
-  Partial<Omit<Row<'crewden_employees'>, keyof Person>> & { workspace_id: string }
+  Partial<Omit<Row<'crewden_employees'>, keyof Person>> & {
+    workspace_id: string
+    /** Where payroll taxes them, for those who read what they earn. */
+    pay_country?: string | null
+  }
 
 export const personOf = (id: string) =>
   tableQuery({
     key: ['crewden-person', id],
-    tables: ['crewden_employees'],
+    tables: ['crewden_employees', 'ledgra_employees'],
     read: async () =>
       (await callDatabase('crewden_person', { p_id: id })) as unknown as WholePerson | null,
   })

@@ -1,11 +1,11 @@
 import { type ReactNode, useState } from 'react'
-import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { readNumber, readText } from '#lib/read.ts'
+import { useTeam } from '../parts/useTeam.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
 import { priorityOptions, statusOptions } from '../records/configs.ts'
@@ -168,7 +168,7 @@ function TriggerSettings({ type, config, onChange }: SettingsProps): ReactNode {
 function ActionSettings({ type, config, onChange }: SettingsProps): ReactNode {
   const { sections } = useProject()
   const { labels } = useWorkstepApp()
-  const people = useColleagues()
+  const people = useTeam()
   const choice = (label: string, key: string, options: { value: string; label: string }[]) => (
     <Field label={label}>
       <Select

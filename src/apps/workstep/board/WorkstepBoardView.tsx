@@ -96,8 +96,10 @@ export default function WorkstepBoardView() {
                 <ListTree aria-label="Subtasks" className="size-3.5" /> {done}/{parts.length}
               </span>
             )}
-            <DueLabel task={task} className="ml-auto" />
-            <AssigneeFace person={personOf(task.assignee_id)} />
+            <span className="ml-auto flex items-center gap-2">
+              <DueLabel task={task} />
+              <AssigneeFace person={personOf(task.assignee_id)} />
+            </span>
           </div>
         </div>
       )

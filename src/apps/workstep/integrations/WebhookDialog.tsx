@@ -1,11 +1,11 @@
 import { useState } from 'react'
-import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { CheckboxList } from '#core/ui/CheckboxList.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { projectOptions } from '../parts/projectOptions.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { HowToCall } from './HowToCall.tsx'
 import { webhookEventOptions, webhookRecords } from './webhooks.ts'
@@ -67,11 +67,7 @@ export function WebhookDialog({ onClose }: { onClose: () => void }) {
               value: everything,
               label: isOutgoing ? 'All projects' : 'The one that was changed last',
             },
-            ...projects.map((project) => ({
-              value: project.id,
-              label: project.name,
-              icon: <IconDisplay icon={project.icon} />,
-            })),
+            ...projectOptions(projects),
           ]}
         />
       </Field>

@@ -7,7 +7,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
 import { useRowSelection } from '#core/views/useRowSelection.ts'
 import { readList } from '#lib/read.ts'
-import { placeBetween, placeOnDrop } from '#lib/tasks/places.ts'
+import { placeOnDrop } from '#lib/tasks/places.ts'
 import { byPlace, type WorkstepTask } from '#lib/tasks/task.ts'
 import { counted } from '#lib/text.ts'
 import { useConfetti } from '../parts/confetti.tsx'
@@ -132,12 +132,12 @@ export default function TaskList() {
     const isHeld = event.ctrlKey || event.metaKey
     if (step && isHeld && canMove) {
       event.preventDefault()
-      const siblings = tasks.filter(({ section_id }) => section_id === task.section_id)
-      const others = siblings.filter((each) => each !== task)
-      const to = siblings.indexOf(task) + step
-      if (to < 0 || to > others.length) return
+      // Past the next one that can be seen, whatever a filter hides between them.
+      const siblings = shown.filter(({ section_id }) => section_id === task.section_id)
+      const place = placeOnDrop(tasks, id, siblings[siblings.indexOf(task) + step]?.id)
+      if (!place) return
       wanted.current = id
-      open.placeTask(id, placeBetween(others, to, task.section_id))
+      open.placeTask(id, place)
     } else if (step) {
       event.preventDefault()
       const next = order[at + step]

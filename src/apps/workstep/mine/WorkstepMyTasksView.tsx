@@ -30,7 +30,7 @@ const groups = [
     icon: CircleDashed,
     accentColor: 'text-muted-foreground',
   },
-  { key: 'done', title: 'Completed', icon: CircleCheckBig, accentColor: 'text-success' },
+  { key: 'done', title: 'Recently completed', icon: CircleCheckBig, accentColor: 'text-success' },
 ] as const
 
 /** What the reader has to do, over all projects, and what the day went into. */

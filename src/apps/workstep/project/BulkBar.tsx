@@ -1,10 +1,10 @@
 import { CheckCheck, Flag, FolderInput, Trash2, UserRound } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { SelectionBar } from '#core/ui/SelectionBar.tsx'
 import { counted } from '#lib/text.ts'
+import { useTeam } from '../parts/useTeam.ts'
 import { priorityOptions } from '../records/configs.ts'
 import { useProject } from './projectTasks.ts'
 
@@ -16,7 +16,7 @@ interface BulkBarProps {
 /** What can be done with the selected tasks at once. */
 export function BulkBar({ ids, onClear }: BulkBarProps) {
   const { canEdit, sections, updateTasks, moveTasks, deleteTasks } = useProject()
-  const people = useColleagues()
+  const people = useTeam()
   if (ids.length === 0 || !canEdit) return null
   const many = counted(ids.length, 'task')
   const menu = (icon: ReactNode, label: string, items: ReactNode) => (
@@ -32,46 +32,7 @@ export function BulkBar({ ids, onClear }: BulkBarProps) {
     </DropdownMenu>
   )
   return (
-    <div className="sticky bottom-0 z-10 mx-auto mt-2 flex w-fit max-w-full flex-wrap items-center justify-center overflow-hidden rounded-lg border bg-popover shadow-popover [&>[role=toolbar]]:border-t-0">
-      {menu(
-        <FolderInput aria-hidden />,
-        'Move',
-        [...sections, { id: null, name: 'No section' }].map(({ id, name }) => (
-          <MenuItem
-            key={id ?? ''}
-            onClick={() => {
-              moveTasks(ids, id)
-              onClear()
-            }}
-          >
-            {name}
-          </MenuItem>
-        )),
-      )}
-      {menu(
-        <Flag aria-hidden />,
-        'Priority',
-        priorityOptions.map(({ value, label }) => (
-          <MenuItem
-            key={value}
-            onClick={() => updateTasks(ids, `Changed ${many}`, { priority: value })}
-          >
-            {label}
-          </MenuItem>
-        )),
-      )}
-      {menu(
-        <UserRound aria-hidden />,
-        'Assign',
-        [{ userId: null, name: 'Nobody' }, ...people].map(({ userId, name }) => (
-          <MenuItem
-            key={userId ?? ''}
-            onClick={() => updateTasks(ids, `Assigned ${many}`, { assignee_id: userId })}
-          >
-            {name}
-          </MenuItem>
-        )),
-      )}
+    <div className="sticky bottom-0 z-10 mx-auto mt-2 w-fit max-w-full overflow-hidden rounded-lg border bg-popover shadow-popover [&>[role=toolbar]]:border-t-0">
       <SelectionBar
         count={ids.length}
         onClear={onClear}
@@ -92,7 +53,47 @@ export function BulkBar({ ids, onClear }: BulkBarProps) {
             },
           },
         ]}
-      />
+      >
+        {menu(
+          <FolderInput aria-hidden />,
+          'Move',
+          [...sections, { id: null, name: 'No section' }].map(({ id, name }) => (
+            <MenuItem
+              key={id ?? ''}
+              onClick={() => {
+                moveTasks(ids, id)
+                onClear()
+              }}
+            >
+              {name}
+            </MenuItem>
+          )),
+        )}
+        {menu(
+          <Flag aria-hidden />,
+          'Priority',
+          priorityOptions.map(({ value, label }) => (
+            <MenuItem
+              key={value}
+              onClick={() => updateTasks(ids, `Changed ${many}`, { priority: value })}
+            >
+              {label}
+            </MenuItem>
+          )),
+        )}
+        {menu(
+          <UserRound aria-hidden />,
+          'Assign',
+          [{ userId: null, name: 'Nobody' }, ...people].map(({ userId, name }) => (
+            <MenuItem
+              key={userId ?? ''}
+              onClick={() => updateTasks(ids, `Assigned ${many}`, { assignee_id: userId })}
+            >
+              {name}
+            </MenuItem>
+          )),
+        )}
+      </SelectionBar>
     </div>
   )
 }

@@ -1,10 +1,10 @@
 import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
-import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { TableField } from '#lib/tables/fields.ts'
 import { priorities, statuses } from '#lib/tasks/task.ts'
 import { counted, nameKey } from '#lib/text.ts'
+import { useTeam } from '../parts/useTeam.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import type { NewTask } from '../records/taskActions.ts'
 import { useProject } from './projectTasks.ts'
@@ -61,7 +61,7 @@ const fields = [
 export default function ImportTasksDialog({ onClose }: { onClose: () => void }) {
   const { sections, addTasks } = useProject()
   const { labels } = useWorkstepApp()
-  const people = useColleagues()
+  const people = useTeam()
   const sectionOf = (name = '') =>
     sections.find((section) => nameKey(section.name) === nameKey(name))
   const labelOf = (text: string) => labels.find(({ name }) => nameKey(name) === nameKey(text))

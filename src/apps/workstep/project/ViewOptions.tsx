@@ -1,5 +1,4 @@
 import { ArrowDownUp, Columns3, ListFilter, Plus, X } from 'lucide-react'
-import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -14,6 +13,7 @@ import {
   getFilterFields,
   getFilterOperators,
 } from '#lib/tasks/filters.ts'
+import { useTeam } from '../parts/useTeam.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { priorityOptions, statusOptions } from '../records/configs.ts'
 import { taskSorts, type ViewSettings } from './viewSettings.ts'
@@ -124,7 +124,7 @@ export function ViewOptions({ settings, onChange, view }: ViewOptionsProps) {
 /** People are chosen by their names, and not typed. */
 function useFilterFields(): FilterField[] {
   const { labels } = useWorkstepApp()
-  const people = useColleagues()
+  const people = useTeam()
   return getFilterFields({ statuses: statusOptions, priorities: priorityOptions, labels }).map(
     (field) =>
       field.key === 'assignee_id'

@@ -11,7 +11,7 @@ export interface OpenProject extends ProjectTasks {
   /** Top-level tasks that the filters let through, in the chosen order. */
   shown: readonly WorkstepTask[]
   settings: ViewSettings
-  /** False while a sort or a filter says which tasks stand where. */
+  /** False while a sort says which tasks stand where. */
   isPlaced: boolean
   personOf: (id: string | null | undefined) => Person | undefined
 }

@@ -1,6 +1,8 @@
+import { supabase } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 
@@ -20,7 +22,13 @@ export const dependenciesOf = (projectId: string) =>
     key: ['workstep-dependencies', projectId],
     tables: ['workstep_task_dependencies'],
     isKept: true,
-    read: () => callDatabase('workstep_dependencies', { p_project_id: projectId }),
+    read: (signal) =>
+      readAll((from, to) =>
+        supabase
+          .rpc('workstep_dependencies', { p_project_id: projectId })
+          .range(from, to)
+          .abortSignal(signal),
+      ),
   })
 
 export const useLiveDependencies = (projectId: string) =>

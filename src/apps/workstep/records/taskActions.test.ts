@@ -10,19 +10,21 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
+import { dependenciesOf } from './dependencies.ts'
 import { taskActions } from './taskActions.ts'
 import { descriptionKey, taskRows } from './taskRows.ts'
 
 let backend: TestBackend
 let ann: TestUser
 let projectId: string
+let workspaceId: string
 let stop: () => void
 
 beforeAll(async () => {
   backend = await openTestBackend()
   ann = await backend.user('ann')
   connect(ann.client)
-  const workspaceId = await backend.workspace(ann)
+  workspaceId = await backend.workspace(ann)
   const { data } = await ann.client.rpc('workstep_begin_project', {
     p_workspace_id: workspaceId,
     p_project: { name: 'Roof' },
@@ -108,4 +110,25 @@ it('asks before it writes over what a colleague wrote in the description meanwhi
   expect((await stored(id)).description).toBe('Red ones')
   list().settleDisputes(true)
   await expect.poll(async () => (await stored(id)).description).toBe('Blue ones')
+})
+
+it('keeps a pasted task whose text holds what no database can', async () => {
+  const { id } = actions().createTask({ title: 'Rent\0 a \ud83d', description: 'Soon\0' })
+  await expect.poll(() => list().waiting().length).toBe(0)
+  expect(await stored(id)).toMatchObject({ title: 'Rent a \ufffd', description: 'Soon' })
+})
+
+it('reads every dependency of a project that has more than one answer holds', async () => {
+  const tasks = Array.from({ length: 46 }, (_, i) => ({ id: crypto.randomUUID(), title: `${i}` }))
+  const own = { project_id: projectId, workspace_id: workspaceId }
+  await ann.client
+    .from('workstep_tasks')
+    .insert(tasks.map((task) => ({ ...task, ...own })) as never)
+  const pairs = tasks.flatMap(({ id }, i) =>
+    tasks.slice(0, i).map((blocker) => ({ task_id: id, depends_on_task_id: blocker.id, ...own })),
+  )
+  const added = await backend.service.from('workstep_task_dependencies').insert(pairs as never)
+  expect(added.error).toBeNull()
+  const found = await queryClient.fetchQuery(dependenciesOf(projectId))
+  expect(new Set(found.map(({ id }) => id)).size).toBe(pairs.length)
 })

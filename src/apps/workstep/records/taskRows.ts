@@ -5,6 +5,7 @@ import { keptTable } from '#core/live/keptTable.ts'
 import type { KeptListKind } from '#core/live/listKind.ts'
 import { readOutcome } from '#core/live/readOutcome.ts'
 import { byPlace, type WorkstepTask } from '#lib/tasks/task.ts'
+import { storableText } from '#lib/text.ts'
 
 export interface TaskRow extends WorkstepTask {
   /** Only where it was written here and isn't stored yet: the others' come when a task is opened. */
@@ -50,6 +51,8 @@ export function newTaskRow(
     created_at: now,
     updated_at: now,
     ...fields,
+    title: storableText(fields.title),
+    ...(fields.description && { description: storableText(fields.description) }),
     id: crypto.randomUUID(),
     project_id: projectId,
   }

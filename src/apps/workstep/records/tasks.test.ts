@@ -106,11 +106,7 @@ it('lets viewers read and strangers nothing, whichever way they try', async () =
   const hers = { id: comment!.id }
   const attempts: Record<string, (person: TestUser) => PromiseLike<unknown>> = {
     read: ({ client }) => client.from('workstep_tasks').select('id').eq('id', task.id),
-    move: async (person) => {
-      const { data, error } = await commit({ [task.id]: { position: 5 } }, {}, person)
-      // Whoever doesn't see it is told that there is no such task.
-      return { error, data: JSON.stringify(data).includes(task.id) ? [] : data }
-    },
+    move: (person) => commit({ [task.id]: { position: 5 } }, {}, person),
     update: ({ client }) =>
       client.from('workstep_tasks').update({ title: 'Guarded' }).eq('id', task.id).select('id'),
     add: ({ client }) =>
@@ -364,6 +360,32 @@ it('tells those who are named in a comment, and nobody whose name only begins li
   expect(told).toEqual([true, false, true])
 })
 
+it('gives tasks to nobody who can’t see them, and tells them nothing', async () => {
+  const gil = await backend.user('gil')
+  const members = backend.service.from('workspace_members')
+  await members.insert({ workspace_id: workspaceId, user_id: gil.id, role: 'editor' })
+  await backend.service.from('profiles').update({ display_name: 'Gil' }).eq('user_id', gil.id)
+  const task = await addTask('Confidential', { assignee_id: gil.id })
+  const notices = async () => {
+    await ben.client
+      .from('workstep_comments')
+      .insert({ task_id: task.id, content: 'Ask @Gil' } as never)
+    return (await gil.client.from('workstep_notifications').select('type').order('type')).data
+  }
+  expect(await notices()).toEqual([{ type: 'assigned' }, { type: 'mention' }])
+  // As shareholders are, who come for their shares alone.
+  await members.update({ role: 'guest' }).eq('user_id', gil.id)
+  expect(await notices()).toEqual([])
+  const other = await addTask('Also confidential', { assignee_id: gil.id })
+  expect(other.assignee_id).toBeNull()
+  await expect(change(other.id, { assignee_id: gil.id })).rejects.toMatchObject({ code: 'PT422' })
+  const { count } = await backend.service
+    .from('workstep_notifications')
+    .select('*', { count: 'exact', head: true })
+    .eq('user_id', gil.id)
+  expect(count).toBe(2)
+})
+
 it('lets no circle of dependencies close, also when both ends are added at once', async () => {
   const [a, b, c] = await Promise.all(['A', 'B', 'C'].map((title) => addTask(title)))
   const wait = async (task: { id: string }, blocker: { id: string }) =>
@@ -557,6 +579,8 @@ it('counts the hours of a week once, though a task and its subtasks both name th
   const whole = await addTask('Whole', { ...own, estimated_hours: 10, due_date: '2027-01-06' })
   const part = { ...own, parent_task_id: whole.id, estimated_hours: 4, due_date: '2027-01-07' }
   await addTask('Part', part)
+  // Steps without a day are done with the task.
+  await addTask('Step', { ...part, estimated_hours: 3, due_date: null })
   await addTask('Late', { ...own, estimated_hours: 1, priority: 'high', due_date: '2026-12-01' })
   await addTask('Later', { ...own, estimated_hours: 1, due_date: '2027-01-11' })
   const week = async (start: string) => {

@@ -29,6 +29,7 @@ import { readFilled, readObject } from '#lib/read.ts'
 import { share } from '#lib/tasks/share.ts'
 import { type ReportMember, writeStatusReport } from '#lib/tasks/statusReport.ts'
 import { priorities, statuses } from '#lib/tasks/task.ts'
+import { projectOptions } from '../parts/projectOptions.tsx'
 import { shortDay } from '../parts/TaskBits.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { workstepPriorityConfig, workstepStatusConfig } from '../records/configs.ts'
@@ -53,10 +54,7 @@ export default function WorkstepReportsView() {
           className="w-64"
           value={projectId}
           onValueChange={setProjectId}
-          options={[
-            { value: everything, label: 'All projects' },
-            ...projects.map(({ id, name, icon }) => ({ value: id, label: `${icon} ${name}` })),
-          ]}
+          options={[{ value: everything, label: 'All projects' }, ...projectOptions(projects)]}
         />
         <SegmentedControl
           label="Period"

@@ -71,6 +71,7 @@ function FieldValue({ field, value, disabled, onChange }: FieldValueProps) {
           placeholder="0"
           step="any"
           allowNegative
+          onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
           onLeave={() => {
             const read = text === '' ? null : Number(text)
             if (!Number.isNaN(read)) leave(read)

@@ -7,6 +7,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
+import { storableText } from '#lib/text.ts'
 import { useWorkstepAi } from '../ai/useWorkstepAi.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
@@ -39,7 +40,7 @@ function DescriptionField({ task, text }: { task: WorkstepTask; text: string }) 
   const isAiReady = useAiReady()
   const { improveDescription, loading, error } = useWorkstepAi(workspaceId)
   const save = (next: string, seen?: string) => {
-    const description = next.trim() ? next : null
+    const description = next.trim() ? storableText(next) : null
     // What stood there goes along with the change, so it is written first.
     updateTask(
       task.id,

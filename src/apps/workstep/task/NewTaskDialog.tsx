@@ -2,7 +2,6 @@ import { ListChecks, Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiReady } from '#core/ai/useAiReady.ts'
-import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
@@ -13,6 +12,8 @@ import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { localToday } from '#lib/day.ts'
 import { useWorkstepAi } from '../ai/useWorkstepAi.ts'
+import { projectOptions } from '../parts/projectOptions.tsx'
+import { useTeam } from '../parts/useTeam.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { priorityOptions } from '../records/configs.ts'
 import { useWorkstepTasks } from '../records/useWorkstepTasks.ts'
@@ -85,7 +86,7 @@ interface TaskFormProps {
 function TaskForm({ projectId, day, stays, onProject, onAdded, onClose }: TaskFormProps) {
   const { projects, userId, workspaceId, openTask } = useWorkstepApp()
   const { sections, createTask } = useWorkstepTasks(projectId, userId, true)
-  const people = useColleagues()
+  const people = useTeam()
   const isAiReady = useAiReady()
   const { parseTask, loading, error } = useWorkstepAi(workspaceId)
   const [title, setTitle] = useState('')
@@ -162,14 +163,7 @@ function TaskForm({ projectId, day, stays, onProject, onAdded, onClose }: TaskFo
         </Field>
         {error && <AiNotice error={error} className="col-span-2" />}
         <Field label="Project">
-          <Select
-            value={projectId}
-            onValueChange={onProject}
-            options={projects.map(({ id, name, icon }) => ({
-              value: id,
-              label: `${icon} ${name}`,
-            }))}
-          />
+          <Select value={projectId} onValueChange={onProject} options={projectOptions(projects)} />
         </Field>
         <Field label="Section">
           <Select

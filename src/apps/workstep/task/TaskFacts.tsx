@@ -2,7 +2,6 @@ import { Flag, Rocket, Sparkles, UserRound } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiReady } from '#core/ai/useAiReady.ts'
-import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -12,6 +11,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
 import { useWorkstepAi } from '../ai/useWorkstepAi.ts'
+import { useTeam } from '../parts/useTeam.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
 import { priorityOf, priorityOptions, statusOf, statusOptions } from '../records/configs.ts'
@@ -34,7 +34,7 @@ export function TaskFacts({ task }: { task: WorkstepTask }) {
   const { id, parent_task_id } = task
   const { workspaceId } = useWorkstepApp()
   const { projectId, canEdit, sections, updateTask, moveTask, personOf } = useProject()
-  const people = useColleagues()
+  const people = useTeam()
   const sprints = sprintRecords.useList(projectId).rows
   const milestones = milestoneRecords.useList(projectId).rows
   const isAiReady = useAiReady()
@@ -237,6 +237,7 @@ function Estimate({ hours, disabled, onChange }: EstimateProps) {
       step="any"
       suffix="h"
       className="w-28"
+      onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
       onLeave={() => {
         const next = text === '' ? null : Number(text)
         if (next !== hours && !Number.isNaN(next)) onChange(next)

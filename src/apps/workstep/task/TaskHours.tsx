@@ -101,7 +101,13 @@ function ManualEntry({ taskId }: { taskId: string }) {
       setNote('')
     })
   return (
-    <div className="grid grid-cols-2 gap-2">
+    <form
+      className="grid grid-cols-2 gap-2"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void add()
+      }}
+    >
       <NumericInput
         aria-label="Minutes"
         placeholder="Minutes"
@@ -121,11 +127,10 @@ function ManualEntry({ taskId }: { taskId: string }) {
         value={note}
         maxLength={5000}
         onChange={(event) => setNote(event.target.value)}
-        onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && add()}
       />
-      <Button variant="outline" busy={busy} disabled={!canAdd} onClick={add}>
+      <Button type="submit" variant="outline" busy={busy} disabled={!canAdd}>
         Add hours
       </Button>
-    </div>
+    </form>
   )
 }

@@ -9,6 +9,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
+import { storableText } from '#lib/text.ts'
 import { startTimer, useTimer } from '../hours/timeEntries.ts'
 import { CompletionMark } from '../parts/TaskBits.tsx'
 import { TaskListSkeleton } from '../parts/TaskListSkeleton.tsx'
@@ -83,7 +84,8 @@ function OpenTask({ task }: { task: WorkstepTask }) {
   const parent = taskOf(parent_task_id ?? undefined)
   const draft = useDraft(title, (text, seen) => {
     const before = seen === undefined ? undefined : { title: seen }
-    if (text.trim()) updateTask(id, { title: text.trim() }, before)
+    const next = storableText(text).trim()
+    if (next) updateTask(id, { title: next }, before)
   })
   const close = () => openTask(undefined)
   return (

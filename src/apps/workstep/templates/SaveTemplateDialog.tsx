@@ -1,11 +1,11 @@
 import { useState } from 'react'
-import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { projectOptions } from '../parts/projectOptions.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { projectIcons } from '../records/configs.ts'
 import { templateRecords } from '../records/lists.ts'
@@ -82,11 +82,7 @@ export function SaveTemplateDialog({ onClose }: { onClose: () => void }) {
           <Select
             value={projectId || null}
             onValueChange={setProjectId}
-            options={projects.map((project) => ({
-              value: project.id,
-              label: project.name,
-              icon: <IconDisplay icon={project.icon} />,
-            }))}
+            options={projectOptions(projects)}
           />
         </Field>
       )}

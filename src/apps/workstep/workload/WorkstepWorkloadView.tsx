@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { UsersRound } from 'lucide-react'
 import { useState } from 'react'
-import { callDatabase } from '#core/data/functions.ts'
+import { supabase } from '#core/data/client.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { useColleagues } from '#core/talk/useColleagues.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -15,6 +15,8 @@ import { daysFrom, formatDay, weekOf } from '#core/views/spans.ts'
 import { type Day, localToday } from '#lib/day.ts'
 import { roundTo, sum } from '#lib/number.ts'
 import { counted } from '#lib/text.ts'
+import { projectOptions } from '../parts/projectOptions.tsx'
+import { useTeam } from '../parts/useTeam.ts'
 import { WeekChoice } from '../parts/WeekChoice.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 
@@ -26,15 +28,18 @@ const workloadOf = (workspaceId: string, projectId: string | undefined, start: D
   tableQuery({
     key: ['workstep', 'workload', workspaceId, projectId ?? null, start],
     tables: ['workstep_projects'],
-    read: async () =>
-      (
-        await callDatabase('workstep_workload', {
-          p_workspace_id: workspaceId,
-          p_project_id: (projectId ?? null) as string,
-          p_start: start,
-          p_today: localToday(),
-        })
-      ).map((row) => ({ ...row, hours: Number(row.hours) })),
+    read: async (signal) => {
+      const asked = {
+        p_workspace_id: workspaceId,
+        p_project_id: (projectId ?? null) as string,
+        p_start: start,
+        p_today: localToday(),
+      }
+      const rows = await readAll((from, to) =>
+        supabase.rpc('workstep_workload', asked).range(from, to).abortSignal(signal),
+      )
+      return rows.map((row) => ({ ...row, hours: Number(row.hours) }))
+    },
   })
 
 const everything = 'all'
@@ -48,7 +53,7 @@ export default function WorkstepWorkloadView() {
   const query = useQuery(
     workloadOf(workspaceId, projectId === everything ? undefined : projectId, start),
   )
-  const people = useColleagues()
+  const people = useTeam()
   const nameOf = usePeople(query.data?.map(({ user_id }) => user_id) ?? [])
   const days = daysFrom(start, 7)
   return (
@@ -60,10 +65,7 @@ export default function WorkstepWorkloadView() {
           className="ml-auto w-56"
           value={projectId}
           onValueChange={setProjectId}
-          options={[
-            { value: everything, label: 'All projects' },
-            ...projects.map(({ id, name, icon }) => ({ value: id, label: `${icon} ${name}` })),
-          ]}
+          options={[{ value: everything, label: 'All projects' }, ...projectOptions(projects)]}
         />
       </div>
       <QueryView
