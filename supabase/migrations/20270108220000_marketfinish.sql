@@ -6,10 +6,11 @@ create index on public.heraldo_events (refund_of) where refund_of is not null;
 set check_function_bodies = off;
 drop function heraldo_check_campaign(uuid);
 
-create or replace function app.sending_domain(p_workspace_id uuid, p_from_email text) returns text language sql stable set search_path = '' as $$
+create or replace function app.sending_domain(p_workspace_id uuid, p_from_email text, p_at timestamptz default now()) returns text
+language sql stable set search_path = '' as $$
   select split_part(lower(p_from_email), '@', 2) where exists (
     select from public.mail_senders
-    where workspace_id = p_workspace_id and proven_at is not null and address in (lower(p_from_email), split_part(lower(p_from_email), '@', 2)))
+    where workspace_id = p_workspace_id and proven_at <= p_at and address in (lower(p_from_email), split_part(lower(p_from_email), '@', 2)))
 $$;
 
 create or replace function app.domain_key(p_mailing public.mailings) returns text language sql stable set search_path = '' as $$
@@ -188,10 +189,35 @@ end $$;
 
 select app.offer('public.heraldo_begin_job(uuid,jsonb)', 'service_role');
 
+create or replace function public.heraldo_verify_sender(p_id uuid, p_code text) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare v_code app.heraldo_sender_codes;
+begin
+  update app.heraldo_sender_codes c set tries = tries + 1 from public.heraldo_sender_identities s
+  where c.identity_id = p_id and s.id = p_id and s.from_email = c.email and s.workspace_id = any (app.my_workspaces('editor')) and c.expires_at > now() and c.tries < 5
+  returning c.* into v_code;
+  if v_code.identity_id is null then
+    raise exception 'This code no longer holds. Ask for another one.' using errcode = 'PT409';
+  end if;
+  if v_code.digest <> encode(sha256((p_id || trim(p_code))::bytea), 'hex') then
+    update public.heraldo_sender_identities set status = 'failed' where id = p_id;
+    return false;
+  end if;
+  delete from app.heraldo_sender_codes where identity_id = p_id;
+  insert into public.mail_senders (workspace_id, address, proven_at)
+  select workspace_id, from_email, now() from public.heraldo_sender_identities where id = p_id
+  on conflict (workspace_id, address) do update set proven_at = coalesce(mail_senders.proven_at, excluded.proven_at);
+  update public.heraldo_sender_identities set status = 'verified'
+  where from_email = v_code.email and workspace_id = (select workspace_id from public.heraldo_sender_identities where id = p_id);
+  return true;
+end $$;
+
+select app.offer('public.heraldo_verify_sender(uuid,text)', 'authenticated');
+
 create or replace function app.heraldo_domain_of(p_campaign_id uuid) returns text language sql stable set search_path = '' as $$
-  select app.sending_domain(m.workspace_id, m.from_email)
+  select app.sending_domain(m.workspace_id, m.from_email, s.sent_at)
   from public.heraldo_sends s join public.mail_letters l on l.id = s.id join public.mailings m on m.id = l.mailing_id
-  where s.campaign_id = p_campaign_id limit 1
+  where s.campaign_id = p_campaign_id and s.sent_at is not null limit 1
 $$;
 
 create or replace function app.heraldo_domain_counts(p_workspace_id uuid, p_domain text, p_from timestamptz) returns jsonb
@@ -304,6 +330,87 @@ language sql security definer set search_path = '' as $$
     p_event.amount / count(*) over ()
   from credited
 $$;
+
+create or replace function app.heraldo_full_day() returns text language sql immutable set search_path = '' as $$
+  select 'The limit for a day is reached. The others get it as soon as there is room again.'
+$$;
+
+create or replace function app.heraldo_more(p_job_id uuid, p_most int) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_job public.heraldo_send_jobs;
+  v_campaign public.heraldo_campaigns;
+  v_reached text;
+  v_part uuid[];
+  v_found uuid[];
+  v_last uuid;
+  v_tried uuid[];
+  v_written int;
+  v_top constant uuid := '00000000-0000-0000-0000-000000000000';
+begin
+  select * into strict v_job from public.heraldo_send_jobs where id = p_job_id for update;
+  select * into strict v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
+  if p_most = 0 then
+    update public.heraldo_send_jobs set error_message = app.heraldo_full_day() where id = p_job_id;
+    return true;
+  elsif v_job.error_message = app.heraldo_full_day() then
+    update public.heraldo_send_jobs set error_message = null where id = p_job_id;
+  end if;
+  v_reached := app.heraldo_reached_sql(v_campaign);
+  select array_agg(v.id order by variant_label) into v_tried
+  from public.heraldo_ab_variants v join public.heraldo_ab_tests t on t.id = v.test_id where t.job_id = p_job_id;
+  if v_job.test_left > 0 then
+    p_most := least(p_most, v_job.test_left);
+  elsif v_job.waves <> '{0}' then
+    v_reached := v_reached || format(' and r.engagement_score >= %s', v_job.waves[1]);
+  end if;
+  if v_tried is not null or v_job.waves <> '{0}' then
+    -- The list is gone through several times.
+    v_reached := v_reached || format(' and (select min(s.id::text) from public.heraldo_sends s where s.campaign_id = %L and lower(s.email) = lower(r.email)) is null', v_campaign.id);
+  end if;
+
+  -- A row of the list is looked at in one go, also when few of it are meant.
+  select array(select id from unnest(reader_ids) id where id > v_job.last_subscriber) into v_part
+  from app.heraldo_recipients where job_id = p_job_id and last_id > v_job.last_subscriber order by last_id limit 1;
+  if v_part is not null then
+    execute format('select array(select r.id from public.heraldo_subscribers r where r.id = any ($1) and %s order by r.id limit $2)', v_reached)
+      into v_found using v_part, p_most;
+    v_last := case when cardinality(v_found) = p_most then v_found[p_most] else (select id from unnest(v_part) id order by id desc limit 1) end;
+    update public.heraldo_send_jobs set last_subscriber = v_last where id = p_job_id;
+  end if;
+
+  with send as (
+    insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email, variant_id)
+    select workspace_id, v_campaign.id, id, email,
+      -- Each subject line in turn. The list's order says nothing about its readers.
+      case when v_job.test_left > 0 then v_tried[1 + (12000000 - v_job.test_left + row_number() over (order by id)) % array_length(v_tried, 1)] end
+    from public.heraldo_subscribers where id = any (v_found)
+    on conflict do nothing returning id, subscriber_id, variant_id
+  ), letter as (
+    insert into public.mail_letters (id, mailing_id, email, fields)
+    select send.id, coalesce(send.variant_id, chosen.id, p_job_id), reader.email, app.heraldo_fields(reader, v_job.rules)
+    from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id
+    left join public.heraldo_ab_variants chosen on chosen.id = any (v_tried) and chosen.is_chosen
+    returning 1
+  )
+  select count(*) into v_written from letter;
+
+  if v_job.test_left > 0 then
+    update public.heraldo_send_jobs set test_left = test_left - v_written where id = p_job_id;
+    if v_written = v_job.test_left or v_last is null and v_job.has_turned then
+      perform app.heraldo_await_winner(p_job_id);
+      return false;
+    elsif v_last is null then
+      update public.heraldo_send_jobs set has_turned = true, last_subscriber = v_top where id = p_job_id;
+    end if;
+    return true;
+  elsif v_last is null and array_length(v_job.waves, 1) > 1 then
+    update public.heraldo_send_jobs set waves = waves[2:], last_subscriber = v_top where id = p_job_id;
+    return true;
+  end if;
+  if v_last is null then perform app.heraldo_finish(p_job_id, false); end if;
+  return v_last is not null;
+end $$;
 
 create or replace function app.heraldo_told(p_events jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -428,7 +535,7 @@ begin
   loop
     update public.heraldo_send_jobs set processed = processed + v.processed, sent = sent + v.sent, failed = failed + v.failed, bounced = bounced + v.bounced,
       error_message = case when v.trouble is not null then 'The mail server can''t be reached at the moment. This goes on by itself. ' || v.trouble
-        when v.flows then null else error_message end
+        when v.flows and error_message <> app.heraldo_full_day() then null else error_message end
     where id = v.job_id and ((v.processed, v.sent, v.failed, v.bounced) <> (0, 0, 0, 0) or v.trouble is not null);
     perform app.heraldo_finish(v.job_id, (select has_more from public.mailings where id = v.job_id));
     -- A young domain is looked after at once, before it is known for this.

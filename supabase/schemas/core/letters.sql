@@ -49,12 +49,13 @@ language sql stable set search_path = '' as $$
   )
 $$;
 
--- The domain that a workspace's mail really comes from. A sender whom nobody has proven only gets the answers: the server
--- writes in its own name then, and no domain of the workspace has to do with it.
-create or replace function app.sending_domain(p_workspace_id uuid, p_from_email text) returns text language sql stable set search_path = '' as $$
+-- The domain that a workspace's mail really comes from, or came from at a time. A sender whom nobody has proven only gets
+-- the answers: the server writes in its own name then, and no domain of the workspace has to do with it.
+create or replace function app.sending_domain(p_workspace_id uuid, p_from_email text, p_at timestamptz default now()) returns text
+language sql stable set search_path = '' as $$
   select split_part(lower(p_from_email), '@', 2) where exists (
     select from public.mail_senders
-    where workspace_id = p_workspace_id and proven_at is not null and address in (lower(p_from_email), split_part(lower(p_from_email), '@', 2)))
+    where workspace_id = p_workspace_id and proven_at <= p_at and address in (lower(p_from_email), split_part(lower(p_from_email), '@', 2)))
 $$;
 
 create or replace function app.domain_key(p_mailing public.mailings) returns text language sql stable set search_path = '' as $$

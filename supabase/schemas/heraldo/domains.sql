@@ -68,7 +68,7 @@ begin
   delete from app.heraldo_sender_codes where identity_id = p_id;
   insert into public.mail_senders (workspace_id, address, proven_at)
   select workspace_id, from_email, now() from public.heraldo_sender_identities where id = p_id
-  on conflict (workspace_id, address) do update set proven_at = now();
+  on conflict (workspace_id, address) do update set proven_at = coalesce(mail_senders.proven_at, excluded.proven_at);
   update public.heraldo_sender_identities set status = 'verified'
   where from_email = v_code.email and workspace_id = (select workspace_id from public.heraldo_sender_identities where id = p_id);
   return true;
@@ -178,11 +178,11 @@ begin
   return null;
 end $$;
 
--- The domain that a campaign's mails come from.
+-- The domain that a campaign's mails came from.
 create or replace function app.heraldo_domain_of(p_campaign_id uuid) returns text language sql stable set search_path = '' as $$
-  select app.sending_domain(m.workspace_id, m.from_email)
+  select app.sending_domain(m.workspace_id, m.from_email, s.sent_at)
   from public.heraldo_sends s join public.mail_letters l on l.id = s.id join public.mailings m on m.id = l.mailing_id
-  where s.campaign_id = p_campaign_id limit 1
+  where s.campaign_id = p_campaign_id and s.sent_at is not null limit 1
 $$;
 
 -- What became of the mails that a domain sent since a day. Campaigns and automations that write from another one don't count.

@@ -149,8 +149,8 @@ it('begins each day of a warm-up at its own midnight, and judges a domain by its
   expect(planned).toEqual([{ at: '00:00' }])
 
   await sql(
-    `insert into public.mail_senders (workspace_id, address, proven_at) values ($1, 'young.example', now())
-    on conflict (workspace_id, address) do update set proven_at = now()`,
+    `insert into public.mail_senders (workspace_id, address, proven_at) values ($1, 'young.example', '2020-01-01')
+    on conflict (workspace_id, address) do update set proven_at = excluded.proven_at`,
     [workspace_id],
   )
   const rated = await sql<{ sent: string }>(

@@ -201,6 +201,8 @@ it('keeps to the day’s limit of a young domain, and writes to the keenest firs
   const first = sentWith('Slowly')
   expect(first.slice(0, 2).sort()).toEqual(['r7@x.example', 'r9@x.example'])
   expect(first.length).toBeLessThan(40)
+  const waits = ben.client.from('heraldo_send_jobs').select('error_message').eq('status', 'sending')
+  expect((await waits.single()).data!.error_message).toContain('limit for a day')
   // The next day.
   await sql(`delete from app.mail_counts`)
   await run()
