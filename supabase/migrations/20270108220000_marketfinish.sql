@@ -156,8 +156,9 @@ end $$;
 select app.offer('public.claim_letters(int,int,uuid[],int)', 'service_role');
 
 create or replace function public.heraldo_check_campaign(p_campaign_id uuid)
-returns table (recipients int, gap text, per_day int, domain text, unproven_sender text) language sql stable security definer set search_path = '' as $$
-  select app.heraldo_count_readers(c), app.heraldo_gap(c), d.daily_send_limit, d.domain,
+returns table (recipients int, gap text, per_day int, sent_today int, domain text, unproven_sender text) language sql stable security definer set search_path = '' as $$
+  select app.heraldo_count_readers(c), app.heraldo_gap(c), d.daily_send_limit,
+    coalesce((select count from app.mail_counts where key = c.workspace_id || ' ' || d.domain and since = date_trunc('day', now(), 'UTC')), 0)::int, d.domain,
     case when app.sending_domain(c.workspace_id, sender.from_email) is null then sender.from_email end
   from public.heraldo_campaigns c cross join lateral public.heraldo_sender(c.workspace_id) sender left join public.heraldo_domain_reputation d
     on d.workspace_id = c.workspace_id and d.domain = app.sending_domain(c.workspace_id, sender.from_email)
@@ -188,6 +189,61 @@ begin
 end $$;
 
 select app.offer('public.heraldo_begin_job(uuid,jsonb)', 'service_role');
+
+create or replace function public.heraldo_change_campaign(p_campaign_id uuid, p_action text) returns text
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_campaign public.heraldo_campaigns;
+  v_job public.heraldo_send_jobs;
+  v_to text;
+  v_label text;
+begin
+  select * into v_campaign from public.heraldo_campaigns
+  where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor')) for update;
+  if not found then raise exception 'Only editors of this workspace can do that.' using errcode = '42501'; end if;
+  select * into v_job from public.heraldo_send_jobs
+  where campaign_id = p_campaign_id and status in ('queued', 'preparing', 'sending', 'paused') for update;
+
+  case p_action
+    when 'pause' then v_to := 'paused'; v_label := 'Campaign paused';
+    when 'resume' then v_to := 'sending'; v_label := 'Campaign resumed';
+    when 'cancel' then v_to := case when v_job.started_at is null and v_campaign.sent_at is null then 'draft' else 'cancelled' end; v_label := 'Sending cancelled';
+    when 'archive' then v_to := 'archived'; v_label := 'Campaign archived';
+    when 'restore' then v_to := case when v_campaign.sent_at is null then 'draft'
+      when (select status from public.heraldo_send_jobs where campaign_id = p_campaign_id order by created_at desc limit 1) in ('cancelled', 'failed') then 'cancelled'
+      else 'sent' end; v_label := 'Campaign restored';
+    else raise exception 'Invalid action' using errcode = '22023';
+  end case;
+  if p_action = 'pause' and v_job.status is distinct from 'sending' or p_action = 'resume' and v_job.status is distinct from 'paused'
+    or p_action = 'cancel' and v_job.id is null or p_action = 'restore' and v_campaign.status <> 'archived' then
+    raise exception 'This campaign has moved on meanwhile.' using errcode = 'PT409';
+  end if;
+
+  if p_action in ('pause', 'resume') then
+    update public.heraldo_send_jobs set status = v_to, paused_at = case p_action when 'pause' then now() end, error_message = null where id = v_job.id;
+    update public.mailings set status = case p_action when 'pause' then 'paused' else 'active' end where id = any (app.heraldo_mailings(v_job.id));
+    perform app.heraldo_move_test(v_job.id, p_action);
+    if p_action = 'resume' then perform public.wake_mail(); end if;
+  elsif v_job.id is not null then
+    update public.heraldo_send_jobs set status = 'cancelled', completed_at = now(), error_message = null where id = v_job.id;
+    update public.mailings set status = 'ended', has_more = false where id = any (app.heraldo_mailings(v_job.id));
+    perform app.heraldo_move_test(v_job.id, p_action);
+    delete from public.heraldo_sends s using public.mail_letters l where l.mailing_id = any (app.heraldo_mailings(v_job.id)) and l.status = 'waiting' and s.id = l.id;
+    delete from public.mail_letters where mailing_id = any (app.heraldo_mailings(v_job.id)) and status = 'waiting';
+    delete from app.heraldo_recipients where job_id = v_job.id;
+    perform app.heraldo_end_plan(p_campaign_id, false);
+  end if;
+  -- What reached its first readers has gone out, however it ended.
+  update public.heraldo_campaigns set status = v_to,
+    sent_at = case when p_action in ('cancel', 'archive') and v_job.started_at is not null then now() else sent_at end,
+    schedule = case when v_to = 'draft' then null else schedule end where id = p_campaign_id;
+  insert into public.heraldo_campaign_events (workspace_id, campaign_id, event_type, title, description, metadata)
+  values (v_campaign.workspace_id, p_campaign_id, 'status_change', v_label, 'Status changed to ' || v_to,
+    jsonb_build_object('action', p_action, 'new_status', v_to));
+  return v_label;
+end $$;
+
+select app.offer('public.heraldo_change_campaign(uuid,text)', 'authenticated');
 
 create or replace function public.heraldo_verify_sender(p_id uuid, p_code text) returns boolean
 language plpgsql security definer set search_path = '' as $$

@@ -118,8 +118,9 @@ end $$;
 -- How many a campaign would reach now, and what is still missing. Its domain may have a limit for today; a sender whom
 -- nobody has proven has none, as the mail comes from the server's own address then.
 create or replace function public.heraldo_check_campaign(p_campaign_id uuid)
-returns table (recipients int, gap text, per_day int, domain text, unproven_sender text) language sql stable security definer set search_path = '' as $$
-  select app.heraldo_count_readers(c), app.heraldo_gap(c), d.daily_send_limit, d.domain,
+returns table (recipients int, gap text, per_day int, sent_today int, domain text, unproven_sender text) language sql stable security definer set search_path = '' as $$
+  select app.heraldo_count_readers(c), app.heraldo_gap(c), d.daily_send_limit,
+    coalesce((select count from app.mail_counts where key = c.workspace_id || ' ' || d.domain and since = date_trunc('day', now(), 'UTC')), 0)::int, d.domain,
     case when app.sending_domain(c.workspace_id, sender.from_email) is null then sender.from_email end
   from public.heraldo_campaigns c cross join lateral public.heraldo_sender(c.workspace_id) sender left join public.heraldo_domain_reputation d
     on d.workspace_id = c.workspace_id and d.domain = app.sending_domain(c.workspace_id, sender.from_email)
@@ -271,12 +272,12 @@ begin
   end if;
 
   if p_action in ('pause', 'resume') then
-    update public.heraldo_send_jobs set status = v_to, paused_at = case p_action when 'pause' then now() end where id = v_job.id;
+    update public.heraldo_send_jobs set status = v_to, paused_at = case p_action when 'pause' then now() end, error_message = null where id = v_job.id;
     update public.mailings set status = case p_action when 'pause' then 'paused' else 'active' end where id = any (app.heraldo_mailings(v_job.id));
     perform app.heraldo_move_test(v_job.id, p_action);
     if p_action = 'resume' then perform public.wake_mail(); end if;
   elsif v_job.id is not null then
-    update public.heraldo_send_jobs set status = 'cancelled', completed_at = now() where id = v_job.id;
+    update public.heraldo_send_jobs set status = 'cancelled', completed_at = now(), error_message = null where id = v_job.id;
     update public.mailings set status = 'ended', has_more = false where id = any (app.heraldo_mailings(v_job.id));
     perform app.heraldo_move_test(v_job.id, p_action);
     delete from public.heraldo_sends s using public.mail_letters l where l.mailing_id = any (app.heraldo_mailings(v_job.id)) and l.status = 'waiting' and s.id = l.id;

@@ -48,8 +48,9 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
   const domain = domains.useList(campaign.workspace_id).rows.find(isOurs)
   const { rows: warmups } = plans.useList(campaign.workspace_id)
   const plan = domain && warmups.find(({ id }) => id === domain.plan_id)
-  const days = domain ? daysToSend(recipients, domain, plan) : 1
-  const takesDays = perDay > 0 && days > 1
+  const sentToday = check.data?.sent_today ?? 0
+  const today = domain && { ...domain, daily_send_limit: Math.max(0, perDay - sentToday) }
+  const days = today && perDay > 0 ? daysToSend(recipients, today, plan) : 1
   const tested = readTest(campaign.ab_config)
 
   const send = async () => {
@@ -99,10 +100,12 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
                   Nobody has verified {check.data.unproven_sender} yet, so it only gets the answers.
                 </Notice>
               )}
-              {takesDays && (
+              {days > 1 && (
                 <Notice title={`This takes about ${counted(days, 'day')}`}>
                   {check.data?.domain} sends {perDay.toLocaleString('en')} mails today, while it is
-                  warmed up. Your keenest readers come first.
+                  warmed up
+                  {sentToday > 0 && `, and ${sentToday.toLocaleString('en')} are out already`}. Your
+                  keenest readers come first.
                 </Notice>
               )}
               {check.data?.per_day === 0 && (
