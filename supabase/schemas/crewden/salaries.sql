@@ -144,8 +144,8 @@ $$;
 select app.offer('public.crewden_my_payslip(uuid)', 'authenticated');
 
 -- Approves a pay run and pays it, or neither. Whoever is appointed to pay in HR has no place in the books; what follows is
--- posted for them.
-create or replace function public.crewden_process_pay_run(p_id uuid, p_net_total numeric, p_bank_account_id uuid) returns void
+-- posted for them. p_exchange_rate is for books without a rate of their own.
+create or replace function public.crewden_process_pay_run(p_id uuid, p_net_total numeric, p_bank_account_id uuid, p_exchange_rate numeric default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_pay_runs;
 begin
@@ -154,11 +154,11 @@ begin
   end if;
   v := app.take_pay_run(p_id, null);
   if v.status = 'draft' then
-    perform app.move_pay_run(p_id, 'approved', jsonb_build_object('net_total', p_net_total));
+    perform app.move_pay_run(p_id, 'approved', jsonb_strip_nulls(jsonb_build_object('net_total', p_net_total, 'exchange_rate', p_exchange_rate)));
   end if;
   perform app.move_pay_run(p_id, 'paid', jsonb_build_object('net_total', p_net_total, 'bank_account_id', p_bank_account_id));
 end $$;
-select app.offer('public.crewden_process_pay_run(uuid,numeric,uuid)', 'authenticated');
+select app.offer('public.crewden_process_pay_run(uuid,numeric,uuid,numeric)', 'authenticated');
 
 -- What a company can pay from, by name alone.
 create or replace function public.crewden_paying_accounts(p_company_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$

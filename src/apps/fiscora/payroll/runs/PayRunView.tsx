@@ -23,6 +23,7 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { sortRows } from '#core/ui/sortRows.ts'
 import { exactSum } from '#lib/number.ts'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
+import { isOutdated } from '#lib/payroll/draft.ts'
 import { peopleById } from '#lib/payroll/people.ts'
 import { counted, matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -55,7 +56,7 @@ import {
   type WholePayRun,
 } from './payRuns.ts'
 import { payslipColumns } from './payslipColumns.tsx'
-import { isOutdated, workOutAgain } from './workOutAgain.ts'
+import { workOutAgain } from './workOutAgain.ts'
 
 interface PayRunViewProps {
   run: WholePayRun
