@@ -125,7 +125,7 @@ create or replace function public.crewden_my_payslips(p_workspace_id uuid) retur
     select 'hr-' || id as id from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_people())
     union select e.id::text from public.ledgra_employees e where e.crewden_id = any (app.my_people())
   )
-  select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'period_start', r.pay_period_start, 'period_end', r.pay_period_end, 'paid_on', r.payment_date,
+  select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'period_start', r.pay_period_start, 'period_end', r.pay_period_end, 'paid_on', r.paid_on,
     'currency', r.currency, 'gross_pay', l.gross_pay, 'net_pay', l.net_pay, 'payslip_id', (
       select id from public.ledgra_payslips p where p.pay_run_line_id = l.id order by created_at desc limit 1)) order by r.pay_period_end desc, l.id), '[]')
   from mine join public.ledgra_pay_run_lines l on l.employee_id = mine.id join public.ledgra_pay_runs r on r.id = l.pay_run_id

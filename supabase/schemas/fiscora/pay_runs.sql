@@ -221,7 +221,7 @@ begin
   perform app.require_finance(p_company_id, 'payroll.view');
   return (
     select coalesce(jsonb_agg(to_jsonb(s) order by s.employee_name, s.employee_id), '[]') from (
-      select k.id as employee_id, (array_agg(l.employee_name order by r.payment_date desc))[1] as employee_name, count(*) as payslips,
+      select k.id as employee_id, (array_agg(l.employee_name order by r.paid_on desc))[1] as employee_name, count(*) as payslips,
         min(r.currency) as currency, sum(l.gross_pay) as gross_pay, sum(l.federal_tax) as federal_tax, sum(l.state_tax) as state_tax,
         sum(l.social_security) as social_security, sum(l.medicare) as medicare, sum(l.pf_employee) as pf_employee,
         sum(l.pf_employer) as pf_employer, sum(l.esi_employee) as esi_employee, sum(l.esi_employer) as esi_employer,
@@ -231,7 +231,7 @@ begin
       -- Whom HR took over during the year has one form for all of it.
       left join app.people_of_hr(p_company_id) h on h.employee_id = l.employee_id
       cross join lateral (select coalesce(h.person, l.employee_id) as id) k
-      where r.company_id = p_company_id and r.country = p_country and r.status = 'paid' and r.payment_date between p_from and p_to
+      where r.company_id = p_company_id and r.country = p_country and r.status = 'paid' and r.paid_on between p_from and p_to
       group by k.id
     ) s);
 end $$;
@@ -245,7 +245,7 @@ returns jsonb language sql stable security definer set search_path = '' as $$
     select l.employee_id, sum(l.gross_pay) as gross_pay, sum(l.federal_tax) as federal_tax,
       sum(1.0 / case r.pay_frequency when 'weekly' then 52 when 'biweekly' then 26 when 'semimonthly' then 24 else 12 end) as share_of_year
     from public.ledgra_pay_runs r join public.ledgra_pay_run_lines l on l.pay_run_id = r.id
-    where r.company_id = p_company_id and r.country = p_country and r.payment_date between p_from and p_to and r.pay_period_start < p_before
+    where r.company_id = p_company_id and r.country = p_country and coalesce(r.paid_on, r.payment_date) between p_from and p_to and r.pay_period_start < p_before
       and (p_people is null or l.employee_id = any (p_people))
     group by l.employee_id
   ) s
@@ -334,7 +334,7 @@ begin
     if v.status = 'paid' then
       -- Whoever takes a payment back must be able to make one.
       perform app.require_finance(v.company_id, 'payroll.post');
-      update public.ledgra_pay_runs set status = p_status, payment_entry_id = null, bank_account_id = null, paid_at = null, paid_by = null
+      update public.ledgra_pay_runs set status = p_status, payment_entry_id = null, bank_account_id = null, paid_on = null, paid_at = null, paid_by = null
       where id = p_id;
       if v.payment_entry_id is not null then perform app.reverse_entry(v.payment_entry_id, null, p_details ->> 'reason'); end if;
     else
@@ -370,7 +370,7 @@ begin
     elsif coalesce(p_details ->> 'bank_account_id', '') = '' then
       raise exception 'Select the bank account to pay from' using errcode = '23514';
     end if;
-    update public.ledgra_pay_runs set status = p_status, paid_at = now(), paid_by = auth.uid(),
+    update public.ledgra_pay_runs set status = p_status, paid_on = coalesce((p_details ->> 'date')::date, v.payment_date), paid_at = now(), paid_by = auth.uid(),
       bank_account_id = (p_details ->> 'bank_account_id')::uuid,
       payment_entry_id = app.post_parts(v.company_id, v_entry || jsonb_build_object(
           'date', coalesce((p_details ->> 'date')::date, v.payment_date), 'description', 'Pay run ' || v.run_number || ' paid',

@@ -292,10 +292,10 @@ it('lets a draft follow what was agreed on top, but not what was typed, and pays
 
 it('knows what the year brought so far, and makes one form of it for whom HR took over', async () => {
   const eli = await c.add('ledgra_employees', { name: 'Eli' })
-  const paid = async (month: string, who: string, more = {}) => {
-    const { id } = await run('AE', month, { [who]: facts(1200) }, { exchange_rate: 1, ...more })
+  const paid = async (month: string, who: string, date = `${month}-28`) => {
+    const { id } = await run('AE', month, { [who]: facts(1200) }, { exchange_rate: 1 })
     await move(id, 'approved')
-    await move(id, 'paid', { bank_account_id: bank, exchange_rate: 1 })
+    await move(id, 'paid', { bank_account_id: bank, exchange_rate: 1, date })
   }
   await paid('2023-11', eli)
   await paid('2023-12', eli)
@@ -305,6 +305,9 @@ it('knows what the year brought so far, and makes one form of it for whom HR too
   )) as [{ id: string }]
   await c.sql('update ledgra_employees set crewden_id = $2 where id = $1', [eli, id])
   await paid('2023-10', `hr-${id}`)
+  // Planned for one year and paid in the next, or the other way round, it belongs where it was paid.
+  await paid('2022-12', eli, '2023-01-02')
+  await paid('2024-01', eli, '2023-12-29')
 
   const year = {
     p_company_id: c.companyId,
@@ -313,19 +316,19 @@ it('knows what the year brought so far, and makes one form of it for whom HR too
     p_to: '2023-12-31',
   }
   expect(await c.call('ledgra_pay_sums', year)).toMatchObject([
-    { employee_id: `hr-${id}`, payslips: 3, gross_pay: 3600 },
+    { employee_id: `hr-${id}`, payslips: 5, gross_pay: 6000 },
   ])
   const earlier = await c.call('ledgra_earlier_pays', { ...year, p_before: '2023-12-01' })
   const slip = { gross_pay: 1200, federal_tax: 0 }
-  expect(earlier).toMatchObject({ [eli]: slip, [`hr-${id}`]: slip })
+  expect(earlier).toMatchObject({ [eli]: { ...slip, gross_pay: 2400 }, [`hr-${id}`]: slip })
   const person = {
     ...{ id: `hr-${id}`, details_id: eli, national_id: null },
     ...{ hire_date: null, termination_date: null },
   }
   const december = { country: 'AE', pay_period_start: '2023-12-01' }
   const known = taxFactsOf(person.id, person, december, earlier as unknown as EarlierPays)
-  expect(known.earlier).toMatchObject({ gross_pay: 2400 })
-  expect(known.earlier!.share_of_year).toBeCloseTo(1 / 6)
+  expect(known.earlier).toMatchObject({ gross_pay: 3600 })
+  expect(known.earlier!.share_of_year).toBeCloseTo(1 / 4)
 })
 
 it('makes files for the bank and payslips of what was approved, never of what a window still shows', async () => {

@@ -304,7 +304,9 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           {country && payrollCountries[country].name}, {formats.day(run.pay_period_start)} –{' '}
           {formats.day(run.pay_period_end)}
         </span>
-        <span>Pay day {formats.day(run.payment_date)}</span>
+        <span>
+          {run.paid_on ? 'Paid on' : 'Pay day'} {formats.day(run.paid_on ?? run.payment_date)}
+        </span>
         {facts}
       </div>
       <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-2 rounded-lg border bg-card px-4 py-2.5">
