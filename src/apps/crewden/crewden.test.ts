@@ -287,6 +287,8 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
     account_name: 'Bank',
     account_id: c.accounts['1000'],
   })
+  const appoint = (sees_pay: boolean) =>
+    client.from('crewden_roles').update({ sees_pay }).eq('user_id', handler.id).throwOnError()
   const pay = async (employee_id: string, month: string, amount: number, who: TestUser) => {
     const line = {
       employee_id,
@@ -311,10 +313,14 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
     const process = ({ client }: TestUser) =>
       codeOf(client.rpc('crewden_process_pay_run', p_run_of))
     expect(await process(clerk)).toBe('42501')
+    if (who !== c.owner) expect(await process(c.owner)).toBe('42501')
     expect(await process(who)).toBeUndefined()
     expect(await process(who)).toBe('PT409')
   }
+  // The only one who may pay does so alone, until somebody is appointed who could.
+  await appoint(false)
   await pay(known, '03', 500, c.owner)
+  await appoint(true)
   // Whom an admin appointed to pay needs no place in the books, and can't take a payment back there.
   await pay(`hr-${ida}`, '06', 1800, handler)
   const { data: banks } = await handler.client.rpc('crewden_paying_accounts', {
