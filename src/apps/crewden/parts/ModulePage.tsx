@@ -38,7 +38,7 @@ interface ModulePageProps {
 
 /** One kind of record: what belongs here, the list, and all that can be done with it. */
 export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
-  const { workspaceId, directory, choices: people, byId, me } = useCrew()
+  const { workspaceId, directory, choices: people, byId, me, paidIn } = useCrew()
   const departmentList = useQuery(departments.list(workspaceId))
   const needsCourses = module.fields.some(({ from }) => from === 'courses')
   const courses = useQuery(coursesOf(needsCourses ? workspaceId : undefined))
@@ -51,6 +51,7 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
       people,
       departments: departmentList.data?.map(({ id, name }) => ({ value: id, label: name })) ?? none,
       courses: courses.data ?? none,
+      paidIn: (id) => paidIn(byId.get(id)),
     })
     const told = (row: ModuleEntry): Told => ({
       today: localToday(),
@@ -104,7 +105,7 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
           />
         )),
     }
-  }, [module, me, people, byId, departmentList.data, courses.data, writeDay, aboutId])
+  }, [module, me, people, byId, departmentList.data, courses.data, writeDay, aboutId, paidIn])
 
   return (
     <QueryView query={directory}>

@@ -19,6 +19,8 @@ export interface Choices {
   people: readonly FieldChoice[]
   departments: readonly FieldChoice[]
   courses: readonly FieldChoice[]
+  /** In which currency payroll pays somebody. */
+  paidIn?: (personId: string) => string
 }
 
 /** Who decides on records of a kind. */
@@ -112,6 +114,11 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
           !isDecider && { choices: choices.people.filter(({ value }) => own.has(value)) }),
         ...(isMe && (!isDecider || right === 'booked') && { initial: me.person_ids[0] }),
         ...(field.key === 'currency' && { initial: me.currency }),
+        // A pay run passes over what was agreed in another currency than its own.
+        ...(field.key === 'currency' &&
+          right === 'pay' &&
+          subject &&
+          choices.paidIn && { follows: { key: subject, as: choices.paidIn } }),
       }
     })
 
