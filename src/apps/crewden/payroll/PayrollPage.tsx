@@ -298,7 +298,7 @@ function Outdated({ run }: { run: PayrollRun }) {
   }
   return (
     <Notice tone="warning" title="This pay run is out of date">
-      <p>Salaries, last days, leave or what was agreed on top have changed since.</p>
+      <p>Salaries, last days, leave, taxes or what was agreed on top have changed since.</p>
       <CommandButton command={again} size="sm" className="mt-2" />
     </Notice>
   )
