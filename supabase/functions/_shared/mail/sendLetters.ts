@@ -49,7 +49,13 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
 
   async function tell(): Promise<void> {
     const events = news.splice(0)
-    if (events.length > 0) await ask(db.rpc('note_letters', { p_events: events }))
+    if (events.length === 0) return
+    try {
+      await ask(db.rpc('note_letters', { p_events: events }))
+    } catch (error) {
+      news.push(...events)
+      throw error
+    }
   }
 
   const write = async (mailing: Mailing, letter: Letter) =>
@@ -69,6 +75,9 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
     )
     isHeld ||= became.event === 'held'
     news.push({ id: letter.id, at: new Date().toISOString(), ...became })
+    // What one person wrote to another is noted at once: should this end now, nobody wonders whether it arrived. A
+    // newsletter's letters wait for the next round, and so does what can't be noted.
+    if (!mailing.can_leave) await tell().catch(() => {})
   }
 
   async function ask(result: PromiseLike<{ error: unknown }>): Promise<void> {
