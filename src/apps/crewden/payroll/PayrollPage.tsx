@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Banknote, ChevronDown, ChevronRight, RefreshCw, Wallet } from 'lucide-react'
 import { use, useState } from 'react'
 import { useNavigate } from 'react-router'
+import { queryClient } from '#core/data/queries.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -116,6 +117,16 @@ function RunCard({ run, mayPay, isOpen, onToggle, onPay }: RunCardProps) {
     formatCurrencyValue(Number(amount), run.currency ?? 'USD')
   const untaxed = Number(run.total_net) + Number(run.total_deductions) - Number(run.total_gross)
   const Chevron = isOpen ? ChevronDown : ChevronRight
+  const pay: Command = {
+    id: `crew-pay-run.pay.${run.id}`,
+    label: 'Process & Pay',
+    // To look through thousands of payslips takes a moment, in which the button is busy.
+    run: async () => {
+      if (run.status === 'draft')
+        await queryClient.prefetchQuery({ ...draftStateOf(run), staleTime: 0 })
+      onPay()
+    },
+  }
   return (
     <Card className="flex flex-col p-0">
       <button
@@ -158,9 +169,7 @@ function RunCard({ run, mayPay, isOpen, onToggle, onPay }: RunCardProps) {
               Net: <b className="tabular-nums">{money(run.total_net)}</b>
             </span>
             {mayPay && run.status !== 'completed' && (
-              <Button size="sm" className="ml-auto" onClick={onPay}>
-                Process & Pay
-              </Button>
+              <CommandButton command={pay} variant="default" size="sm" className="ml-auto" />
             )}
           </div>
           <Payslips run={run} />
