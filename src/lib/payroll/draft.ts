@@ -9,11 +9,12 @@ import type { PayFrequency } from './countries.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
 import type { LeaveDays } from './leave.ts'
 import { workOutLine } from './payLine.ts'
-import { type PayrollEmployee, peopleById } from './people.ts'
+import { isOfHr, type PayrollEmployee, peopleById } from './people.ts'
 import { adjustmentsDue, earnedIn, employedIn, periodAdjustments, periodPay } from './periodPay.ts'
 import type { PayrollTaxTable } from './taxTables.ts'
 
 type Tables = Database['public']['Tables']
+type Line = Tables['ledgra_pay_run_lines']['Row']
 
 /** A pay run that isn't approved yet, with all or some of its payslips. */
 export type PayDraft = Pick<
@@ -25,7 +26,7 @@ export type PayDraft = Pick<
   | 'pay_period_start'
   | 'pay_period_end'
   | 'payment_date'
-> & { lines: readonly Tables['ledgra_pay_run_lines']['Row'][] }
+> & { lines: readonly Line[] }
 
 /** What payslips follow from, as it is today. */
 export interface PayBasis {
@@ -63,15 +64,13 @@ function linesAgain(run: PayDraft, { employees, leave, tables, earlier }: PayBas
       .map((key): [EmployeeDeduction, number] => [key, line[key]])
     const pay = employee && periodPay(employee, leave, start, end)
     const paid = {
+      // A salary from HR shows to few; what was paid of it stands in the line.
       base_salary:
         byHand.has('base_salary') || !employee?.salary ? line.base_salary : pay!.base_salary,
       unpaid_days:
-        byHand.has('unpaid_days') || !employee || !pay
+        byHand.has('unpaid_days') || !employee
           ? line.unpaid_days
-          : // A salary from HR shows to few; what was paid of it stands in the line.
-            !employee.salary && employee.hourly_rate
-            ? 0
-            : pay.unpaid_days,
+          : unpaidDays(line, employee, pay!.unpaid_days),
     }
     // What was agreed shows to few, too.
     const due =
@@ -104,4 +103,13 @@ function linesAgain(run: PayDraft, { employees, leave, tables, earlier }: PayBas
       ),
     }
   })
+}
+
+/**
+ * A last day that lies ahead and a long time off show to few, as salaries do. Whoever doesn't see them must not pay those
+ * days after all.
+ */
+function unpaidDays(line: Line, employee: PayrollEmployee, known: number): number {
+  if (!employee.salary && employee.hourly_rate) return 0
+  return isOfHr(employee) && !employee.salaries ? Math.max(line.unpaid_days, known) : known
 }

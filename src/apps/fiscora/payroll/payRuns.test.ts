@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { connect } from '#core/data/client.ts'
 import type { PayrollCountryCode } from '#lib/payroll/countries.ts'
 import { payrollCountries } from '#lib/payroll/countries.ts'
+import { draftChanges } from '#lib/payroll/draft.ts'
 import { type EarlierPays, taxFactsOf } from '#lib/payroll/earlierPay.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { mergeEmployees, type PayrollEmployee } from '#lib/payroll/people.ts'
@@ -152,6 +153,11 @@ it('takes leave off again for whoever works a draft out without seeing salaries'
     const { data } = await c.owner.client.from('ledgra_pay_runs').select().eq('id', draft.id)
     return data![0]!.gross_total
   }
+  // Seven days are more than the leave that shows, such as those after a last day that few know of yet.
+  const seen = { ...draft, lines } as unknown as WholePayRun
+  const x = { id: 'hr-x', name: 'X', salary: null, hourly_rate: null } as PayrollEmployee
+  const basis = { employees: [x], leave: [], tables: [], earlier: {} }
+  expect(draftChanges(seen, basis)[0]).not.toHaveProperty('unpaid_days')
   expect([draft.gross_total, await again(14)]).toEqual([2100, 1400])
   // A window that still shows the lines from before replaces none.
   await expect(again(21)).rejects.toThrow('changed this pay run')
