@@ -185,3 +185,32 @@ it('finds one of thousands, and asks the database for a long list part by part',
   await user.click(screen.getByRole('button', { name: 'Add request' }))
   expect(records.add).toHaveBeenCalledExactlyOnceWith({ workspace_id: 'w1', place: 'p4711' })
 })
+
+it('names who has left in what was written about them, and offers them no more', async () => {
+  const people = [
+    { value: 'ann', label: 'Ann' },
+    { value: 'away', label: 'Ben', isPast: true },
+  ]
+  const about = defineRegister<Request>({
+    ...register,
+    fields: [
+      { key: 'title', label: 'Title' },
+      { key: 'kind', label: 'About', kind: 'choice', choices: people },
+      { key: 'place', label: 'By', kind: 'choice', choices: people, lost: 'Somebody who left' },
+    ],
+  })
+  render(
+    <TooltipProvider>
+      <RegisterView register={about} scopeId="w1" canEdit />
+    </TooltipProvider>,
+  )
+  const row = within(screen.getByRole('row', { name: /Conference/ }))
+  expect(row.getByText('Ben')).toBeTruthy()
+  expect(row.getByText('Somebody who left')).toBeTruthy()
+  const user = userEvent.setup()
+  await user.click(screen.getByRole('button', { name: 'Add request' }))
+  const dialog = within(await screen.findByRole('dialog'))
+  await user.click(dialog.getByRole('combobox', { name: /About/ }))
+  await screen.findByRole('option', { name: 'Ann' })
+  expect(screen.queryByRole('option', { name: 'Ben' })).toBeNull()
+})

@@ -122,8 +122,8 @@ end $$;
 -- Somebody's own payslips, from every company that paid them, the newest first.
 create or replace function public.crewden_my_payslips(p_workspace_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   with mine as (
-    select 'hr-' || id as id from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_people())
-    union select e.id::text from public.ledgra_employees e where e.crewden_id = any (app.my_people())
+    select 'hr-' || id as id from public.crewden_employees where workspace_id = p_workspace_id and id = any ((select app.my_paper_people())::uuid[])
+    union select e.id::text from public.ledgra_employees e where e.crewden_id = any ((select app.my_paper_people())::uuid[])
   )
   select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'period_start', r.pay_period_start, 'period_end', r.pay_period_end, 'paid_on', r.paid_on,
     'currency', r.currency, 'gross_pay', l.gross_pay, 'net_pay', l.net_pay, 'payslip_id', (
@@ -137,9 +137,11 @@ select app.offer('public.crewden_my_payslips(uuid)', 'authenticated');
 -- The paper itself, as a data address.
 create or replace function public.crewden_my_payslip(p_payslip_id uuid) returns text language sql stable security definer set search_path = '' as $$
   select p.pdf_data from public.ledgra_payslips p join public.ledgra_pay_runs r on r.id = p.pay_run_id
-  join public.ledgra_companies c on c.id = r.company_id and c.workspace_id = any (app.my_workplaces())
+  join public.ledgra_companies c on c.id = r.company_id
   where p.id = p_payslip_id and r.status = 'paid' and p.employee_id in (
-    select 'hr-' || id from unnest(app.my_people()) id union select e.id::text from public.ledgra_employees e where e.crewden_id = any (app.my_people()))
+    select 'hr-' || h.id from public.crewden_employees h where h.workspace_id = c.workspace_id and h.id = any ((select app.my_paper_people())::uuid[])
+    union select e.id::text from public.ledgra_employees e join public.crewden_employees h on h.id = e.crewden_id
+    where h.workspace_id = c.workspace_id and h.id = any ((select app.my_paper_people())::uuid[]))
 $$;
 select app.offer('public.crewden_my_payslip(uuid)', 'authenticated');
 

@@ -29,7 +29,7 @@ interface ModulePageProps {
 
 /** One kind of record: what belongs here, the list, and all that can be done with it. */
 export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
-  const { workspaceId, directory, choices: people, byId, me } = useCrew()
+  const { workspaceId, directory, choices, byId, me } = useCrew()
   const own = useModuleRegister(module)
   const writeDay = use(DayWriterContext)
   const [asked, setAsked] = useState<ModuleEntry>()
@@ -106,7 +106,7 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
             <AssignDialog
               module={module}
               row={assigned}
-              people={people}
+              people={choices}
               onClose={() => setAssigned(undefined)}
             />
           )}

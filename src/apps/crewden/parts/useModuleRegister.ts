@@ -11,7 +11,7 @@ const none: readonly FieldChoice[] = []
 
 /** A kind of record as this person sees it, with the people, departments and courses that its form offers. */
 export function useModuleRegister(module: Module): Register<ModuleEntry> {
-  const { workspaceId, choices: people, byId, me, paidIn } = useCrew()
+  const { workspaceId, named: people, byId, me, paidIn } = useCrew()
   const departmentList = useQuery(departments.list(workspaceId)).data
   const needsCourses = module.fields.some(({ from }) => from === 'courses')
   const courses = useQuery(coursesOf(needsCourses ? workspaceId : undefined)).data

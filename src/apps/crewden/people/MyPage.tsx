@@ -61,29 +61,39 @@ const wishes: [label: string, form: Module | string][] = [
 
 /** What somebody finds of themselves: payslips, letters, and what they asked for. */
 export default function MyPage() {
-  const { me, byId } = useCrew()
+  const { me, byId, directory } = useCrew()
   const { open } = useFrame()
   const id = me.person_ids[0] ?? ''
   const person = byId.get(id)
   const whole = useQuery(personOf(id)).data
   const [asked, setAsked] = useState<Module>()
-  const mayWish = wishes.filter(([, form]) => form !== 'expenses' || me.claims_expenses)
-  if (!person) return null
+  const mayWish = wishes.filter(
+    ([, form]) => !me.has_left && (form !== 'expenses' || me.claims_expenses),
+  )
+  if (!person) {
+    return (
+      <QueryView query={directory} failure="Your record could not be loaded.">
+        {() => null}
+      </QueryView>
+    )
+  }
   return (
     <>
       <PersonHead person={person} />
-      <div className="flex flex-wrap gap-2">
-        {mayWish.map(([label, form]) => (
-          <Button
-            key={label}
-            variant="outline"
-            size="sm"
-            onClick={() => (typeof form === 'string' ? open(form) : setAsked(form))}
-          >
-            {label}
-          </Button>
-        ))}
-      </div>
+      {mayWish.length > 0 && (
+        <div className="flex flex-wrap gap-2">
+          {mayWish.map(([label, form]) => (
+            <Button
+              key={label}
+              variant="outline"
+              size="sm"
+              onClick={() => (typeof form === 'string' ? open(form) : setAsked(form))}
+            >
+              {label}
+            </Button>
+          ))}
+        </div>
+      )}
       <Payslips />
       {whole && <PersonParticulars person={whole} />}
       {whole && <SalaryHistory person={whole} />}

@@ -112,6 +112,7 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
         ...(from && { choices: choices[from] }),
         ...(from === 'courses' &&
           choices.courses.length === 0 && { help: 'HR hasn’t added a course yet.' }),
+        ...(from === 'people' && { lost: 'Somebody who left' }),
         ...(isMe &&
           !isDecider && { choices: choices.people.filter(({ value }) => own.has(value)) }),
         ...(isMe && (!isDecider || /booked|notices/.test(right)) && { initial: me.person_ids[0] }),

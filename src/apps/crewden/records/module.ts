@@ -158,9 +158,11 @@ export const currency = <Key extends string>(key: Key): ModuleField<Key> =>
 
 /** "sick_leave" as people read it: "Sick leave". */
 export const wordsOf = (value: string): string =>
-  value === value.toUpperCase()
-    ? value
-    : capitalize(value.replaceAll('_', ' ')).replace(acronyms, (word) => word.toUpperCase())
+  /^\d+_\d+$/.test(value)
+    ? value.replace('_', ' to ')
+    : value === value.toUpperCase()
+      ? value
+      : capitalize(value.replaceAll('_', ' ')).replace(acronyms, (word) => word.toUpperCase())
 
 const acronyms = /\b(gps|hr|id|it|kpi|nda|nps|rfid|suv|url)\b/gi
 

@@ -33,6 +33,8 @@ export interface Directory {
   byId: Map<string, Person>
   /** Those who work here, to choose from. */
   choices: FieldChoice[]
+  /** Everyone whom a record may name, also those who have left. */
+  named: FieldChoice[]
 }
 
 export const nameOf = ({ first_name, last_name }: Pick<Person, 'first_name' | 'last_name'>) =>
@@ -51,16 +53,17 @@ export const directoryOf = (workspaceId: string | undefined) =>
       const people = (await callDatabase('crewden_directory', {
         p_workspace_id: workspaceId!,
       })) as unknown as Person[]
+      const named = people.map((person) => ({
+        value: person.id,
+        label: nameOf(person),
+        ...(person.job_title && { detail: person.job_title }),
+        ...(hasLeft(person) && { isPast: true }),
+      }))
       return {
         people,
         byId: new Map(people.map((person) => [person.id, person])),
-        choices: people
-          .filter((person) => !hasLeft(person))
-          .map((person) => ({
-            value: person.id,
-            label: nameOf(person),
-            ...(person.job_title && { detail: person.job_title }),
-          })),
+        choices: named.filter(({ isPast }) => !isPast),
+        named,
       }
     },
   })
@@ -71,6 +74,8 @@ export interface Me {
   person_ids: string[]
   /** Of these, the ones on which others decide. */
   judged: string[]
+  /** A guest who worked here once: payslips and papers are all that is left to read. */
+  has_left: boolean
   is_hr: boolean
   handles_cases: boolean
   sees_pay: boolean

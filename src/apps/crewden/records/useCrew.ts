@@ -4,10 +4,11 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { payCurrency } from '#lib/payroll/countries.ts'
 import { type Directory, directoryOf, type Me, meIn, type Person } from './people.ts'
 
-const nobody: Directory = { people: [], byId: new Map(), choices: [] }
+const nobody: Directory = { people: [], byId: new Map(), choices: [], named: [] }
 const noRights: Me = {
   person_ids: [],
   judged: [],
+  has_left: false,
   is_hr: false,
   handles_cases: false,
   sees_pay: false,

@@ -12,7 +12,7 @@ type Tables = Database['public']['Tables']
 export type Mailing = Tables['mailings']['Row'] & { is_proven: boolean }
 export type Letter = Pick<
   Tables['mail_letters']['Row'],
-  'id' | 'mailing_id' | 'email' | 'fields' | 'answers' | 'mark'
+  'id' | 'mailing_id' | 'email' | 'fields' | 'answers' | 'mark' | 'attempts'
 >
 
 export interface LetterPlaces {
@@ -47,7 +47,7 @@ type Pattern = Pick<
 /** One letter of a mailing, with its reader's own words and links. */
 export function writeLetter(
   mailing: Pattern,
-  letter: Omit<Letter, 'mailing_id'>,
+  letter: Omit<Letter, 'mailing_id' | 'attempts'>,
   places: LetterPlaces,
 ): SendMailOptions {
   const { links, returns, suite = '' } = places

@@ -10,9 +10,9 @@ create or replace function public.crewden_directory(p_workspace_id uuid) returns
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v_is_hr constant boolean := p_workspace_id = any (app.my_hr_workspaces());
+  v_is_here constant boolean := p_workspace_id = any (app.my_workplaces());
   v_taxed jsonb := '{}';
 begin
-  if p_workspace_id <> all (app.my_workplaces()) then return '[]'; end if;
   -- Whoever reads what people earn learns whose money it is.
   if p_workspace_id = any (app.my_pay_workspaces('payroll.view')) then
     select coalesce(jsonb_object_agg(crewden_id, jsonb_build_object('pay_country', country) order by created_at desc, id desc), '{}') into v_taxed
@@ -24,15 +24,16 @@ begin
       'job_title', job_title, 'department_id', department_id, 'manager_id', manager_id, 'avatar_url', avatar_url, 'employment_type', employment_type)
       || case when v_is_hr then jsonb_build_object('employment_status', employment_status, 'hire_date', hire_date,
         'termination_date', termination_date, 'leaves_as', leaves_as) else '{}' end || coalesce(v_taxed -> id::text, '{}') order by first_name, last_name, id), '[]')
-    from public.crewden_employees where workspace_id = p_workspace_id and (v_is_hr or employment_status <> all ('{terminated,resigned}')));
+    from public.crewden_employees where workspace_id = p_workspace_id
+      and case when v_is_here then v_is_hr or employment_status <> all ('{terminated,resigned}') else id = any ((select app.my_paper_people())::uuid[]) end);
 end $$;
 
 select app.offer('public.crewden_directory(uuid)', 'authenticated');
 
 create or replace function public.crewden_my_payslips(p_workspace_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   with mine as (
-    select 'hr-' || id as id from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_people())
-    union select e.id::text from public.ledgra_employees e where e.crewden_id = any (app.my_people())
+    select 'hr-' || id as id from public.crewden_employees where workspace_id = p_workspace_id and id = any ((select app.my_paper_people())::uuid[])
+    union select e.id::text from public.ledgra_employees e where e.crewden_id = any ((select app.my_paper_people())::uuid[])
   )
   select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'period_start', r.pay_period_start, 'period_end', r.pay_period_end, 'paid_on', r.paid_on,
     'currency', r.currency, 'gross_pay', l.gross_pay, 'net_pay', l.net_pay, 'payslip_id', (
