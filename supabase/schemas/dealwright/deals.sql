@@ -222,7 +222,7 @@ create or replace function app.dealwright_notify(
 ) returns void language sql security definer set search_path = '' as $$
   insert into public.dealwright_notifications (user_id, workspace_id, type, title, message, deal_id)
   select m.user_id, m.workspace_id, p_type, p_title, coalesce(p_message, ''), p_deal_id from public.workspace_members m
-  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and not exists (
+  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and m.role <> 'guest' and not exists (
     select from public.dealwright_notification_prefs p
     where p.user_id = m.user_id and p.workspace_id = m.workspace_id and p_type = any (p.muted))
 $$;
