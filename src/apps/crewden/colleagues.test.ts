@@ -342,6 +342,20 @@ it('opens HR to an employee who was invited to it, and nothing else of the works
   })
 })
 
+it('shows members their own record who were handed their invitation, where no mail proves an address', async () => {
+  const mia = await c.backend.user('mia')
+  await c.sql('update auth.users set email_confirmed_at = created_at where id = $1', [mia.id])
+  const person = { workspace_id, first_name: 'Mia', last_name: 'Lee', email: 'Mia@example.com' }
+  const added = await c.owner.client.from('crewden_employees').insert(person).select('id').single()
+  const here = { p_workspace_id: workspace_id }
+  const wanted = { ...here, p_email: mia.email, p_role: 'editor' }
+  const { data } = await c.owner.client.rpc('invite_to_workspace', wanted)
+  const p_token = (data as { token: string }).token
+  await mia.client.rpc('accept_workspace_invitation', { p_token }).throwOnError()
+  const me = await mia.client.rpc('crewden_me', here)
+  expect(me.data).toMatchObject({ person_ids: [added.data!.id], is_hr: false })
+})
+
 it('adds HR to what a guest has, and forgets it with their place in the workspace', async () => {
   const { backend, owner, companyId } = c
   const [amy, wes] = await Promise.all(['amy', 'wes'].map(backend.user))

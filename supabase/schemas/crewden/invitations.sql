@@ -33,9 +33,17 @@ begin
   return found;
 end $$;
 
--- Whoever takes up an invitation to HR had its link, and so is the person with its address.
+-- Whoever takes up an invitation had its link, and so is the person with its address. Where no mail has proven that, this ties
+-- members to their record, which they would not find otherwise.
 create or replace function app.tie_account() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_person uuid := new.employee_id;
 begin
-  if new.email = app.my_email() then perform app.tie_person(new.employee_id, new.email, auth.uid()); end if;
+  if new.email is distinct from app.my_email() then return null; end if;
+  if v_person is null and new.role <> 'guest' and not app.has_proven_address() then
+    select id into v_person from public.crewden_employees
+    where workspace_id = new.workspace_id and lower(trim(email)) = new.email and account_id is null
+      and employment_status <> all ('{terminated,resigned}') limit 1;
+  end if;
+  if v_person is not null then perform app.tie_person(v_person, new.email, auth.uid()); end if;
   return null;
 end $$;

@@ -155,7 +155,10 @@ export function EmployeeDialog({ employee, onClose }: EmployeeDialogProps) {
           </Field>
         </>
       )}
-      <Field label="Taxed in">
+      <Field
+        label="Taxed in"
+        help={ofHr && currency && `The salary from Crewden is paid in ${currency}.`}
+      >
         <Select
           required
           options={countries}
