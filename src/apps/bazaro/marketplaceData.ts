@@ -193,7 +193,7 @@ const inside: (Omit<MarketplaceItem, 'isBuiltIn'> & { app: string })[] = [
     description: 'Brings the movements of your accounts into the books.',
     type: 'integration',
     category: 'data',
-    appRoute: '/fiscora/banking',
+    appRoute: '/fiscora/bank-accounts/feeds',
   },
   {
     app: 'jotwell',

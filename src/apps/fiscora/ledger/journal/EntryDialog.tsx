@@ -104,7 +104,7 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
             <div>
               <dt>Exchange rate</dt>
               <dd>
-                {entry.exchange_rate} {entry.currency} for one {formats.currency}
+                {formats.figure(entry.exchange_rate)} {entry.currency} for one {formats.currency}
               </dd>
             </div>
           )}

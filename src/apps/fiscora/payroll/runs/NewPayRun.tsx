@@ -14,6 +14,7 @@ import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { addDays, type Day, localToday } from '#lib/day.ts'
 import { exactSum, typedNumber } from '#lib/number.ts'
 import {
+  findPayrollCountry,
   type PayFrequency,
   payFrequencies,
   payrollCountries,
@@ -59,7 +60,9 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
   const [rate, setRate] = useState('')
   const excluded = useRowSelection()
 
-  const country = chosenCountry ?? home ?? 'US'
+  // A company at home elsewhere pays where its people are taxed.
+  const abroad = home ? undefined : employees.map((each) => findPayrollCountry(each.country))
+  const country = chosenCountry ?? home ?? abroad?.find(Boolean) ?? 'US'
   const currency = payrollCountries[country].currency
   const last = runs.rows.find(
     (run) => run.country === country && run.pay_frequency === frequency,
