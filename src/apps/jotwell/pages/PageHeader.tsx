@@ -105,6 +105,8 @@ export function PageHeader({ page, meta, isEditable, onDone }: PageHeaderProps) 
               aria-label="Page title"
               placeholder="Untitled"
               onFocus={(event) => meta.title === 'Untitled' && event.target.select()}
+              // A click puts the cursor into the text after the focus has selected it.
+              onClick={(event) => meta.title === 'Untitled' && event.currentTarget.select()}
               onChange={(event) => meta.handleTitleChange(event.target.value.replace(/\n/g, ' '))}
               onKeyDown={follow}
               className={`${fieldClass} mt-2 block font-semibold text-3xl leading-tight tracking-tight`}

@@ -100,7 +100,7 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
               <dd>{entry.reference}</dd>
             </div>
           )}
-          {entry.currency && (
+          {entry.currency && entry.exchange_rate && (
             <div>
               <dt>Exchange rate</dt>
               <dd>

@@ -266,7 +266,8 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
     )
   }
   const facts = [
-    run.exchange_rate && `${formats.figure(run.exchange_rate)} ${currency} for one ${formats.currency}`,
+    run.exchange_rate &&
+      `${formats.figure(run.exchange_rate)} ${currency} for one ${formats.currency}`,
     run.bank && `Paid from ${run.bank.account_name}`,
     run.journal_entry_id && <PostedEntryLink key="entry" id={run.journal_entry_id} />,
     run.payment_entry_id && (
