@@ -17,7 +17,7 @@ export const writeDate = (moment: string | number | Date): string =>
 export const DayWriterContext = createContext(writeDay)
 
 /** "4 May", where the year is plain: along an axis. */
-export const writeShortDay = (day: Day): string => writeDay(day).slice(0, -5)
+export const writeAxisDay = (day: Day): string => writeDay(day).slice(0, -5)
 
 /** "4 May 2027, 2:05 PM", by the reader's own clock; `medium` has the seconds too. */
 export function writeMoment(

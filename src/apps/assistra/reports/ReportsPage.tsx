@@ -3,7 +3,7 @@ import { AlarmClock, ChartColumn, CheckCheck, Clock, Hourglass, Inbox } from 'lu
 import { useState } from 'react'
 import { Card } from '#core/ui/Card.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
-import { writeShortDay } from '#core/ui/dayText.ts'
+import { writeAxisDay } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -27,7 +27,7 @@ function everyDay({ days }: HelpdeskReport, length: number) {
   return Array.from({ length }, (_, i) => {
     const day = addDays(today, i - length + 1)
     return {
-      day: writeShortDay(day),
+      day: writeAxisDay(day),
       Tickets: counts.get(day) ?? 0,
     }
   })

@@ -3,7 +3,7 @@ import { Link } from 'react-router'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
-import { writeShortDay } from '#core/ui/dayText.ts'
+import { writeAxisDay } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { shadeOf } from '#core/ui/shades.ts'
@@ -96,7 +96,7 @@ export default function SatisfactionPage() {
               title="Average by week"
               kind="line"
               data={trendByWeek.map(({ week, avgRating: average }) => ({
-                week: writeShortDay(week),
+                week: writeAxisDay(week),
                 Rating: average,
               }))}
               xKey="week"
