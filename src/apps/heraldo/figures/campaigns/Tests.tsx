@@ -129,6 +129,7 @@ function TestCard({ test }: { test: TestRow }) {
   const top = Math.max(1, ...test.variants.map(({ opens, sends }) => percent(opens, sends)))
   const ends = test.ends_at && writeMoment(test.ends_at)
   const isRunning = test.status === 'running'
+  const chosen = test.variants.find(({ is_chosen }) => is_chosen)
   return (
     <Card className="flex flex-wrap items-center gap-x-6 gap-y-4">
       <div className="min-w-0 flex-1 basis-80">
@@ -140,6 +141,7 @@ function TestCard({ test }: { test: TestRow }) {
           {test.test_sample_percent}% of the readers, decided by{' '}
           {test.winner_criteria === 'click_rate' ? 'clicks' : 'opens'}
           {isRunning && (ends ? ` · the better one goes out on ${ends}` : ' · being sent')}
+          {chosen && ` · everybody else got ${chosen.variant_label}`}
         </p>
         <ul className="flex flex-col gap-2.5">
           {test.variants.map(({ id, variant_label, subject, sends, opens, clicks, is_winner }) => (
