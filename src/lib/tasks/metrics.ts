@@ -1,4 +1,5 @@
-import { addDays, type Day, dayOf } from '#lib/day.ts'
+import { addDays, type Day } from '#lib/day.ts'
+import { countByDay } from '#lib/zone.ts'
 import { share } from './share.ts'
 import { isOverdue, priorityRank, type WorkstepTask } from './task.ts'
 
@@ -15,24 +16,22 @@ const first = (
 
 const byDue = (a: WorkstepTask, b: WorkstepTask) => (a.due_date! < b.due_date! ? -1 : 1)
 
-/** What a project's dashboard shows of its tasks. */
-export function dashboardMetrics(tasks: readonly WorkstepTask[], today: Day) {
+/** What a project's dashboard shows of its tasks, by the days of its team's time zone. */
+export function dashboardMetrics(tasks: readonly WorkstepTask[], today: Day, zone: string) {
   const open = tasks.filter(({ is_completed }) => !is_completed)
   const overdue = open.filter((task) => isOverdue(task, today))
   const ahead = open.filter(({ due_date }) => due_date && due_date >= today)
   const done = tasks.filter(({ completed_at, is_completed }) => is_completed && completed_at)
   const completed = tasks.length - open.length
 
-  const completedOn = Map.groupBy(done, ({ completed_at }) => dayOf(new Date(completed_at!)))
-  const createdOn = Map.groupBy(tasks, ({ created_at }) => dayOf(new Date(created_at)))
-  const activityTrend = Array.from({ length: trendDays }, (_, i) => {
-    const date = addDays(today, i - trendDays + 1)
-    return {
-      date,
-      completed: completedOn.get(date)?.length ?? 0,
-      created: createdOn.get(date)?.length ?? 0,
-    }
-  })
+  const days = Array.from({ length: trendDays }, (_, i) => addDays(today, i - trendDays + 1))
+  const completedOn = countByDay(zone, days, done, ({ completed_at }) => completed_at!)
+  const createdOn = countByDay(zone, days, tasks, ({ created_at }) => created_at)
+  const activityTrend = days.map((date, i) => ({
+    date,
+    completed: completedOn[i]!,
+    created: createdOn[i]!,
+  }))
   let total = 0
   return {
     stats: {

@@ -454,11 +454,11 @@ begin
   return case when v_date <= coalesce((app.read_moment(p_rule ->> 'end_date') at time zone 'UTC')::date, 'infinity') then v_date end;
 end $$;
 
--- Today where the person is who changes tasks: late in an American evening, it is tomorrow already in UTC. Their device
--- says it, and isn't believed where it is days away.
-create or replace function app.workstep_today() returns date language sql stable set search_path = '' as $$
-  select case when abs(said.day - utc.day) <= 2 then said.day else utc.day end
-  from (select (now() at time zone 'UTC')::date as day) utc,
+-- Today where the person is who changes tasks: late in an American evening, it may be tomorrow already for their
+-- workspace. Their device says it, and isn't believed where it is days away. Where nobody is there, it is the workspace's.
+create or replace function app.workstep_today(p_workspace_id uuid) returns date language sql stable set search_path = '' as $$
+  select case when abs(said.day - shared.day) <= 2 then said.day else shared.day end
+  from (select (now() at time zone app.workspace_zone(p_workspace_id))::date as day) shared,
     (select (app.read_moment(nullif(current_setting('app.today', true), '')) at time zone 'UTC')::date as day) said
 $$;
 
@@ -466,7 +466,7 @@ $$;
 create or replace function app.workstep_repeat(p_task public.workstep_tasks, p_before public.workstep_tasks) returns boolean
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_today constant date := app.workstep_today();
+  v_today constant date := app.workstep_today(p_task.workspace_id);
   v_from constant date := coalesce(p_task.due_date, v_today);
   v_next constant date := app.workstep_next_date(p_task.recurrence_rule, v_from, v_today);
   v_rule jsonb := p_task.recurrence_rule;

@@ -16,9 +16,9 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
-import { localToday } from '#lib/day.ts'
 import { readList } from '#lib/read.ts'
 import { dashboardMetrics } from '#lib/tasks/metrics.ts'
+import { dayIn } from '#lib/zone.ts'
 import { shortDay } from '../parts/TaskBits.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
@@ -198,10 +198,10 @@ const widgets: readonly Widget[] = [
 
 /** A project at a glance. Each reader keeps the widgets that tell them something. */
 export default function WorkstepDashboardView() {
-  const { openTask } = useWorkstepApp()
+  const { openTask, zone } = useWorkstepApp()
   const { projectId, tasks } = useProject()
-  const today = localToday()
-  const metrics = useMemo(() => dashboardMetrics(tasks, today), [tasks, today])
+  const today = dayIn(zone)
+  const metrics = useMemo(() => dashboardMetrics(tasks, today, zone), [tasks, today, zone])
   const [removed, setRemoved] = useStoredValue('workstep-dashboard-removed', readList)
   const [isEditing, setEditing] = useState(false)
   const shown = widgets.filter(({ type }) => !removed.includes(type))

@@ -555,6 +555,44 @@ it('counts the week whole in which a report’s days begin', async () => {
   expect(weeks[0]).toEqual({ start: '2026-11-30', created: 4, completed: 3 })
 })
 
+it('begins weeks where the workspace is, also after clocks have changed', async () => {
+  const { id } = await begin('Far away')
+  const moments = [
+    '2027-03-08T04:59Z',
+    '2027-03-08T05:00Z',
+    '2027-03-15T03:59Z',
+    '2027-03-15T04:00Z',
+  ]
+  await sql(
+    `with quiet as materialized (select set_config('session_replication_role', 'replica', true))
+     insert into public.workstep_tasks (workspace_id, project_id, title, created_at)
+     select $1, $2, moment, moment::timestamptz from unnest($3::text[]) moment, quiet`,
+    [workspaceId, id, moments],
+  )
+  const setZone = (timezone: string) =>
+    ann.client.from('workspaces').update({ timezone }).eq('id', workspaceId)
+  await setZone('America/New_York')
+  const { data } = await ann.client.rpc('workstep_report', {
+    p_workspace_id: workspaceId,
+    p_project_id: id,
+    p_days: 21,
+    p_today: '2027-03-17',
+  })
+  await sql('select app.workstep_plan_day($1)', [workspaceId])
+  const [morning] = await sql(
+    `select (due_at at time zone 'America/New_York')::time::text as at from public.due_work
+     where kind = 'workstep-morning' and payload ->> 'workspace_id' = $1::text order by created_at desc limit 1`,
+    [workspaceId],
+  )
+  await setZone('UTC')
+  expect((data as { weeks: object[] }).weeks).toEqual([
+    { start: '2027-03-01', created: 1, completed: 0 },
+    { start: '2027-03-08', created: 2, completed: 0 },
+    { start: '2027-03-15', created: 1, completed: 0 },
+  ])
+  expect(morning).toEqual({ at: '05:00:00' })
+})
+
 it('finds tasks by parts of words, open ones first, in active projects of one’s own workspace', async () => {
   const over = await begin('Shipped')
   await addTask('Hoist the SAIL at 100%', { status: 'done' })

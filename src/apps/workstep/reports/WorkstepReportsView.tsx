@@ -29,6 +29,7 @@ import { readFilled, readObject } from '#lib/read.ts'
 import { share } from '#lib/tasks/share.ts'
 import { type ReportMember, writeStatusReport } from '#lib/tasks/statusReport.ts'
 import { priorities, statuses } from '#lib/tasks/task.ts'
+import { dayIn } from '#lib/zone.ts'
 import { projectOptions } from '../parts/projectOptions.tsx'
 import { shortDay } from '../parts/TaskBits.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
@@ -41,11 +42,11 @@ preloadCharts()
 
 /** How work goes on over a time, and what that means. */
 export default function WorkstepReportsView() {
-  const { workspaceId, projects } = useWorkstepApp()
+  const { workspaceId, zone, projects } = useWorkstepApp()
   const [projectId, setProjectId] = useState(everything)
   const [period, setPeriod] = useState<Period>('30d')
   const project = projects.find(({ id }) => id === projectId)
-  const query = useReport(workspaceId, project?.id, period)
+  const query = useReport(workspaceId, project?.id, period, dayIn(zone))
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center gap-2">

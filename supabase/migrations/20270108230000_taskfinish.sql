@@ -1,0 +1,208 @@
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+drop function app.workstep_today();
+
+create or replace function public.workstep_report(p_workspace_id uuid, p_project_id uuid, p_days int, p_today date) returns jsonb
+language sql stable set search_path = '' as $$
+  with span as materialized (
+    -- Each week from its Monday on, whenever clocks change, and where the last one ends.
+    select weeks, first, array(select (first + 7 * i)::timestamp at time zone zone from generate_series(0, weeks) i order by i) as borders,
+      (p_today - p_days + 1)::timestamp at time zone zone as since
+    from (select case when p_days is null then 12 else least(greatest(ceil(p_days / 7.0)::int, 1), 520) end as weeks) w
+    cross join lateral (select date_trunc('week', p_today::timestamp)::date - 7 * (weeks - 1) as first) f
+    cross join app.workspace_zone(p_workspace_id) zone
+  ), wanted as not materialized (
+    select id from public.workstep_projects where id = p_project_id or p_project_id is null and workspace_id = p_workspace_id and status = 'active'
+  ), counted as materialized (
+    -- One pass over the open tasks and one over the finished ones, each along an index that has all of this, so that no
+    -- task itself is read. The rest adds up what is left.
+    select status, priority, assignee_id, coalesce(due_date < p_today, false) as is_late,
+      width_bucket(created_at, borders) as made, null::int as finished, true as is_shown, count(*) as n, null::double precision as seconds
+    from public.workstep_tasks, span
+    where workspace_id = p_workspace_id and parent_task_id is null and not is_completed and deleted_at is null
+      and (project_id in (select id from wanted)) is true
+    group by 1, 2, 3, 4, 5
+    union all
+    select 'done', priority, assignee_id, false,
+      width_bucket(created_at, borders), width_bucket(completed_at, borders), p_days is null or completed_at >= since, count(*), sum(date_part('epoch', completed_at - created_at))
+    from public.workstep_tasks, span
+    where workspace_id = p_workspace_id and parent_task_id is null and is_completed and deleted_at is null
+      and completed_at >= case when p_days is null then '-infinity' else (select least(borders[1], since) from span) end
+      and (project_id in (select id from wanted)) is true
+    group by 2, 3, 5, 6, 7
+  ), shown as (select * from counted where is_shown)
+  select jsonb_build_object(
+    'total', coalesce(sum(n), 0), 'completed', coalesce(sum(n) filter (where status = 'done'), 0),
+    'in_progress', coalesce(sum(n) filter (where status = 'in_progress'), 0), 'overdue', coalesce(sum(n) filter (where is_late), 0),
+    'avg_days', coalesce(round((sum(seconds) filter (where status = 'done') / 86400 / sum(n) filter (where status = 'done'))::numeric, 1), 0),
+    'status', (select coalesce(jsonb_object_agg(status, n), '{}') from (select status, sum(n) as n from shown group by status) s),
+    'priority', (select coalesce(jsonb_object_agg(priority, n), '{}') from (select priority, sum(n) as n from shown group by priority) s),
+    'members', (select coalesce(jsonb_agg(m order by m.completed desc, m.in_progress desc, m.user_id), '[]') from (
+      select assignee_id as user_id, coalesce(sum(n) filter (where status = 'done'), 0) as completed,
+        coalesce(sum(n) filter (where status <> 'done' and not is_late), 0) as in_progress, coalesce(sum(n) filter (where is_late), 0) as overdue
+      from shown where assignee_id is not null group by assignee_id) m),
+    'weeks', (select jsonb_agg(jsonb_build_object('start', first + 7 * (i - 1),
+        'created', (select coalesce(sum(n), 0) from counted where made = i), 'completed', (select coalesce(sum(n), 0) from counted where finished = i)) order by i)
+      from span, generate_series(1, weeks) i))
+  from shown
+$$;
+
+select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticated');
+
+create or replace function app.workstep_plan_day(p_workspace_id uuid) returns void language sql set search_path = '' as $$
+  select public.schedule_work('workstep-morning', jsonb_build_object('workspace_id', id), at, id || ' ' || extract(epoch from at)::bigint)
+  from public.workspaces cross join app.workspace_zone(id) zone
+  cross join lateral (select (date_trunc('day', now() at time zone zone) + interval '1 day 5 hours') at time zone zone as at) morning
+  where id = p_workspace_id
+$$;
+
+create or replace function public.workstep_morning(p_workspace_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_today constant date := app.workstep_today(p_workspace_id);
+begin
+  if not exists (select from public.workspaces where id = p_workspace_id) then return; end if;
+  perform app.workstep_end_timer(r.user_id, r.workspace_id)
+  from public.workstep_timers r join public.workstep_tasks t on t.id = r.task_id
+  where t.workspace_id = p_workspace_id and t.deleted_at < now() - interval '1 day';
+  delete from public.workstep_tasks where workspace_id = p_workspace_id and deleted_at < now() - interval '1 day';
+  delete from public.workstep_notifications where workspace_id = p_workspace_id and created_at < now() - interval '90 days';
+
+  perform app.workstep_notify(assignee_id, p_workspace_id, 'due',
+    case when today = 0 then format('%s overdue', case late when 1 then '1 task is' else late || ' tasks are' end)
+      else format('%s due today', case today when 1 then '1 task is' else today || ' tasks are' end) end,
+    left(titles, 300), null, null, case when today + late = 1 then only_id end)
+  from (
+    select t.assignee_id, count(*) filter (where t.due_date = v_today) as today, count(*) filter (where t.due_date < v_today) as late,
+      string_agg(t.title, ', ' order by t.due_date desc, t.id) as titles, (array_agg(t.id))[1] as only_id
+    from public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id and p.status = 'active'
+    where t.workspace_id = p_workspace_id and not t.is_completed and t.deleted_at is null and t.due_date <= v_today and t.assignee_id is not null
+    group by t.assignee_id
+  ) due;
+
+  perform app.workstep_start_rule(a, t)
+  from public.workstep_automations a join public.workstep_projects p on p.id = a.project_id and p.status = 'active'
+  join public.workstep_tasks t on t.project_id = a.project_id and not t.is_completed and t.deleted_at is null
+    and t.due_date = v_today + coalesce(app.workstep_days(a.trigger_config ->> 'days_before'), 1)
+  where a.workspace_id = p_workspace_id and a.trigger_type = 'due_date_approaching' and a.is_active;
+end $$;
+
+select app.offer('public.workstep_morning(uuid)', 'service_role');
+
+create or replace function public.workstep_settle_rule(p_run_id uuid, p_stood_at text, p_acts boolean, p_move jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_run public.workstep_automation_logs;
+  v_rule public.workstep_automations;
+  v_task public.workstep_tasks;
+  v_config jsonb;
+  v_error text := p_move ->> 'error';
+begin
+  select * into v_run from public.workstep_automation_logs where id = p_run_id and status = 'active' and coalesce(step, '') = p_stood_at for update;
+  if v_run.id is null then return; end if;
+  select * into v_rule from public.workstep_automations where id = v_run.automation_id;
+  v_config := v_rule.action_config;
+  select * into v_task from public.workstep_tasks where id = v_run.task_id and deleted_at is null;
+  perform set_config('app.round', v_run.round::text, true);
+  -- A rule may be called like a colleague.
+  perform set_config('app.actor', format('Rule “%s”', v_rule.name), true);
+  if p_acts then
+    begin
+      if v_task.id is null then raise exception 'The task is no longer there.'; end if;
+      case v_rule.action_type
+        when 'set_status' then
+          update public.workstep_tasks set status = coalesce(v_config ->> 'status', status) where id = v_task.id;
+        when 'set_priority' then
+          update public.workstep_tasks set priority = coalesce(v_config ->> 'priority', priority) where id = v_task.id;
+        when 'set_assignee' then
+          if nullif(v_config ->> 'assignee_id', '') is null then raise exception 'The rule doesn’t say who gets the task.'; end if;
+          update public.workstep_tasks set assignee_id = (v_config ->> 'assignee_id')::uuid where id = v_task.id;
+        when 'move_to_section' then
+          if not exists (select from public.workstep_sections where id::text = v_config ->> 'section_id' and project_id = v_task.project_id) then
+            raise exception 'The rule’s section is no longer there.';
+          end if;
+          update public.workstep_tasks set section_id = (v_config ->> 'section_id')::uuid, position = coalesce((
+            select max(position) + 1000 from public.workstep_tasks
+            where coalesce(parent_task_id, section_id, project_id)::text = v_config ->> 'section_id'), 1000)
+          where id = v_task.id and section_id::text is distinct from v_config ->> 'section_id';
+        when 'add_label' then
+          insert into public.workstep_task_labels (task_id, label_id, workspace_id)
+          select v_task.id, id, workspace_id from public.workstep_labels where id::text = v_config ->> 'label_id' and workspace_id = v_task.workspace_id
+          on conflict do nothing;
+        when 'add_comment' then
+          insert into public.workstep_comments (workspace_id, task_id, user_id, rule_name, content)
+          values (v_task.workspace_id, v_task.id, null, v_rule.name, v_config ->> 'content');
+        when 'mark_complete' then
+          if v_config ->> 'target' = 'parent' then
+            update public.workstep_tasks t set status = 'done' where id = v_task.parent_task_id and not is_completed and not exists (
+              select from public.workstep_tasks s where s.parent_task_id = t.id and not s.is_completed and s.deleted_at is null);
+          else
+            update public.workstep_tasks set status = 'done' where id = v_task.id and not is_completed;
+          end if;
+        when 'set_due_date' then
+          update public.workstep_tasks set due_date = app.workstep_today(workspace_id) + coalesce(app.workstep_days(v_config ->> 'days'), 0)
+          where id = v_task.id;
+      end case;
+    exception when others then
+      v_error := sqlerrm;
+    end;
+  end if;
+  perform set_config('app.round', '', true);
+  perform set_config('app.actor', '', true);
+
+  update public.workstep_automation_logs set
+    step = p_move ->> 'next', message = v_error, executed_at = now(), due_at = coalesce((p_move ->> 'due_at')::timestamptz, now()),
+    status = case when v_error is not null then 'failed' when p_move ->> 'next' is null then 'completed' else status end
+  where id = p_run_id;
+  if v_error is not null and not exists (
+    select from public.workstep_notifications where user_id = v_rule.created_by and type = 'failed' and not is_read and title = format('“%s” failed', v_rule.name))
+  then
+    perform app.workstep_notify(v_rule.created_by, v_rule.workspace_id, 'failed', format('“%s” failed', v_rule.name), v_error, v_rule.project_id, null, v_task.id);
+  end if;
+end $$;
+
+select app.offer('public.workstep_settle_rule(uuid,text,boolean,jsonb)', 'service_role');
+
+create or replace function app.workstep_today(p_workspace_id uuid) returns date language sql stable set search_path = '' as $$
+  select case when abs(said.day - shared.day) <= 2 then said.day else shared.day end
+  from (select (now() at time zone app.workspace_zone(p_workspace_id))::date as day) shared,
+    (select (app.read_moment(nullif(current_setting('app.today', true), '')) at time zone 'UTC')::date as day) said
+$$;
+
+create or replace function app.workstep_repeat(p_task public.workstep_tasks, p_before public.workstep_tasks) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_today constant date := app.workstep_today(p_task.workspace_id);
+  v_from constant date := coalesce(p_task.due_date, v_today);
+  v_next constant date := app.workstep_next_date(p_task.recurrence_rule, v_from, v_today);
+  v_rule jsonb := p_task.recurrence_rule;
+  -- Dragged to "Done", it goes on where it came from.
+  v_section uuid := p_before.section_id;
+  v_id uuid;
+begin
+  if v_next is null or v_next > '2999-12-31' then return false; end if;
+  -- From the 31st on, a short month would shorten all that follow.
+  if v_rule ->> 'frequency' in ('monthly', 'quarterly', 'yearly') and extract(day from v_from) > 28 and not v_rule ? 'day_of_month' then
+    v_rule := v_rule || jsonb_build_object('day_of_month', extract(day from v_from)::int);
+  end if;
+  if exists (select from public.workstep_sections where id = v_section and status = 'done') then
+    select id into v_section from public.workstep_sections
+    where project_id = p_task.project_id and status is distinct from 'done' order by position, id limit 1;
+  end if;
+  insert into public.workstep_tasks (workspace_id, project_id, section_id, parent_task_id, title, description, priority, due_date, start_date,
+    assignee_id, estimated_hours, position, is_recurring, recurrence_rule, field_values, label_ids, created_by)
+  values (p_task.workspace_id, p_task.project_id, v_section, p_task.parent_task_id, p_task.title, p_task.description, p_task.priority, v_next,
+    v_next - (v_from - p_task.start_date), p_task.assignee_id, p_task.estimated_hours,
+    coalesce((select max(position) from public.workstep_tasks
+      where coalesce(parent_task_id, section_id, project_id) = coalesce(p_task.parent_task_id, v_section, p_task.project_id)), 0) + 1000,
+    true, v_rule, p_task.field_values, p_task.label_ids, p_before.created_by)
+  returning id into v_id;
+  insert into public.workstep_tasks (workspace_id, project_id, section_id, parent_task_id, title, description, priority,
+    assignee_id, estimated_hours, position, field_values, label_ids, created_by)
+  select workspace_id, project_id, v_section, v_id, title, description, priority, assignee_id, estimated_hours, position, field_values, label_ids, created_by
+  from public.workstep_tasks where parent_task_id = p_task.id and deleted_at is null;
+  insert into public.workstep_task_watchers (workspace_id, task_id, user_id)
+  select workspace_id, v_id, user_id from public.workstep_task_watchers where task_id = p_task.id;
+  return true;
+end $$;
+set check_function_bodies = on;
+-- End of the functions.
