@@ -162,6 +162,127 @@ end $$;
 
 select app.offer('public.workstep_settle_rule(uuid,text,boolean,jsonb)', 'service_role');
 
+create or replace function app.workstep_follow_new_task() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if new.label_ids <> '{}' then
+    insert into public.workstep_task_labels (task_id, label_id, workspace_id)
+    select new.id, id, new.workspace_id from public.workstep_labels where id = any (new.label_ids) and workspace_id = new.workspace_id
+    on conflict do nothing;
+  end if;
+  if app.workstep_is_quiet() then return null; end if;
+  if new.parent_task_id is null then
+    perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_created', null, null, new.title, new.title);
+  end if;
+  perform app.workstep_tell(new, 'task.created');
+  perform app.workstep_start_rules(new, 'task_created');
+  return null;
+end $$;
+
+create or replace function app.workstep_follow_task() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_old constant jsonb := to_jsonb(old);
+  v_new constant jsonb := to_jsonb(new);
+  v_changed text[];
+  v_field text;
+  v_is_done constant boolean := new.is_completed and not old.is_completed;
+  -- Whether somebody goes on writing in the description, which is saved at each pause.
+  v_goes_on boolean;
+begin
+  if (new.deleted_at is null) <> (old.deleted_at is null) then
+    update public.workstep_tasks set deleted_at = new.deleted_at
+    where parent_task_id = new.id and deleted_at is not distinct from old.deleted_at;
+    if new.deleted_at is not null and new.parent_task_id is null then
+      perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_deleted', null, null, new.title, new.title);
+    end if;
+    if new.deleted_at is not null then perform app.workstep_tell(new, 'task.deleted'); end if;
+    return null;
+  end if;
+
+  v_changed := array(
+    select f from unnest('{title,status,priority,assignee_id,section_id,due_date,start_date,estimated_hours,is_completed,description}'::text[]) f
+    where v_old -> f is distinct from v_new -> f);
+  if v_changed = '{}' then return null; end if;
+  v_goes_on := 'description' = any (v_changed) and exists (
+    select from public.workstep_task_history where task_id = new.id and field = 'description'
+      and changed_by = auth.uid() and changed_at > now() - interval '10 minutes');
+  insert into public.workstep_task_history (workspace_id, task_id, field, old_value, new_value, changed_by)
+  select new.workspace_id, new.id, f, left(v_old ->> f, 500), left(v_new ->> f, 500), auth.uid() from unnest(v_changed) f
+  where f <> 'description' or not v_goes_on;
+  if app.workstep_is_quiet() then return null; end if;
+
+  foreach v_field in array v_changed loop
+    continue when v_field = 'is_completed' or v_field = 'status' and v_is_done or v_field = 'description' and v_goes_on;
+    perform app.workstep_log(new.workspace_id, new.project_id, new.id,
+      case v_field when 'status' then 'status_changed' when 'priority' then 'priority_changed' when 'assignee_id' then 'assignee_changed' else 'task_updated' end,
+      case v_field when 'assignee_id' then 'assignee' else v_field end,
+      case v_field when 'assignee_id' then coalesce(app.workstep_name_of(old.assignee_id), 'Unassigned') when 'description' then null
+        when 'section_id' then (select name from public.workstep_sections where id = old.section_id) else v_old ->> v_field end,
+      case v_field when 'assignee_id' then coalesce(app.workstep_name_of(new.assignee_id), 'Unassigned') when 'description' then null
+        when 'section_id' then (select name from public.workstep_sections where id = new.section_id) else v_new ->> v_field end, new.title);
+  end loop;
+  if v_is_done then
+    perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_completed', null, null, new.title, new.title);
+  end if;
+
+  perform app.workstep_tell(new, 'task.updated', jsonb_build_object('changed', to_jsonb(v_changed)));
+  if v_is_done then perform app.workstep_tell(new, 'task.completed'); end if;
+  if new.status <> old.status then
+    perform app.workstep_tell(new, 'status.changed', jsonb_build_object('from', old.status));
+    perform app.workstep_start_rules(new, 'status_changed', old.status, new.status);
+  end if;
+  if v_is_done then perform app.workstep_start_rules(new, 'task_completed'); end if;
+  if new.priority <> old.priority then perform app.workstep_start_rules(new, 'priority_changed', old.priority, new.priority); end if;
+  if new.assignee_id is distinct from old.assignee_id then
+    perform app.workstep_start_rules(new, 'assignee_changed', old.assignee_id::text, new.assignee_id::text);
+  end if;
+  if new.section_id is distinct from old.section_id and new.section_id is not null then
+    perform app.workstep_start_rules(new, 'task_moved_to_section', old.section_id::text, new.section_id::text);
+  end if;
+  return null;
+end $$;
+
+create or replace function app.workstep_notify_of(
+  p_user_id uuid, p_workspace_id uuid, p_project_id uuid, p_type text, p_one text, p_many text, p_ids uuid[], p_titles text[]
+) returns void language sql security definer set search_path = '' as $$
+  select app.workstep_notify(p_user_id, p_workspace_id, p_type, case n when 1 then p_one else n || ' ' || p_many end,
+    left(array_to_string(p_titles, ', '), 1000), p_project_id, auth.uid(), case n when 1 then p_ids[1] end)
+  from cardinality(p_ids) n
+$$;
+
+create or replace function app.workstep_tell_people() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if app.workstep_is_quiet() then return null; end if;
+  if tg_op = 'INSERT' then
+    perform app.workstep_notify_of(assignee_id, workspace_id, project_id, 'assigned', 'A task is yours now', 'tasks are yours now',
+      array_agg(id order by position, id), array_agg(title order by position, id))
+    from changed where assignee_id is not null group by assignee_id, workspace_id, project_id;
+    return null;
+  end if;
+  -- Never joined with what was there before: a plan that was made for one task would take long for a thousand.
+  perform app.workstep_notify_of(assignee_id, workspace_id, project_id, 'assigned', 'A task is yours now', 'tasks are yours now',
+    array_agg(id order by position, id), array_agg(title order by position, id))
+  from changed
+  where deleted_at is null and assignee_id is not null
+    and (id, assignee_id) not in (select id, assignee_id from former where assignee_id is not null)
+  group by assignee_id, workspace_id, project_id;
+  perform app.workstep_notify_of(w.user_id, c.workspace_id, project_id, 'watched', 'A task that you watch ' || one, 'tasks that you watch ' || many,
+    array_agg(c.id order by position, c.id), array_agg(title order by position, c.id))
+  from (
+    select *, status = 'done' as is_done, (id, status) not in (select id, status from former) as is_moved from changed
+    where deleted_at is null and id in (select id from former where deleted_at is null)
+      and (id, status, coalesce(due_date, 'infinity')) not in (select id, status, coalesce(due_date, 'infinity') from former)
+  ) c
+  join public.workstep_task_watchers w on w.task_id = c.id
+  cross join lateral (
+    select case when not is_moved then 'has another due date' when is_done then 'is done' else 'moved on' end as one,
+      case when not is_moved then 'have another due date' when is_done then 'are done' else 'moved on' end as many) said
+  group by w.user_id, c.workspace_id, project_id, one, many;
+  return null;
+end $$;
+
 create or replace function app.workstep_today(p_workspace_id uuid) returns date language sql stable set search_path = '' as $$
   select case when abs(said.day - shared.day) <= 2 then said.day else shared.day end
   from (select (now() at time zone app.workspace_zone(p_workspace_id))::date as day) shared,
@@ -206,3 +327,8 @@ begin
 end $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+create trigger tell_of_new after insert on public.workstep_tasks referencing new table as changed
+  for each statement execute function app.workstep_tell_people();
+create trigger tell_of_changed after update on public.workstep_tasks referencing old table as former new table as changed
+  for each statement execute function app.workstep_tell_people();

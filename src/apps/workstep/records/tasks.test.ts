@@ -360,6 +360,33 @@ it('tells those who are named in a comment, and nobody whose name only begins li
   expect(told).toEqual([true, false, true])
 })
 
+it('tells people once of everything that a change means for them', async () => {
+  const all = await Promise.all(['One', 'Two', 'Three'].map((title) => addTask(title)))
+  const ids = all.map(({ id }) => id)
+  const { id: apart } = await addTask('Apart')
+  await ann.client
+    .from('workstep_task_watchers')
+    .insert(ids.map((task_id) => ({ task_id, user_id: ann.id })) as never)
+  const give = (to: string[], fields: object) =>
+    commit(Object.fromEntries(to.map((id) => [id, fields])))
+  await give(ids, { assignee_id: vic.id })
+  // They are his already.
+  await give([...ids, apart], { assignee_id: vic.id, status: 'done', is_completed: true })
+  const told = async ({ client }: TestUser, type: string) =>
+    (
+      await client
+        .from('workstep_notifications')
+        .select('title, message, task_id')
+        .match({ type, project_id: project.id })
+        .order('title')
+    ).data
+  expect(await told(vic, 'assigned')).toEqual([
+    { title: '3 tasks are yours now', message: expect.stringContaining('Two'), task_id: null },
+    { title: 'A task is yours now', message: 'Apart', task_id: apart },
+  ])
+  expect(await told(ann, 'watched')).toMatchObject([{ title: '3 tasks that you watch are done' }])
+})
+
 it('gives tasks to nobody who can’t see them, and tells them nothing', async () => {
   const gil = await backend.user('gil')
   const members = backend.service.from('workspace_members')
