@@ -391,10 +391,6 @@ declare
   v record;
 begin
   if v_outcome is not null then return v_outcome; end if;
-  -- Or whoever was removed would be told that a colleague deleted what they wrote in.
-  if not exists (select from public.workstep_projects where id = p_project_id) then
-    raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
-  end if;
   if p_change #> '{along,is_import}' = 'true' and v_changed = '{}' then perform set_config('app.is_quiet', 'on', true); end if;
   perform set_config('app.today', coalesce(p_change #>> '{along,today}', ''), true);
   -- In one order for everyone, or two people would wait for each other.
