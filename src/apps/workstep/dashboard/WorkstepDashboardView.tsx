@@ -19,6 +19,7 @@ import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { readList } from '#lib/read.ts'
 import { dashboardMetrics } from '#lib/tasks/metrics.ts'
 import { dayIn } from '#lib/zone.ts'
+import { Later } from '../parts/Later.tsx'
 import { shortDay } from '../parts/TaskBits.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
@@ -119,16 +120,18 @@ const widgets: readonly Widget[] = [
       <>
         <h3 className="mb-2 font-medium">Last 14 days</h3>
         <div className="flex h-52 flex-col">
-          <Chart
-            title="Last 14 days"
-            kind="area"
-            data={days(activityTrend)}
-            xKey="date"
-            series={[
-              { key: 'completed', label: 'Completed', color: 'var(--success)' },
-              { key: 'created', label: 'Created', color: 'var(--primary)' },
-            ]}
-          />
+          <Later>
+            <Chart
+              title="Last 14 days"
+              kind="area"
+              data={days(activityTrend)}
+              xKey="date"
+              series={[
+                { key: 'completed', label: 'Completed', color: 'var(--success)' },
+                { key: 'created', label: 'Created', color: 'var(--primary)' },
+              ]}
+            />
+          </Later>
         </div>
       </>
     ),
@@ -182,14 +185,16 @@ const widgets: readonly Widget[] = [
       <>
         <h3 className="mb-2 font-medium">Completed in all, over 14 days</h3>
         <div className="flex h-44 flex-col">
-          <Chart
-            title="Completed in all"
-            kind="line"
-            data={days(cumulativeTrend)}
-            xKey="date"
-            series={[{ key: 'total', label: 'Completed' }]}
-            hideLegend
-          />
+          <Later>
+            <Chart
+              title="Completed in all"
+              kind="line"
+              data={days(cumulativeTrend)}
+              xKey="date"
+              series={[{ key: 'total', label: 'Completed' }]}
+              hideLegend
+            />
+          </Later>
         </div>
       </>
     ),

@@ -30,6 +30,7 @@ import { share } from '#lib/tasks/share.ts'
 import { type ReportMember, writeStatusReport } from '#lib/tasks/statusReport.ts'
 import { priorities, statuses } from '#lib/tasks/task.ts'
 import { dayIn } from '#lib/zone.ts'
+import { Later } from '../parts/Later.tsx'
 import { projectOptions } from '../parts/projectOptions.tsx'
 import { shortDay } from '../parts/TaskBits.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
@@ -148,16 +149,18 @@ function Report({ report, period, projectName }: ReportProps) {
       </div>
       <Section title="Made and finished by week">
         <div className="flex h-60 flex-col rounded-lg border bg-card p-3">
-          <Chart
-            title="Made and finished by week"
-            kind="bar"
-            data={weeks.map((week) => ({ ...week, start: shortDay(week.start) }))}
-            xKey="start"
-            series={[
-              { key: 'created', label: 'Created', color: 'var(--muted-foreground)' },
-              { key: 'completed', label: 'Completed', color: 'var(--success)' },
-            ]}
-          />
+          <Later>
+            <Chart
+              title="Made and finished by week"
+              kind="bar"
+              data={weeks.map((week) => ({ ...week, start: shortDay(week.start) }))}
+              xKey="start"
+              series={[
+                { key: 'created', label: 'Created', color: 'var(--muted-foreground)' },
+                { key: 'completed', label: 'Completed', color: 'var(--success)' },
+              ]}
+            />
+          </Later>
         </div>
       </Section>
       <div className="flex gap-4 max-md:flex-col">
