@@ -147,7 +147,9 @@ export default function AssistraContent() {
         tree={<ViewTree />}
         top={hasQuestion && <KeptNotices list={list} field="ticket" />}
         notices={notices}
-        buttons={canEdit && <CommandButton command={newTicket} variant="default" size="sm" />}
+        buttons={
+          canEdit && <CommandButton command={newTicket} variant="default" size="sm" iconOnPhone />
+        }
       />
       {isAdding && <NewTicketDialog onCreated={openTicket} onClose={() => setAdding(false)} />}
     </ListContext>

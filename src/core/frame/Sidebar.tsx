@@ -27,7 +27,8 @@ export function Sidebar({ top, foot, isCollapsed, children }: SidebarProps) {
       {top && <div className="p-2">{top}</div>}
       <nav aria-label="Sections" data-tour="sections" className="flex min-h-0 flex-1 flex-col">
         <ScrollArea className="flex-1">
-          <div className={cn('px-2 pb-2', !top && 'pt-2')}>{children}</div>
+          {/* A long name must not widen what can be scrolled. */}
+          <div className={cn('w-0 min-w-full px-2 pb-2', !top && 'pt-2')}>{children}</div>
         </ScrollArea>
       </nav>
       {foot && (

@@ -27,7 +27,7 @@ export function SubTabBar({
     <Tabs.Root value={activeSlug ?? null} className="min-w-0 max-w-full">
       <Tabs.List
         aria-label="Section"
-        className="flex h-8 w-fit max-w-full items-center gap-0.5 overflow-x-auto rounded-md bg-accent p-0.5 [scrollbar-width:none]"
+        className="flex h-8 w-fit max-w-full items-center gap-0.5 fade-sides overflow-x-auto rounded-md bg-accent p-0.5 [scrollbar-width:none]"
       >
         {subTabs.map(({ slug, label }) => (
           <Tabs.Tab

@@ -68,6 +68,7 @@ export function IconDisplay({
         '@container grid place-items-center overflow-clip',
         shape,
         isGrey && 'grayscale',
+        shape,
       )}
     >
       <span className="whitespace-nowrap text-[85cqw] leading-none">{icon}</span>

@@ -42,7 +42,9 @@ export function OutsideForm({
         <h1 className="mt-5 text-balance text-center font-semibold text-2xl tracking-tight">
           {title}
         </h1>
-        <p className="mt-2 text-pretty text-center text-lg text-muted-foreground">{intro}</p>
+        <p className="wrap-anywhere mt-2 text-pretty text-center text-lg text-muted-foreground">
+          {intro}
+        </p>
         {error && (
           <Notice tone="destructive" className="mt-5 w-full text-base">
             {error}

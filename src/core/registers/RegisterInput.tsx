@@ -42,8 +42,9 @@ export function RegisterInput<Row>({ field, values, onChange }: RegisterInputPro
 }
 
 function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
-  const { kind, required, choices = [], currency = '', allowNegative, isPlain, input } = field
+  const { kind, required, currency = '', allowNegative, isPlain, input } = field
   const value = String(values[field.key] ?? '')
+  const choices = field.choices?.filter((one) => !one.isPast || one.value === value) ?? []
   if (input) return input({ value, onChange, values })
   switch (kind) {
     case 'long':
@@ -117,9 +118,11 @@ function LongChoice<Row>({
   onChange: (value: string) => void
 }) {
   const options = useMemo(() => {
-    const all = choices.map(({ value, label, detail }) => ({ value, text: label, detail }))
+    const all = choices
+      .filter((one) => !one.isPast || one.value === value)
+      .map(({ value, label, detail }) => ({ value, text: label, detail }))
     return required ? all : [{ value: '', text: 'None', detail: undefined }, ...all]
-  }, [choices, required])
+  }, [choices, required, value])
   return (
     <Combobox
       required={required}

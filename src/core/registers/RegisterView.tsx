@@ -58,6 +58,7 @@ export function RegisterView<Row extends Entry>({
     card,
     isLong,
     isReadable,
+    canAdd = true,
     canChange = true,
   } = register
   const [search, setSearch] = useState('')
@@ -88,7 +89,7 @@ export function RegisterView<Row extends Entry>({
     id: `${id}.add`,
     label: `Add ${noun}`,
     icon: Plus,
-    available: canEdit && Boolean(scopeId),
+    available: canEdit && canAdd && Boolean(scopeId),
     run: () => setEdited('new'),
   }
   useCommands([add])
@@ -135,7 +136,7 @@ export function RegisterView<Row extends Entry>({
         )}
         <div className="ml-auto flex flex-wrap items-center gap-2">
           {buttons}
-          {canEdit && !addsElsewhere && <CommandButton command={add} variant="default" />}
+          {canEdit && canAdd && !addsElsewhere && <CommandButton command={add} variant="default" />}
         </div>
       </Toolbar>
       {card ? (

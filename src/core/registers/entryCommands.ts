@@ -39,9 +39,11 @@ export function nextSteps<Row extends Entry>(register: Register<Row>, row: Row):
 }
 
 /** Somebody else may have decided since the list was read: their decision stands. */
-function stillSo<Row extends Entry>({ statuses }: Register<Row>, row: Row): never {
-  const value = statuses && row[statuses.column]
-  return (value === null || value === undefined ? {} : { [statuses!.column]: value }) as never
+function stillSo<Row extends Entry>({ statuses, decidedOn = [] }: Register<Row>, row: Row): never {
+  const columns = statuses ? [statuses.column, ...decidedOn] : []
+  return Object.fromEntries(
+    columns.flatMap((column) => (row[column] == null ? [] : [[column, row[column]]])),
+  ) as never
 }
 
 /** What can be done with one entry: its own actions, the statuses that are open to it, edit and delete. */

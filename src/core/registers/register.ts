@@ -17,6 +17,8 @@ export interface FieldChoice {
   tone?: Tone
   /** What tells it from another of the same name. */
   detail?: string
+  /** Still named where it was chosen, and no longer offered. */
+  isPast?: boolean
 }
 
 export interface RegisterField<Row> {
@@ -45,6 +47,8 @@ export interface RegisterField<Row> {
     | 'data'
   /** For a choice; a long list, such as thousands of people, gets a search. It stays the same list. */
   choices?: readonly FieldChoice[]
+  /** What an entry says whose choice is not in the list: its own value where none is given. */
+  lost?: string
   required?: boolean
   help?: string
   /** The currency of an amount, or the column that names it. */
@@ -116,6 +120,8 @@ export interface Register<Row extends Entry> {
   /** The first one names the entry. */
   fields: readonly RegisterField<Row>[]
   statuses?: { column: keyof Row & string; values: Record<string, RegisterStatus<Row>> }
+  /** What has to be as it was shown when somebody decides: `updated_at` where others can still change what they ask for. */
+  decidedOn?: readonly (keyof Row & string)[]
   /** The status today, where a date decides it and not what is stored. */
   statusOf?: (row: Row) => string
   /** Too long to be read whole: it comes part by part, searched and sorted by the database. */
@@ -130,6 +136,8 @@ export interface Register<Row extends Entry> {
   isOpen?: (row: Row) => boolean
   /** Whoever may not change an entry reads all of it with a press. */
   isReadable?: boolean
+  /** False for what is written by itself, such as a log of what was done. */
+  canAdd?: boolean
   /** False for what is only ever added to. */
   canChange?: boolean
   canRemove?: boolean
@@ -168,8 +176,8 @@ export function choiceOf(choices: readonly FieldChoice[] | undefined, value: unk
 }
 
 /** A stored value as people read and search it. */
-export const textOf = <Row>(row: Row, { key, choices }: RegisterField<Row>): string =>
-  choiceOf(choices, row[key])?.label ?? String(row[key] ?? '')
+export const textOf = <Row>(row: Row, { key, choices, lost }: RegisterField<Row>): string =>
+  choiceOf(choices, row[key])?.label ?? ((row[key] && lost) || String(row[key] ?? ''))
 
 /** An entry as text, for its name in questions. */
 export const nameOf = <Row extends Entry>({ fields, noun }: Register<Row>, row: Row): string =>

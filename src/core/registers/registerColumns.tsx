@@ -1,6 +1,7 @@
 import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import type { Column } from '#core/ui/DataTable.tsx'
 import { writeDay } from '#core/ui/dayText.ts'
+import { dayOf } from '#lib/day.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { choiceOf, type Entry, type Register, type RegisterField, statusOf } from './register.ts'
 
@@ -20,7 +21,7 @@ const widths: Partial<Record<NonNullable<RegisterField<unknown>['kind']>, number
 /** A stored value in words. */
 export function shown<Row>(
   row: Row,
-  { key, kind, choices, currency = '', isPlain }: RegisterField<Row>,
+  { key, kind, choices, lost, currency = '', isPlain }: RegisterField<Row>,
   writtenDay: typeof writeDay,
 ) {
   const value = row[key]
@@ -28,12 +29,13 @@ export function shown<Row>(
   const text = String(value)
   const choice = choiceOf(choices, text)
   if (choice) return choice.tone ? <Badge tone={choice.tone}>{choice.label}</Badge> : choice.label
+  if (lost) return lost
   switch (kind) {
     case 'day':
       return writtenDay(text.slice(0, 10))
     case 'moment':
     case 'wallTime':
-      return new Date(text).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+      return `${writtenDay(dayOf(new Date(text)))}, ${new Date(text).toLocaleTimeString(undefined, { timeStyle: 'short' })}`
     case 'time':
       return text.slice(0, 5)
     case 'number':

@@ -71,6 +71,7 @@ const register = defineRegister<Request>({
     },
     { key: 'tags', label: 'Tags', kind: 'tags' },
   ],
+  decidedOn: ['title'],
   statuses: {
     column: 'status',
     values: {
@@ -141,8 +142,9 @@ it('offers the statuses that are open from here, and stamps all that a step says
     is_settled: true,
     place: null,
   }
-  // As long as nobody else has decided meanwhile.
-  expect(records.update).toHaveBeenCalledExactlyOnceWith(change, { status: 'asked' })
+  // As long as nobody else has decided meanwhile, or made something else of what was asked for.
+  const seen = { status: 'asked', title: 'Conference' }
+  expect(records.update).toHaveBeenCalledExactlyOnceWith(change, seen)
 })
 
 it('finds one of thousands, and asks the database for a long list part by part', async () => {
@@ -182,4 +184,33 @@ it('finds one of thousands, and asks the database for a long list part by part',
   await user.click(await screen.findByRole('option', { name: 'Person 4711' }))
   await user.click(screen.getByRole('button', { name: 'Add request' }))
   expect(records.add).toHaveBeenCalledExactlyOnceWith({ workspace_id: 'w1', place: 'p4711' })
+})
+
+it('names who has left in what was written about them, and offers them no more', async () => {
+  const people = [
+    { value: 'ann', label: 'Ann' },
+    { value: 'away', label: 'Ben', isPast: true },
+  ]
+  const about = defineRegister<Request>({
+    ...register,
+    fields: [
+      { key: 'title', label: 'Title' },
+      { key: 'kind', label: 'About', kind: 'choice', choices: people },
+      { key: 'place', label: 'By', kind: 'choice', choices: people, lost: 'Somebody who left' },
+    ],
+  })
+  render(
+    <TooltipProvider>
+      <RegisterView register={about} scopeId="w1" canEdit />
+    </TooltipProvider>,
+  )
+  const row = within(screen.getByRole('row', { name: /Conference/ }))
+  expect(row.getByText('Ben')).toBeTruthy()
+  expect(row.getByText('Somebody who left')).toBeTruthy()
+  const user = userEvent.setup()
+  await user.click(screen.getByRole('button', { name: 'Add request' }))
+  const dialog = within(await screen.findByRole('dialog'))
+  await user.click(dialog.getByRole('combobox', { name: /About/ }))
+  await screen.findByRole('option', { name: 'Ann' })
+  expect(screen.queryByRole('option', { name: 'Ben' })).toBeNull()
 })

@@ -84,13 +84,15 @@ export function Legend({ parts, className }: LegendProps) {
   return (
     <ul className={cn('flex flex-wrap gap-x-4 gap-y-1 text-xs', className)}>
       {parts.map((part, i) => (
-        <li key={part.id} className="flex items-center gap-1.5">
+        <li key={part.id} className="flex min-w-0 items-center gap-1.5">
           <span
             aria-hidden
             style={{ background: part.color ?? chartColor(i) }}
-            className="size-2 rounded-full"
+            className="size-2 shrink-0 rounded-full"
           />
-          {part.label}
+          <span title={part.label} className="truncate">
+            {part.label}
+          </span>
           {part.text && <span className="text-muted-foreground tabular-nums">{part.text}</span>}
         </li>
       ))}

@@ -60,27 +60,30 @@ function ChartTable({
     typeof value === 'number' ? numberFormat(value) : String(value ?? '')
   const columns = series.length > 0 ? series : [{ key: 'value', label: 'Value' }]
   return (
-    <table className="sr-only">
-      <caption>{title}</caption>
-      <thead>
-        <tr>
-          <td />
-          {columns.map(({ key, label }) => (
-            <th key={key}>{label ?? key}</th>
-          ))}
-        </tr>
-      </thead>
-      <tbody>
-        {data.map((record, i) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: two records may share a name.
-          <tr key={i}>
-            <th>{String(record[xKey])}</th>
-            {columns.map(({ key }) => (
-              <td key={key}>{textOf(record[key]) + unit}</td>
+    // A table takes the room of its words, however small it is told to be.
+    <div className="sr-only">
+      <table>
+        <caption>{title}</caption>
+        <thead>
+          <tr>
+            <td />
+            {columns.map(({ key, label }) => (
+              <th key={key}>{label ?? key}</th>
             ))}
           </tr>
-        ))}
-      </tbody>
-    </table>
+        </thead>
+        <tbody>
+          {data.map((record, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two records may share a name.
+            <tr key={i}>
+              <th>{String(record[xKey])}</th>
+              {columns.map(({ key }) => (
+                <td key={key}>{textOf(record[key]) + unit}</td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
   )
 }

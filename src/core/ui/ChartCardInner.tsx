@@ -79,7 +79,14 @@ export default function ChartCardInner({
       iconType="circle"
       iconSize={8}
       itemSorter={null}
-      formatter={(name: string) => <span className="text-foreground text-xs">{name}</span>}
+      formatter={(name: string) => (
+        <span
+          title={name}
+          className="inline-block max-w-48 truncate align-bottom text-foreground text-xs"
+        >
+          {name}
+        </span>
+      )}
     />
   )
 

@@ -23,7 +23,11 @@ export function Figure({ label, value, exact, detail, className }: FigureProps) 
       >
         {value}
       </dd>
-      {detail && <dd className="truncate text-muted-foreground text-xs">{detail}</dd>}
+      {detail && (
+        <dd className="truncate @max-md:whitespace-normal text-muted-foreground text-xs">
+          {detail}
+        </dd>
+      )}
     </div>
   )
 }

@@ -18,7 +18,8 @@ export function HeatGrid({ label, columns, rows, most, describe, write }: HeatGr
   const top =
     most ?? Math.max(0, ...rows.flatMap(({ values }) => values.map((value) => value ?? 0)))
   return (
-    <div className="overflow-x-auto">
+    // Positioned, so that the texts for screen readers scroll with it and don't widen the screen.
+    <div className="relative overflow-x-auto">
       <table
         aria-label={label}
         className={cn(
@@ -41,7 +42,8 @@ export function HeatGrid({ label, columns, rows, most, describe, write }: HeatGr
           {rows.map((row, i) => (
             <tr key={row.label}>
               <th className="whitespace-nowrap pr-2 text-left font-normal text-muted-foreground">
-                {row.label} {row.detail && <span className="opacity-70">{row.detail}</span>}
+                {row.detail ? <span className="text-foreground">{row.label}</span> : row.label}{' '}
+                {row.detail}
               </th>
               {row.values.map((value, column) => {
                 const share = top && value ? value / top : 0

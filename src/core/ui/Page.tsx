@@ -65,7 +65,7 @@ export function Section({ title, description, actions, className, children }: Se
       <div
         className={cn('flex flex-wrap gap-x-4 gap-y-2', description ? 'items-end' : 'items-center')}
       >
-        <div className="min-w-0 flex-1 basis-40">
+        <div className={cn('min-w-0 flex-1', description ? 'basis-56' : 'basis-40')}>
           <h2 className="font-semibold text-base">{title}</h2>
           {description && <p className="text-muted-foreground">{description}</p>}
         </div>

@@ -28,7 +28,7 @@ export function SegmentedControl<Value extends string>({
       aria-label={label}
       onValueChange={(value) => onValueChange(value)}
       className={cn(
-        'inline-flex h-8 w-fit max-w-full shrink-0 items-center gap-0.5 overflow-x-auto rounded-md bg-accent p-0.5 [scrollbar-width:none] data-disabled:opacity-50',
+        'inline-flex h-8 w-fit max-w-full shrink-0 items-center gap-0.5 fade-sides overflow-x-auto rounded-md bg-accent p-0.5 [scrollbar-width:none] data-disabled:opacity-50',
         className,
       )}
     >

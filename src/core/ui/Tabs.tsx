@@ -36,7 +36,7 @@ export function Tabs<Value extends string>({
       <div className="flex shrink-0 items-center gap-2 border-b">
         <BaseTabs.List
           aria-label={label}
-          className="relative -mb-px flex min-w-0 gap-4 overflow-x-auto pb-px [scrollbar-width:none]"
+          className="relative -mb-px flex min-w-0 gap-4 fade-sides overflow-x-auto pb-px [scrollbar-width:none]"
         >
           {tabs.map((tab) => (
             <BaseTabs.Tab

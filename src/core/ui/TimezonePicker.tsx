@@ -49,6 +49,7 @@ export function TimezonePicker({
   return (
     <div className="flex flex-col items-start gap-1.5">
       <Combobox
+        aria-label="Timezone"
         options={options}
         value={value}
         onValueChange={onChange}

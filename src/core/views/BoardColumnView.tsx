@@ -123,7 +123,7 @@ export function BoardColumnView<Card>({
             size="icon-sm"
             label="Collapse column"
             onClick={() => setCollapsed(true)}
-            className="text-muted-foreground opacity-0 focus-visible:opacity-100 group-hover/column:opacity-100"
+            className="text-muted-foreground opacity-0 focus-visible:opacity-100 group-hover/column:opacity-100 pointer-coarse:opacity-100"
           />
         </span>
       </header>
@@ -272,7 +272,7 @@ const BoardCard = memo(function BoardCard<Card>({
               event.stopPropagation()
               latest.current.onMenu?.(card, event.currentTarget)
             }}
-            className="absolute top-1.5 right-1.5 flex size-6 items-center justify-center rounded-sm border bg-card text-muted-foreground opacity-0 hover:bg-accent hover:text-foreground group-hover/card:opacity-100"
+            className="absolute top-1.5 right-1.5 flex size-6 items-center justify-center rounded-sm border bg-card text-muted-foreground opacity-0 hover:bg-accent hover:text-foreground group-hover/card:opacity-100 pointer-coarse:opacity-100"
           >
             <Ellipsis aria-hidden className="size-4" />
           </button>

@@ -218,7 +218,8 @@ function TimelineBar({
         {onPress && bar.width > 90 && (
           <GripVertical
             aria-hidden
-            className="mr-2 ml-auto size-3.5 shrink-0 opacity-0 group-hover/bar:opacity-70"
+            // Until then, the title has its room.
+            className="mr-2 ml-auto hidden size-3.5 shrink-0 opacity-70 group-hover/bar:block"
           />
         )}
       </button>

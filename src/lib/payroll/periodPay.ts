@@ -13,8 +13,8 @@ export interface PayAdjustment {
   /** From when on it may be paid. */
   day: Day
   is_recurring: boolean
-  /** In a draft already, which is worked out with it. */
-  is_in_draft?: boolean
+  /** The draft that has it already, where it comes only once. */
+  pay_run_id?: string | null
 }
 
 /** What HR knows of somebody's pay beside today's salary. */
@@ -91,17 +91,35 @@ export const earnedIn = (
 ): number => roundTo(base_salary * Math.max(0, 1 - unpaid_days / daysIn(start, end)), 2)
 
 /**
- * What a pay run in a currency makes of the adjustments that are due, on top of what was earned or off it. A correction may be below nothing, and
- * a deduction is one with or without a minus. A percentage is one of what was earned, in whatever currency that is.
+ * What was agreed with somebody and is due by the end of a period, unless another pay run than this one has it. What comes
+ * back each month ends with the last day.
+ */
+export function adjustmentsDue(person: Paid, start: Day, end: Day, payRunId?: string) {
+  const last = lastDayOf(person)
+  const isGone = last !== null && last < start
+  return (person.adjustments ?? []).filter(
+    (one) =>
+      one.day <= end &&
+      !(isGone && one.is_recurring) &&
+      (!one.pay_run_id || one.pay_run_id === payRunId),
+  )
+}
+
+/**
+ * What a pay run in a currency makes of the adjustments that are due, on top of what was earned or off it. A correction may
+ * be below nothing, and a deduction is one with or without a minus. A percentage is one of what was earned, in whatever
+ * currency that is; where nothing was, it waits.
  */
 export function periodAdjustments(
   adjustments: readonly PayAdjustment[],
   currency: string,
   earned: number,
 ) {
-  const due = adjustments.filter((one) => one.percentage != null || one.currency === currency)
+  const due = adjustments.filter((one) =>
+    one.percentage == null ? one.currency === currency : earned > 0,
+  )
   const worth = ({ percentage, amount }: PayAdjustment) =>
-    percentage == null ? Number(amount) : roundTo((earned * Number(percentage)) / 100, 2)
+    roundTo(percentage == null ? Number(amount) : (earned * Number(percentage)) / 100, 2)
   const isOff = ({ kind }: PayAdjustment) => kind === 'deduction'
   const extra = (isUntaxed: boolean) =>
     exactSum(due.filter((one) => !isOff(one) && Boolean(one.is_untaxed) === isUntaxed).map(worth))

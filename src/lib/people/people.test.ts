@@ -94,7 +94,7 @@ it('proposes what was agreed on top, in the currency of the pay run', () => {
   })
   // What is never taxed stays apart, and a percentage is one of what was earned, whatever amount stands beside it.
   const shares = [
-    { ...agreed('a', 'reimbursement', 120.5), is_untaxed: true },
+    { ...agreed('a', 'reimbursement', 120.496), is_untaxed: true },
     { ...agreed('b', 'bonus', 0, 'EUR'), percentage: 10 },
     { ...agreed('c', 'deduction', 7), percentage: 2.5 },
   ]

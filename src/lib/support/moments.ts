@@ -1,4 +1,4 @@
-import type { Day } from '#lib/day.ts'
+import { addMonths, type Day, dayOf, daysBetween } from '#lib/day.ts'
 
 export interface MomentPreset {
   label: string
@@ -11,6 +11,7 @@ const dayAt = (now: Date, days: number, hour: number) =>
 
 const inHours = (hours: number) => (now: Date) => new Date(now.getTime() + hours * 3_600_000)
 const tomorrow = (now: Date) => dayAt(now, 1, 9)
+const nextMonth = (now: Date) => dayAt(now, daysBetween(dayOf(now), addMonths(dayOf(now), 1)), 9)
 const monday = (now: Date) => dayAt(now, (8 - now.getDay()) % 7 || 7, 9)
 
 export const schedulePresets: readonly MomentPreset[] = [
@@ -23,7 +24,7 @@ export const snoozePresets: readonly MomentPreset[] = [
   { label: 'In three hours', at: inHours(3) },
   { label: 'Tomorrow', at: tomorrow },
   { label: 'Monday', at: monday },
-  { label: 'In a month', at: (now) => dayAt(now, 30, 9) },
+  { label: 'In a month', at: nextMonth },
 ]
 
 /** A day and a time such as "09:00" as the reader means them; nothing for one that can't be read or has passed. */

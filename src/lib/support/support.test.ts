@@ -84,8 +84,14 @@ it('reads the filters of a saved view, also as text, and counts those that say s
 it.each([
   ['On Mon, 4 Jan 2027 at 10:12, Ann Hill <ann@x.example> wrote:\n> Hello', 'Fine.'],
   ['Am 04.01.2027 um 10:12 schrieb Ann\nHill <ann@x.example>:\n\n> Hallo', 'Gut.'],
+  ['El lun, 4 ene 2027 a las 10:12, Ann (<ann@x.example>) escribió:\n\n> Hola', 'Bien.'],
+  ['2027年1月4日(月) 19:12 Ann <ann@x.example>:\n\n> こんにちは', 'まだ暗いです。'],
   ['-----Original Message-----\nFrom: Ann', 'Fine.'],
   ['From: Ann Hill <ann@x.example>\nSent: Monday\nTo: Zoe\n\nHello', 'Fine.'],
+  ['De: Ann <ann@x.example>\nEnviado el: lunes\nPara: Zoe\n\nHola', 'Bien.'],
+  ['Gesendet: Montag um 10:12 Uhr\nVon: Ann <ann@x.example>\n\nHallo', 'Gut.'],
+  ['---- On Mon, 04 Jan 2027 10:12:00 +0100 Ann <ann@x.example> wrote ---\n\nHello', 'Fine.'],
+  ['________________________________\nFrom: Ann <ann@x.example>\nSent: Monday\n\nHello', 'Fine.'],
   ['> Hello\n> you', 'Fine.'],
 ])('folds away what stands below an answer: %j', (earlier, own) => {
   expect(splitMail(`${own}\r\n\r\n${earlier}`)).toEqual({ text: own, earlier })
@@ -93,7 +99,9 @@ it.each([
 
 it.each([
   '> When does it come?\nOn Monday.\n> And the other?\nLater.',
+  'Hi Ann,\n\nOn 04.01.27 at 10:12, Ann <ann@x.example> wrote:\n> When does it come?\n\nOn Monday.',
   'Hello,\nOn Monday I wrote:\nit is broken.',
+  'My order:\n____________________\nA lamp.',
   '> Only\n> forwarded',
 ])('keeps an answer whole that isn’t above what it answers: %j', (text) => {
   expect(splitMail(text)).toEqual({ text, earlier: '' })

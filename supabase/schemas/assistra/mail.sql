@@ -20,11 +20,14 @@ begin
     v_link := app.assistra_link(p_ticket, 'ticket');
     p_text := p_text || E'\n\nTo answer, open:';
   end if;
-  select string_agg(case when line ~ '\S' then format('{{l%s}}', n) else '' end, '<br>' order by n),
-    string_agg(case when line ~ '\S' then format('{{l%s}}', n) else '' end, E'\n' order by n),
-    jsonb_object_agg('l' || n, line)
+  -- Many programs make no link of an address by themselves. What rules send repeats the words of strangers.
+  select string_agg(case when part[1] is not null then '<br>' when part[3] !~ '\S' then part[3]
+      when part[2] is null or p_is_automatic then format('{{l%s}}', n) else format('<a href="{{l%1$s}}">{{l%1$s}}</a>', n) end, '' order by n),
+    string_agg(case when part[1] is not null then E'\n' when part[3] !~ '\S' then part[3] else format('{{l%s}}', n) end, '' order by n),
+    jsonb_object_agg('l' || n, coalesce(part[2], part[3], ''))
   into v_html, v_plain, v_fields
-  from regexp_split_to_table(p_text, '\r?\n') with ordinality l (line, n);
+  from regexp_matches(p_text, '(\r?\n)|(https?://[^\s<>"]*[^\s<>".,;:!?)\]])|((?:(?!https?://[^\s<>"]*[^\s<>".,;:!?)\]])[^\r\n])+)', 'g')
+    with ordinality p (part, n);
   if v_link is not null then
     v_html := v_html || format('<br><a href="{{suite_url}}/support/%1$s">{{suite_url}}/support/%1$s</a>', v_link);
     v_plain := v_plain || E'\n{{suite_url}}/support/' || v_link;
@@ -32,7 +35,7 @@ begin
   return app.send_letter('assistra', p_ticket.workspace_id, v_to, jsonb_build_object(
     'from_name', p_from_name, 'from_email', v_mailbox, 'is_automatic', p_is_automatic,
     'subject', '{{subject}}',
-    'html', '<body><div style="font-family:Arial,sans-serif;font-size:14px;line-height:21px">' || v_html || '</div></body>',
+    'html', '<body><div dir="auto" style="font-family:Arial,sans-serif;font-size:14px;line-height:21px">' || v_html || '</div></body>',
     'plain', v_plain,
     'fields', v_fields || jsonb_build_object('subject', format('Re: %s [#%s]', regexp_replace(p_ticket.subject, '^(re:\s*)+', '', 'i'), p_ticket.ticket_number))
   ), (select mail_id from public.assistra_messages where ticket_id = p_ticket.id and mail_id is not null order by created_at desc limit 1));
@@ -104,7 +107,7 @@ begin
     select * into v_ticket from public.assistra_tickets where id = app.assistra_ticket_of(v.id);
     continue when v_ticket.id is null;
     if v.event = 'replied' then
-      perform app.assistra_receive(v_ticket, v.e || jsonb_build_object('mail_id', v.e -> 'message_id', 'email', v.e -> 'from'));
+      perform app.assistra_receive(v_ticket, v.e || jsonb_build_object('letter_id', v.id, 'mail_id', v.e -> 'message_id', 'email', v.e -> 'from'));
     elsif v.event in ('sent', 'held', 'failed', 'uncertain', 'dropped', 'bounced') then
       update public.assistra_messages set delivery = v.event, delivery_error = left(v.e ->> 'error', 1000)
       where letter_id = v.id returning * into v_message;
@@ -131,10 +134,14 @@ begin
     update public.assistra_tickets set contact_id = p_ticket.contact_id where id = p_ticket.id;
   end if;
   select * into v_contact from public.assistra_contacts where id = p_ticket.contact_id;
+  -- What is answered did arrive.
+  update public.assistra_messages set delivery = 'sent', delivery_error = null
+  where letter_id = app.as_id(p_mail ->> 'letter_id') and delivery = 'uncertain';
   insert into public.assistra_messages (workspace_id, ticket_id, body, earlier, sender_type, sender_name, sender_email, is_automatic, mail_id, mail_digest)
   values (p_ticket.workspace_id, p_ticket.id, left(coalesce(nullif(trim(p_mail ->> 'text', E' \r\n\t'), ''), '(no text)'), 100000),
     left(nullif(p_mail ->> 'earlier', ''), 100000), 'customer',
-    left(coalesce(nullif(p_mail ->> 'name', ''), case when lower(p_mail ->> 'email') is distinct from lower(v_contact.email) then p_mail ->> 'email' end, v_contact.name), 300),
+    -- Where a mail names nobody but its address, we know them better.
+    left(coalesce(nullif(nullif(p_mail ->> 'name', ''), p_mail ->> 'email'), case when lower(p_mail ->> 'email') is distinct from lower(v_contact.email) then p_mail ->> 'email' end, v_contact.name), 300),
     left(coalesce(p_mail ->> 'email', v_contact.email), 320),
     coalesce((p_mail ->> 'is_automatic')::boolean, false), left(nullif(p_mail ->> 'mail_id', ''), 500), p_mail ->> 'digest')
   on conflict (workspace_id, mail_id, mail_digest) where mail_id is not null do nothing returning id into v_id;

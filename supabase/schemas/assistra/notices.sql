@@ -1,10 +1,10 @@
--- One row for each reader, and none for whoever did it.
+-- One row for each reader, and none for whoever did it. Guests read no tickets.
 create or replace function app.assistra_tell(p_ticket public.assistra_tickets, p_users uuid[], p_type text, p_title text, p_body text default null)
 returns void language sql security definer set search_path = '' as $$
   insert into public.assistra_notifications (workspace_id, user_id, type, title, body, link)
   select p_ticket.workspace_id, m.user_id, p_type, left(p_title, 500), left(p_body, 500), p_ticket.id::text
   from public.workspace_members m
-  where m.workspace_id = p_ticket.workspace_id and m.user_id = any (p_users) and m.user_id is distinct from auth.uid()
+  where m.workspace_id = p_ticket.workspace_id and m.user_id = any (p_users) and m.user_id is distinct from auth.uid() and m.role <> 'guest'
 $$;
 
 -- Who has to look after a ticket: whoever has it, and everybody who answers customers where nobody does, or nobody who

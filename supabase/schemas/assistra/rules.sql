@@ -127,7 +127,7 @@ begin
   for v in
     select w.id, w.news, w.ticket_id, u.email, m.user_id is not null as is_member
     from public.assistra_ticket_watchers w join auth.users u on u.id = w.user_id
-    left join public.workspace_members m on m.user_id = w.user_id and m.workspace_id = w.workspace_id
+    left join public.workspace_members m on m.user_id = w.user_id and m.workspace_id = w.workspace_id and m.role <> 'guest'
     where mail_due_at <= now() order by mail_due_at limit 100 for update of w skip locked
   loop
     begin

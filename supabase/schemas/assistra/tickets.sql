@@ -127,6 +127,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_email constant text := nullif(trim(p_contact ->> 'email'), '');
   v_name constant text := left(coalesce(nullif(trim(p_contact ->> 'name'), ''), split_part(v_email, '@', 1)), 300);
+  v_phone constant text := left(nullif(trim(p_contact ->> 'phone'), ''), 100);
   v_id uuid;
 begin
   if p_contact ? 'id' then
@@ -139,9 +140,13 @@ begin
   select id into v_id from public.assistra_contacts where workspace_id = p_workspace_id and lower(email) = lower(v_email);
   if v_id is null then
     insert into public.assistra_contacts (workspace_id, name, email, phone)
-    values (p_workspace_id, v_name, v_email, left(nullif(trim(p_contact ->> 'phone'), ''), 100))
+    values (p_workspace_id, v_name, v_email, v_phone)
     -- A colleague may have noted them down at this moment.
     on conflict (workspace_id, lower(email)) do update set email = excluded.email returning id into v_id;
+  else
+    -- What wasn't known of them until now.
+    update public.assistra_contacts set name = case when name = email then v_name else name end, phone = coalesce(phone, v_phone)
+    where id = v_id and (name = email and v_name <> email or phone is null and v_phone is not null);
   end if;
   return v_id;
 end $$;

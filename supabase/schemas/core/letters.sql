@@ -105,7 +105,9 @@ begin
   -- Runners take turns here, or they would count the same room twice.
   perform pg_advisory_xact_lock(hashtext('claim_letters'));
 
-  -- Whoever sent these disappeared. The server may have them, so nobody sends them again unasked.
+  -- Whoever had these disappeared. What the server hadn't got yet is sent after all.
+  update public.mail_letters set status = 'waiting' where status = 'sending' and due_at <= now() and not is_begun;
+  -- It may have got the others, so nobody sends them again unasked.
   perform public.note_letters(lost) from (
     select jsonb_agg(jsonb_build_object('id', id, 'event', 'uncertain',
       'error', 'The connection to the mail server broke off. It may have sent this or not.')) as lost
@@ -162,11 +164,11 @@ begin
     order by can_leave, place limit greatest(least(p_most, v_room), 0)
   ), claimed as (
     update public.mail_letters l
-    set status = 'sending', attempts = attempts + 1,
+    set status = 'sending', attempts = attempts + 1, is_begun = chosen.can_leave,
       -- Whoever wrote to one person hears soon that it may have got lost.
       due_at = now() + case when chosen.can_leave then interval '3 minutes' else interval '40 seconds' end
     from chosen where l.id = chosen.id
-    returning l.id, l.mailing_id, l.email, l.fields, l.answers, l.mark
+    returning l.id, l.mailing_id, l.email, l.fields, l.answers, l.mark, l.attempts
   ), counted as (
     insert into app.mail_counts as c (key, since, count)
     select 'server', v_hour, count(*) from claimed having count(*) > 0
@@ -209,6 +211,17 @@ begin
   ));
 end $$;
 select app.offer('public.claim_letters(int,int,uuid[],int)', 'service_role');
+
+-- Notes that the mail server is about to get a letter, unless it took so long that another runner has it.
+create or replace function public.begin_letter(p_id uuid, p_attempts int) returns boolean
+language sql security definer set search_path = '' as $$
+  with begun as (
+    update public.mail_letters set is_begun = true, due_at = now() + interval '40 seconds'
+    where id = p_id and attempts = p_attempts and status = 'sending' returning id
+  )
+  select exists (select from begun)
+$$;
+select app.offer('public.begin_letter(uuid,int)', 'service_role');
 
 -- Writes down what became of letters and tells their apps. Events are "sent", "later" (the server asked to wait),
 -- "held" (it was not reached), "failed", "uncertain" and "dropped", then "opened", "clicked", "bounced", "complained", "left",

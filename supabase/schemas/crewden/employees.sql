@@ -292,6 +292,8 @@ begin
     if e.termination_date >= app.people_day(e.workspace_id) then v_hidden := v_hidden || '{termination_date}'; end if;
   end if;
   if not v_is_own and e.workspace_id <> all (app.my_pay_workspaces('payroll.view')) then v_hidden := v_hidden || '{salary}'; end if;
-  return to_jsonb(e) - v_hidden;
+  -- What somebody earns says little without the country whose money it is.
+  return to_jsonb(e) - v_hidden || case when 'salary' = any (v_hidden) then '{}' else jsonb_build_object('pay_country', (
+    select country from public.ledgra_employees where crewden_id = p_id and country is not null order by created_at, id limit 1)) end;
 end $$;
 select app.offer('public.crewden_person(uuid)', 'authenticated');

@@ -72,6 +72,7 @@ language sql stable security definer set search_path = '' as $$
     'sees_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.view')),
     'edits_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.edit')),
     'currency', app.people_currency(p_workspace_id),
+    'company_country', (select address ->> 'country' from public.ledgra_companies where workspace_id = p_workspace_id order by created_at, id limit 1),
     'has_finance', exists (select from public.ledgra_companies where workspace_id = p_workspace_id),
     -- Where finance itself is closed to somebody, no button leads there.
     'runs_payroll', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('payroll.edit'))),

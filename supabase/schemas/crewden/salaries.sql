@@ -78,8 +78,8 @@ begin
 end $$;
 
 -- What payroll needs of people beside their records: what they earned when, when they were away without pay, and what was
--- agreed on top. An adjustment is proposed until a pay run has it; one that comes back, in every run. What a draft has comes
--- along, to be worked out with it again.
+-- agreed on top. An adjustment is proposed until a pay run has it, and says which while that is a draft; one that comes back,
+-- in every run.
 create or replace function app.pay_facts(p_people uuid[]) returns table (employee_id uuid, facts jsonb)
 language sql stable security definer set search_path = '' as $$
   with salaries as (
@@ -90,21 +90,34 @@ language sql stable security definer set search_path = '' as $$
     from public.crewden_sabbaticals s cross join lateral (
       select coalesce(actual_start_date, planned_start_date) as from_day, coalesce(actual_end_date, planned_end_date, '2999-12-31') as until_day) d
     where s.employee_id = any (p_people) and pay_status = 'unpaid' and status = any ('{approved,active,completed}') and from_day <= until_day group by 1
+  ), taken as materialized (
+    select agreed as id, l.pay_run_id, r.status from unnest(p_people) person join public.ledgra_pay_run_lines l on l.employee_id = 'hr-' || person
+    join public.ledgra_pay_runs r on r.id = l.pay_run_id cross join unnest(l.adjustment_ids) agreed where l.adjustment_ids <> '{}'
   ), adjustments as (
     select a.employee_id, jsonb_agg(jsonb_build_object('id', a.id, 'amount', amount, 'currency', currency, 'kind', adjustment_type,
       'percentage', case when calculation_method = 'percentage' then percentage end,
       'is_untaxed', adjustment_type = 'reimbursement' or tax_treatment = 'non_taxable' or not is_taxable,
-      'day', coalesce(effective_date, a.created_at::date), 'is_recurring', is_recurring, 'is_in_draft', run.status is not null)
-      order by effective_date, a.id) as list
-    from public.crewden_payroll_adjustments a left join lateral (
-      select r.status from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
-      where l.adjustment_ids <> '{}' and l.adjustment_ids @> array[a.id] limit 1) run on not is_recurring
-    where a.employee_id = any (p_people) and a.status = 'approved' and coalesce(run.status, 'draft') = 'draft' group by 1
+      'day', coalesce(effective_date, created_at::date), 'is_recurring', is_recurring, 'pay_run_id', t.pay_run_id) order by effective_date, a.id) as list
+    from public.crewden_payroll_adjustments a left join taken t on t.id = a.id and not a.is_recurring
+    where a.employee_id = any (p_people) and a.status = 'approved' and coalesce(t.status, 'draft') = 'draft' group by 1
   )
   select id, jsonb_build_object('salaries', coalesce(s.list, '[]'), 'unpaid', coalesce(u.list, '[]'), 'adjustments', coalesce(a.list, '[]'))
   from unnest(p_people) id left join salaries s on s.employee_id = id left join unpaid u on u.employee_id = id
   left join adjustments a on a.employee_id = id
 $$;
+
+-- What was agreed once and is in an approved pay run is what was paid. Only words about it may still change.
+create or replace function app.keep_paid_adjustment() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_words constant text[] := '{description,justification,notes,cost_center,category,updated_at}';
+  v_run text;
+begin
+  if tg_op = 'UPDATE' and to_jsonb(new) - v_words = to_jsonb(old) - v_words then return new; end if;
+  select r.run_number into v_run from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
+  where l.employee_id = 'hr-' || old.employee_id and l.adjustment_ids <> '{}' and l.adjustment_ids @> array[old.id] and r.status <> 'draft' limit 1;
+  if found then raise exception 'This is in pay run % and stays as it is.', v_run using errcode = 'PT409'; end if;
+  return coalesce(new, old);
+end $$;
 
 -- Somebody's own payslips, from every company that paid them, the newest first.
 create or replace function public.crewden_my_payslips(p_workspace_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$

@@ -26,18 +26,44 @@ begin
   return null;
 end $$;
 
--- Whoever looks after people enters where they are paid. Another account takes the right to pay.
+-- Whoever looks after people enters where they are paid. Another account takes the right to pay, whether it is written over
+-- the first one, beside it, or comes with a record that is tied to somebody else.
 create or replace function app.guard_pay_account() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
-  v_old constant text := nullif(concat_ws('|', nullif(trim(old.bank_iban), ''), nullif(trim(old.bank_account_number), '')), '');
+  v constant public.ledgra_employees := case when tg_op = 'DELETE' then old else new end;
+  v_old constant text := case when tg_op <> 'INSERT' then app.pay_account(old) end;
+  v_person constant uuid := app.person_of_details(v);
+  v_is_refused boolean := false;
 begin
-  if v_old is not null and not old.company_id = any (app.my_finance_companies('payroll.post')) and (tg_op = 'DELETE'
-    or (new.bank_iban, new.bank_account_number, new.bank_routing_number) is distinct from (old.bank_iban, old.bank_account_number, old.bank_routing_number))
-  then
-    raise exception 'Only those who pay change where % is paid.', old.name using errcode = '42501';
+  if array[v.company_id, coalesce(old.company_id, v.company_id)] <@ app.my_finance_companies('payroll.post') then return v; end if;
+  if v_old is not null then
+    v_is_refused := tg_op = 'DELETE' or app.pay_account(new) is distinct from v_old or v_person is distinct from app.person_of_details(old)
+      or new.company_id <> old.company_id;
+  elsif v_person is not null and app.pay_account(v) is not null then
+    v_is_refused := exists (
+      select from public.ledgra_employees e where e.company_id = v.company_id and e.id <> v.id and app.pay_account(e) is not null
+        and e.crewden_id = v_person
+    ) or exists (
+      select from public.ledgra_employees e where e.company_id = v.company_id and e.id <> v.id and app.pay_account(e) is not null
+        and e.crewden_id is null and lower(trim(e.email)) = (select lower(trim(email)) from public.crewden_employees where id = v_person));
   end if;
-  return coalesce(new, old);
+  if v_is_refused then
+    raise exception 'Only those who pay change where % is paid.', coalesce(old.name, v.name) using errcode = '42501';
+  end if;
+  return v;
 end $$;
+
+create or replace function app.pay_account(e public.ledgra_employees) returns text language sql immutable set search_path = '' as $$
+  select case when trim(concat(e.bank_iban, e.bank_account_number)) <> '' then concat_ws('|', e.bank_iban, e.bank_account_number, e.bank_routing_number) end
+$$;
+
+-- Whose pay details a record holds: whom it was entered for, else whoever in HR has its address.
+create or replace function app.person_of_details(e public.ledgra_employees) returns uuid language sql stable security definer set search_path = '' as $$
+  select coalesce(e.crewden_id, (
+    select h.id from public.ledgra_companies c
+    join public.crewden_employees h on h.workspace_id = c.workspace_id and lower(trim(h.email)) = lower(trim(e.email))
+    where c.id = e.company_id and trim(e.email) <> '' limit 1))
+$$;
 
 -- The row rules are asked after this one. Whoever they refuse must not learn from it who is on leave.
 create or replace function app.guard_unpaid_leave() returns trigger language plpgsql security definer set search_path = '' as $$
@@ -77,12 +103,14 @@ begin
 end $$;
 select app.offer('public.ledgra_payroll_account(uuid,uuid)', 'authenticated');
 
--- The people of the workspace's HR, a thousand after the other. What they earn is for those who see pay in all of its companies.
+-- The people of the workspace's HR, a thousand after the other. What they earn, how they stand and a last day that lies ahead are for
+-- those who see pay in all of its companies: any editor can set up one of their own.
 create or replace function public.ledgra_hr_people(p_company_id uuid, p_after uuid default null) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v_sees_pay constant boolean := exists (
     select from public.ledgra_companies where id = p_company_id and workspace_id = any (app.my_pay_workspaces('payroll.view')));
+  v_today constant date := app.people_day(app.workspace_of_company(p_company_id));
   v_people constant uuid[] := array(
     select h.id from public.ledgra_companies c join public.crewden_employees h on h.workspace_id = c.workspace_id
     where c.id = p_company_id and (p_after is null or h.id > p_after) order by h.id limit 1000);
@@ -91,8 +119,9 @@ begin
   return (
     select coalesce(jsonb_agg(jsonb_build_object(
       'id', h.id, 'first_name', h.first_name, 'last_name', h.last_name, 'email', h.email, 'job_title', h.job_title,
-      'department', d.name, 'employment_type', h.employment_type, 'employment_status', h.employment_status,
-      'hire_date', h.hire_date, 'termination_date', h.termination_date, 'salary', case when v_sees_pay then h.salary end,
+      'department', d.name, 'employment_type', h.employment_type, 'employment_status',
+      case when v_sees_pay or h.employment_status = any ('{terminated,resigned}') then h.employment_status else 'active' end,
+      'hire_date', h.hire_date, 'termination_date', case when v_sees_pay or h.termination_date < v_today then h.termination_date end, 'salary', case when v_sees_pay then h.salary end,
       'notes', case when v_sees_pay then h.notes end, 'created_at', h.created_at, 'updated_at', h.updated_at
     ) || coalesce(f.facts, '{}') order by h.id), '[]')
     from public.crewden_employees h

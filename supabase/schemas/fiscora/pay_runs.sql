@@ -52,12 +52,20 @@ begin
   elsif v.times > 1 then
     raise exception '% is in this pay run twice.', v.name using errcode = 'PT409';
   end if;
+  -- What was agreed on top is paid to those with whom it was, and no more once it was withdrawn.
+  select l.employee_name as name into v from public.ledgra_pay_run_lines l cross join unnest(l.adjustment_ids) agreed
+  left join public.crewden_payroll_adjustments a on a.id = agreed and a.workspace_id = app.workspace_of_company(r.company_id)
+    and l.employee_id = 'hr-' || a.employee_id and (a.status = 'approved' or a.is_recurring and a.status = 'ended')
+  where l.pay_run_id = r.id and l.adjustment_ids <> '{}' and a.id is null order by l.position limit 1;
+  if found then
+    raise exception 'What was agreed on top for % no longer holds. Work the pay run out again.', v.name using errcode = 'PT409';
+  end if;
   -- Nor does what was agreed once come twice, as from a window that doesn't know of the other pay run yet.
   select l.employee_name as name, case when other.company_id = r.company_id then other.run_number end as run_number into v
-  from public.ledgra_pay_run_lines l cross join unnest(l.adjustment_ids) agreed
-  join public.crewden_payroll_adjustments a on a.id = agreed and not a.is_recurring
-  join public.ledgra_pay_run_lines o on o.adjustment_ids <> '{}' and o.adjustment_ids @> array[agreed] and o.pay_run_id <> r.id
+  from public.ledgra_pay_run_lines l
+  join public.ledgra_pay_run_lines o on o.employee_id = l.employee_id and o.adjustment_ids <> '{}' and o.pay_run_id <> r.id and o.adjustment_ids && l.adjustment_ids
   join public.ledgra_pay_runs other on other.id = o.pay_run_id
+  join public.crewden_payroll_adjustments a on a.id = any (l.adjustment_ids) and a.id = any (o.adjustment_ids) and not a.is_recurring
   where l.pay_run_id = r.id and l.adjustment_ids <> '{}' order by l.position limit 1;
   if found then
     raise exception 'What was agreed on top for % is in % already.', v.name,
@@ -109,6 +117,7 @@ exception
 end $$;
 
 -- All of them in one statement, so that thousands hold nobody up. Only where one is refused, they go one by one to say whose.
+-- Any editor can set up a company: people of HR would find its payslips among theirs, and no other company could pay them.
 create or replace function app.write_pay_lines(r public.ledgra_pay_runs, p_lines jsonb, p_after int default 0) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -120,6 +129,11 @@ declare
       and attname <> all (v_own) and p_lines -> 0 ? attname::text);
 begin
   if v_columns is null then return; end if;
+  if app.workspace_of_company(r.company_id) <> all (app.my_pay_workspaces('payroll.edit')) and exists (
+    select from jsonb_array_elements(p_lines) line cross join lower(trim(line ->> 'employee_id')) id
+    left join app.people_of_hr(r.company_id) k on k.employee_id = id where coalesce(k.person, id) like 'hr-%') then
+    raise exception 'People of HR are paid by those who see what they earn.' using errcode = '42501';
+  end if;
   begin
     -- Lines that don't all say the same of their people are written as each of them says.
     if exists (select from jsonb_array_elements(p_lines) line where line - v_own - string_to_array(v_columns, ', ') <> '{}') then
@@ -246,9 +260,10 @@ begin
   return new;
 end $$;
 
--- Takes a pay run to its next status with all that it posts, or back by one. p_details: net_total, what the
--- caller saw that they approve or pay; to pay, bank_account_id, and where they differ from the run's, date
--- and exchange_rate; to take back, reason. A payment settles the account in which the pay is owed.
+-- Takes a pay run to its next status with all that it posts, or back by one. p_details: from, the status in which
+-- the caller saw it, since approving a draft and taking a payment back lead to the same; net_total, what they saw that
+-- they approve or pay; exchange_rate, where it differs from the company's; to pay, bank_account_id, and date where it
+-- isn't the run's; to take back, reason. A payment settles the account in which the pay is owed.
 create or replace function public.ledgra_move_pay_run(p_id uuid, p_status text, p_details jsonb default '{}') returns jsonb
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -270,10 +285,10 @@ declare
     where journal_entry_id = v.journal_entry_id and description = 'Net pay' limit 1);
   v_entry jsonb := jsonb_build_object('reference', v.run_number, 'source_type', 'pay_run', 'source_id', v.id, 'currency', v.currency);
 begin
-  perform app.require_keys(p_details, '{net_total,bank_account_id,date,exchange_rate,reason}');
+  perform app.require_keys(p_details, '{from,net_total,bank_account_id,date,exchange_rate,reason}');
   if v.status = p_status then
     raise exception 'Pay run % is % already.', v.run_number, v.status using errcode = 'PT409';
-  elsif (p_details ->> 'net_total')::numeric <> v.net_total then
+  elsif p_details ->> 'from' <> v.status or (p_details ->> 'net_total')::numeric <> v.net_total then
     raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
   end if;
 
@@ -298,7 +313,7 @@ begin
     end if;
     perform app.refuse_double_pay(v);
     if v.currency <> v_base then
-      v.exchange_rate := coalesce(v.exchange_rate, app.exchange_rate(v.company_id, v.currency, v.payment_date));
+      v.exchange_rate := coalesce((p_details ->> 'exchange_rate')::numeric, v.exchange_rate, app.exchange_rate(v.company_id, v.currency, v.payment_date));
     end if;
     update public.ledgra_pay_runs set status = p_status, approved_at = now(), approved_by = auth.uid(), exchange_rate = v.exchange_rate,
       journal_entry_id = app.post_parts(v.company_id, v_entry || jsonb_build_object(

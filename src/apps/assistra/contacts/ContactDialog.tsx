@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
+import { changesOf } from '#lib/changes.ts'
 import { isEmail } from '#lib/email.ts'
 import { type Contact, contactRecords } from '../records/contacts.ts'
 import { useHelpdesk } from '../records/desk.ts'
@@ -53,18 +54,19 @@ export function ContactDialog({ contact, onSaved, onClose }: ContactDialogProps)
           company: values.company.trim() || null,
           notes: values.notes.trim() || null,
         }
-        onSaved?.(
-          await (contact
-            ? contactRecords.update({ id: contact.id, ...row })
-            : contactRecords.add({ workspace_id: workspaceId, ...row })),
-        )
+        if (!contact) {
+          return onSaved?.(await contactRecords.add({ workspace_id: workspaceId, ...row }))
+        }
+        // What a colleague noted meanwhile stays.
+        const changed = changesOf<Contact>(contact, row)
+        onSaved?.(changed ? await contactRecords.update({ id: contact.id, ...changed }) : contact)
       }}
     >
       {line('name', 'Name')}
       {line('email', 'E-mail')}
       {!contact && onSaved && (
         <KnownCustomers
-          search={values.email.trim() || values.name.trim()}
+          search={values.email.trim() || values.name.trim() || values.phone.trim()}
           onChoose={(known) => {
             onSaved(known)
             onClose()

@@ -72,7 +72,7 @@ export default function ContactsPage() {
         {isCut && (
           <p className="text-muted-foreground">The first 200. Search to find the others.</p>
         )}
-        {canEdit && <CommandButton command={add} className="ml-auto" />}
+        {canEdit && <CommandButton command={add} variant="default" className="ml-auto" />}
       </Toolbar>
       <DataTable
         label="Customers"
@@ -139,7 +139,7 @@ function HistoryDialog({ contact, onEdit, onClose }: HistoryDialogProps) {
           empty={<p className="py-6 text-center text-muted-foreground">No tickets yet</p>}
         >
           {({ tickets, events }) => (
-            <div className="grid gap-6 sm:grid-cols-2">
+            <div className="grid grid-cols-1 gap-6 sm:grid-cols-2">
               <section aria-label="Tickets">
                 <h3 className="mb-2 font-medium">Tickets ({tickets.length})</h3>
                 <ul className="divide-y">

@@ -51,14 +51,16 @@ export function ArticleCard({
         className="absolute inset-0 rounded-lg"
       />
       <div className="flex h-6 items-center gap-2">
-        <Badge tone={status === 'published' ? 'success' : 'neutral'}>{status}</Badge>
+        <Badge tone={status === 'published' ? 'success' : 'neutral'} className="capitalize">
+          {status}
+        </Badge>
         <Tooltip content={seen.label}>
           <span className="relative">
             <seen.icon aria-label={seen.label} className="size-4 text-muted-foreground" />
           </span>
         </Tooltip>
         {canEdit && (
-          <span className="relative ml-auto opacity-0 focus-within:opacity-100 group-hover:opacity-100">
+          <span className="relative ml-auto opacity-0 focus-within:opacity-100 group-hover:opacity-100 pointer-coarse:opacity-100">
             <DropdownMenu
               align="end"
               trigger={

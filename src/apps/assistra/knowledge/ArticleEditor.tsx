@@ -50,7 +50,7 @@ export function ArticleEditor({ article, onLeave }: ArticleEditorProps) {
   const query = useQuery({ ...articleTextOf(article?.id), gcTime: 0 })
   const { canEdit } = useHelpdesk()
   const back = (
-    <Button variant="ghost" size="sm" className="w-fit" onClick={onLeave}>
+    <Button variant="ghost" size="sm" className="-ml-2 w-fit" onClick={onLeave}>
       <ArrowLeft aria-hidden />
       All articles
     </Button>
@@ -157,7 +157,7 @@ function ArticleForm({ article, text, openedAt, onLeave }: ArticleFormProps) {
           onKeyDown={goOn}
         />
       </Field>
-      <div className="grid gap-4 sm:grid-cols-3">
+      <div className="grid grid-cols-1 gap-4 sm:grid-cols-3">
         <Field label="Category">
           <Select
             value={values.category_id}

@@ -70,7 +70,7 @@ export default function Desk({ token, page }: DeskProps) {
                   type="button"
                   dir="auto"
                   onClick={() => show(id)}
-                  className="block w-full px-4 py-3 text-left first:rounded-t-xl last:rounded-b-xl hover:bg-muted"
+                  className="wrap-anywhere block w-full px-4 py-3 text-left first:rounded-t-xl last:rounded-b-xl hover:bg-muted"
                 >
                   <span className="block font-medium text-lg">{title}</span>
                   {excerpt && <span className="text-muted-foreground">{excerpt}</span>}

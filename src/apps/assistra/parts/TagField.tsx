@@ -8,6 +8,7 @@ interface TagFieldProps {
   placeholder?: string
   onBlur?: () => void
   onKeyDown?: (event: KeyboardEvent) => void
+  className?: string
   'aria-label'?: string
 }
 

@@ -33,7 +33,8 @@ const contactsOf = (workspaceId: string | undefined, search: string) =>
         .eq('workspace_id', workspaceId ?? '')
       const pattern = containingInGroup(search)
       if (search) {
-        rows = rows.or(`name.ilike.${pattern},email.ilike.${pattern},company.ilike.${pattern}`)
+        const columns = ['name', 'email', 'company', 'phone']
+        rows = rows.or(columns.map((column) => `${column}.ilike.${pattern}`).join())
       }
       return dataOf(await rows.order('name').order('id').limit(most).abortSignal(signal)) ?? []
     },

@@ -110,6 +110,23 @@ it('shows nothing any more to somebody who was removed, and tells the others in 
   expect(told.data).toEqual([{ type: 'reply' }])
 })
 
+it('mails nothing about tickets to a watcher who is only a guest by now', async () => {
+  const ticket_id = await ask('Safe')
+  await viewer.client
+    .from('assistra_ticket_watchers')
+    .insert({ workspace_id, ticket_id, user_id: viewer.id })
+  const setRole = (role: 'guest' | 'viewer') =>
+    backend.service.from('workspace_members').update({ role }).eq('user_id', viewer.id)
+  await setRole('guest')
+  const [count] = await backend.context.engine.asOwner(async (db) => {
+    await db.query('update assistra_ticket_watchers set news = 1, mail_due_at = now()')
+    await db.query('select public.assistra_pass()')
+    return (await db.query('select count(*)::int as letters from mail_letters')).rows
+  })
+  await setRole('viewer')
+  expect(count).toEqual({ letters: 0 })
+})
+
 it('lets a scheduled answer be withdrawn until it has left, and nothing else', async () => {
   const ticket_id = await ask('Chair')
   const scheduled_for = new Date(Date.now() + 3_600_000).toISOString()

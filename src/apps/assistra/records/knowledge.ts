@@ -17,7 +17,12 @@ const articleRecords = defineRecords({
   key: 'assistra-kb-articles',
   scope: 'workspace_id',
   order: [['updated_at', 'desc']],
-  messages: { added: 'Article created', updated: 'Article updated', removed: 'Article deleted' },
+  messages: {
+    added: 'Article created',
+    updated: 'Article updated',
+    removed: 'Article deleted',
+    refused: 'Failed to update article',
+  },
 })
 
 export const categoryRecords = defineRecords({

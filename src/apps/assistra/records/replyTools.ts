@@ -26,7 +26,12 @@ export const cannedResponses = defineRecords({
   key: 'assistra-canned-responses',
   scope: 'workspace_id',
   order: [['use_count', 'desc']],
-  messages: { added: 'Template created', updated: 'Template updated', removed: 'Template deleted' },
+  messages: {
+    added: 'Template created',
+    updated: 'Template updated',
+    removed: 'Template deleted',
+    refused: 'Failed to update template',
+  },
 })
 
 export function useCannedResponses() {
@@ -48,7 +53,12 @@ export const macroRecords = defineRecords({
   key: 'assistra-macros',
   scope: 'workspace_id',
   order: [['use_count', 'desc']],
-  messages: { added: 'Macro created', updated: 'Macro updated', removed: 'Macro deleted' },
+  messages: {
+    added: 'Macro created',
+    updated: 'Macro updated',
+    removed: 'Macro deleted',
+    refused: 'Failed to update macro',
+  },
 })
 
 export function useHelpdeskMacros() {

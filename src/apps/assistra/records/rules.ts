@@ -21,6 +21,7 @@ export const slaPolicies = defineRecords({
     added: 'SLA policy created',
     updated: 'SLA policy updated',
     removed: 'SLA policy deleted',
+    refused: 'Failed to update SLA policy',
   },
 })
 
@@ -29,7 +30,11 @@ export const automationRules = defineRecords({
   key: 'assistra-automations',
   scope: 'workspace_id',
   order: [['position', 'asc']],
-  messages: { added: 'Automation rule created', removed: 'Automation rule deleted' },
+  messages: {
+    added: 'Automation rule created',
+    removed: 'Automation rule deleted',
+    refused: 'Failed to update rule',
+  },
 })
 
 export function useAutomationRules() {
@@ -61,7 +66,11 @@ export const routingRules = defineRecords({
   key: 'assistra-routing-rules',
   scope: 'workspace_id',
   order: [['position', 'asc']],
-  messages: { added: 'Routing rule created', removed: 'Routing rule deleted' },
+  messages: {
+    added: 'Routing rule created',
+    removed: 'Routing rule deleted',
+    refused: 'Failed to update rule',
+  },
 })
 
 interface RoutedTicket {

@@ -8,6 +8,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { shadeOf } from '#core/ui/shades.ts'
+import { formatDay } from '#core/views/spans.ts'
 import { addDays, localToday } from '#lib/day.ts'
 import { statusWords, ticketPriorities } from '#lib/support/ticket.ts'
 import { HelpdeskStatCard } from '../parts/HelpdeskStatCard.tsx'
@@ -25,7 +26,10 @@ function everyDay({ days }: HelpdeskReport, length: number) {
   const today = localToday()
   return Array.from({ length }, (_, i) => {
     const day = addDays(today, i - length + 1)
-    return { day: day.slice(5), Tickets: counts.get(day) ?? 0 }
+    return {
+      day: formatDay(day, { month: 'short', day: 'numeric' }),
+      Tickets: counts.get(day) ?? 0,
+    }
   })
 }
 
@@ -104,7 +108,7 @@ export default function ReportsPage() {
                 color={shadeOf('red')}
               />
             </div>
-            <div className="grid gap-3 lg:grid-cols-2">
+            <div className="grid grid-cols-1 gap-3 lg:grid-cols-2">
               <ChartCard
                 title="Tickets by day"
                 kind="bar"

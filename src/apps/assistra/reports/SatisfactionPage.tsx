@@ -6,6 +6,7 @@ import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { shadeOf } from '#core/ui/shades.ts'
+import { formatDay } from '#core/views/spans.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { HelpdeskStatCard } from '../parts/HelpdeskStatCard.tsx'
 import { useHelpdesk } from '../records/desk.ts'
@@ -74,7 +75,7 @@ export default function SatisfactionPage() {
               color={shadeOf('blue')}
             />
           </div>
-          <div className="grid gap-3 lg:grid-cols-2">
+          <div className="grid grid-cols-1 gap-3 lg:grid-cols-2">
             <Card className="flex flex-col gap-3">
               <h2 className="font-medium">Ratings</h2>
               {ratingDistribution.toReversed().map(({ rating, count }) => (
@@ -95,7 +96,7 @@ export default function SatisfactionPage() {
               title="Average by week"
               kind="line"
               data={trendByWeek.map(({ week, avgRating: average }) => ({
-                week: week.slice(5),
+                week: formatDay(week, { month: 'short', day: 'numeric' }),
                 Rating: average,
               }))}
               xKey="week"

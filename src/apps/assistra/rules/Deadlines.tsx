@@ -1,11 +1,12 @@
 import { AlarmClock } from 'lucide-react'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
+import { roundTo } from '#lib/number.ts'
 import { statusWords, ticketPriorities } from '#lib/support/ticket.ts'
 import { useHelpdesk } from '../records/desk.ts'
 import { type SlaPolicy, slaPolicies } from '../records/rules.ts'
 
-const hours = (value: number | null) => (value === null ? '—' : `${value}h`)
+const hours = (value: number | null) => (value === null ? '—' : `${roundTo(value, 2)}h`)
 
 const register = defineRegister<SlaPolicy>({
   id: 'sla-policy',

@@ -53,9 +53,9 @@ export function RoutingRuleItem({
           )}
         </p>
         <p className="flex items-center gap-1.5 text-muted-foreground text-xs">
-          <Users aria-hidden className="size-3.5" />
-          {names.join(', ') || 'Nobody'}
-          {more > 0 && ` +${more} more`}
+          <Users aria-hidden className="size-3.5 shrink-0" />
+          <bdi className="min-w-0 truncate">{names.join(', ') || 'Nobody'}</bdi>
+          {more > 0 && <span className="shrink-0">+{more} more</span>}
         </p>
       </div>
       {canManage && (

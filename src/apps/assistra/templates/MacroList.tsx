@@ -94,9 +94,7 @@ function MacroDialog({ workspaceId, macro, onClose }: MacroDialogProps) {
           is_shared: isShared,
           actions: actions as unknown as Json,
         }
-        await (macro
-          ? macroRecords.update({ id: macro.id, ...row })
-          : macroRecords.add({ workspace_id: workspaceId, ...row }))
+        await macroRecords.save(macro, { workspace_id: workspaceId, ...row })
       }}
     >
       <Field label="Name" name="name">

@@ -25,6 +25,7 @@ export const CannedResponsePicker = ({ responses, onInsert }: CannedResponsePick
   <PickerList
     icon={FileText}
     label="Templates"
+    hint="Insert canned response"
     placeholder="Search templates..."
     items={responses}
     find={findResponses}

@@ -36,6 +36,8 @@ export function NewTicketDialog({ onCreated, onClose }: NewTicketDialogProps) {
     channel: 'phone',
     tags: [] as string[],
   })
+  // What a template put there. Anything else was typed, perhaps while somebody spoke.
+  const [prepared, setPrepared] = useState({ subject: '', description: '' })
   const set = (change: Partial<typeof values>) => setValues({ ...values, ...change })
 
   const beginWith = (id: string) => {
@@ -44,9 +46,19 @@ export function NewTicketDialog({ onCreated, onClose }: NewTicketDialogProps) {
     setTemplateId(id)
     const fill = (text: string) =>
       fillTemplate(text, { customer: contact?.name ?? (name.trim() || undefined) })
-    set({
+    const next = {
       subject: fill(template.subject_template),
       description: fill(template.body_template),
+    }
+    const typed = (key: keyof typeof next) =>
+      (values[key].startsWith(prepared[key])
+        ? values[key].slice(prepared[key].length)
+        : values[key]
+      ).trim()
+    setPrepared(next)
+    set({
+      subject: typed('subject') || next.subject,
+      description: [next.description, typed('description')].filter(Boolean).join('\n\n'),
       priority: template.default_priority,
       channel: template.default_channel,
       tags: template.default_tags,
@@ -105,7 +117,7 @@ export function NewTicketDialog({ onCreated, onClose }: NewTicketDialogProps) {
             <Input value={email} onValueChange={setEmail} autoComplete="off" inputMode="email" />
           </Field>
           <KnownCustomers
-            search={email.trim() || name.trim()}
+            search={email.trim() || name.trim() || phone.trim()}
             onChoose={(chosen) => {
               setContact(chosen)
               setName('')

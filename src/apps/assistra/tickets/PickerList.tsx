@@ -7,6 +7,8 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 interface PickerListProps<Item> {
   icon: LucideIcon
   label: string
+  /** What it is for, one hover away. */
+  hint?: string
   placeholder: string
   items: readonly Item[]
   find: (items: readonly Item[], search: string) => readonly Item[]
@@ -21,6 +23,7 @@ interface PickerListProps<Item> {
 export function PickerList<Item extends { id: string }>({
   icon: Icon,
   label,
+  hint,
   placeholder,
   items,
   find,
@@ -58,7 +61,7 @@ export function PickerList<Item extends { id: string }>({
       align="end"
       className="flex max-h-[min(24rem,var(--available-height))] w-80 flex-col p-0"
       trigger={
-        <Button variant="ghost" size="sm">
+        <Button variant="ghost" size="sm" title={hint}>
           <Icon aria-hidden />
           {label}
         </Button>

@@ -169,6 +169,7 @@ function TagsOf({
   return (
     <TagField
       aria-label="Tags"
+      className="h-7"
       value={draft?.typed ?? tags}
       placeholder="None"
       onChange={(typed) => setDraft({ typed, seen: draft?.seen ?? tags })}

@@ -68,7 +68,7 @@ export const TicketRow = memo(function TicketRow({
             'mt-0.5 grid size-4 shrink-0 place-items-center rounded-sm border border-input bg-field text-2xs text-white',
             isSelected
               ? 'border-primary-fill bg-primary-fill'
-              : 'opacity-0 group-hover:opacity-100',
+              : 'opacity-0 group-hover:opacity-100 pointer-coarse:opacity-100',
           )}
         >
           {isSelected && '✓'}
@@ -100,7 +100,7 @@ export const TicketRow = memo(function TicketRow({
           {subject}
         </p>
         {excerpt && <p className="line-clamp-2 text-muted-foreground text-xs">…{excerpt}</p>}
-        <div className="flex items-center gap-2 text-muted-foreground text-xs">
+        <div className="flex h-5 items-center gap-2 text-muted-foreground text-xs">
           <span className="min-w-0 flex-1 truncate">
             <bdi>{contact?.name ?? 'Unknown contact'}</bdi> ·{' '}
             {timeAgo(ticket.created_at, new Date(now))}

@@ -129,7 +129,7 @@ function Subject({ ticket, update, isReadOnly }: SubjectProps) {
       aria-label="Subject"
       readOnly={isReadOnly}
       title={ticket.subject}
-      className="min-w-0 flex-1 truncate rounded-sm bg-transparent font-semibold outline-none focus-visible:ring-2 focus-visible:ring-ring"
+      className="h-7 min-w-0 flex-1 truncate rounded-sm bg-transparent font-semibold outline-none focus-visible:ring-2 focus-visible:ring-ring"
     />
   )
 }

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { readStored } from '#core/frame/useStoredValue.ts'
 import { readBoolean, readObject, readText } from '#lib/read.ts'
 import { restAfter } from '#lib/support/restAfter.ts'
+import { useHelpdesk } from '../records/desk.ts'
 
 interface ReplyDraft {
   text: string
@@ -19,9 +20,9 @@ const draftOf = (text: string, isInternal: boolean): ReplyDraft => ({
 
 export type KeptReply = ReturnType<typeof useReplyDraft>
 
-/** What somebody has begun to write about a ticket. This device keeps it until it is sent. */
+/** What somebody has begun to write about a ticket. This device keeps it until it is sent, and for nobody else. */
 export function useReplyDraft(ticketId: string) {
-  const key = `assistra-draft-${ticketId}`
+  const key = `assistra-draft-${useHelpdesk().userId}-${ticketId}`
   const [draft, setDraft] = useState((): ReplyDraft => {
     const { text, isInternal, id } = readObject(readStored(key))
     const fresh = draftOf(readText(text, ''), readBoolean(isInternal, false))

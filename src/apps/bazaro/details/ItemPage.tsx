@@ -116,7 +116,7 @@ function Features({ item }: { item: MarketplaceItem }) {
     <div className="flex flex-col gap-5">
       <p className="text-base">{info.tagline}</p>
       {info.highlights && (
-        <ul className="grid gap-2 sm:grid-cols-2">
+        <ul className="grid grid-cols-1 gap-2 sm:grid-cols-2">
           {info.highlights.map((highlight) => (
             <li
               key={highlight}
@@ -182,7 +182,7 @@ const ComingSoon = ({ name, info }: { name: string; info: FeatureInfo }) => (
     {info.highlights && (
       <>
         <p className="mt-3 font-medium">Expected Features</p>
-        <ul className="grid gap-2 sm:grid-cols-2">
+        <ul className="grid grid-cols-1 gap-2 sm:grid-cols-2">
           {info.highlights.map((highlight) => (
             <li key={highlight} className="rounded-md bg-muted px-3 py-2">
               {highlight}

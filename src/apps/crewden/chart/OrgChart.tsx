@@ -18,7 +18,7 @@ const beyond = 300
 
 /** Who reports to whom. Only what is in view is drawn, so that thousands of people scroll like ten. */
 export default function OrgChart() {
-  const { workspaceId, directory, people, choices } = useCrew()
+  const { workspaceId, directory, people, choices, me } = useCrew()
   const { open } = useFrame()
   const departmentList = useQuery(departments.list(workspaceId)).data
   const names = useMemo(
@@ -67,6 +67,8 @@ export default function OrgChart() {
           icon={Users}
           title="No employees to display"
           description="Add employees to see the org chart"
+          actionLabel={me.is_hr ? 'Open people' : undefined}
+          onAction={() => open('people')}
         />
       }
     >

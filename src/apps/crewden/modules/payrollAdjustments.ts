@@ -48,7 +48,10 @@ export default defineModule({
       when: (values) => isPay(values) && values.tax_treatment === 'taxable',
     }),
     flag('is_recurring', { label: 'Every month' }),
-    text('recurrence_frequency'),
+    text('recurrence_frequency', {
+      help: 'A note: it comes with each monthly pay run until it is ended.',
+      when: ({ is_recurring }) => is_recurring === true,
+    }),
     text('cost_center', { label: 'Cost centre' }),
     long('description'),
     long('justification'),

@@ -1,16 +1,6 @@
 import { ArrowRightLeft } from 'lucide-react'
 import { localToday } from '#lib/day.ts'
-import {
-  choice,
-  day,
-  decimal,
-  defineModule,
-  flag,
-  long,
-  money,
-  person,
-  text,
-} from '../records/module.ts'
+import { choice, day, decimal, defineModule, flag, long, person, text } from '../records/module.ts'
 
 export default defineModule({
   table: 'crewden_transfers',
@@ -32,8 +22,8 @@ export default defineModule({
     text('to_position'),
     text('from_location'),
     text('to_location'),
-    money('salary_before'),
-    money('salary_after'),
+    decimal('salary_before'),
+    decimal('salary_after', { help: 'A month, in the money in which they are paid.' }),
     long('reason'),
     flag('relocation_package'),
     flag('training_required', { label: 'Needs training' }),

@@ -38,7 +38,7 @@ interface ModulePageProps {
 
 /** One kind of record: what belongs here, the list, and all that can be done with it. */
 export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
-  const { workspaceId, directory, choices: people, byId, me } = useCrew()
+  const { workspaceId, directory, choices, named: people, byId, me } = useCrew()
   const departmentList = useQuery(departments.list(workspaceId))
   const needsCourses = module.fields.some(({ from }) => from === 'courses')
   const courses = useQuery(coursesOf(needsCourses ? workspaceId : undefined))
@@ -122,7 +122,7 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
             <AssignDialog
               module={module}
               row={assigned}
-              people={people}
+              people={choices}
               onClose={() => setAssigned(undefined)}
             />
           )}

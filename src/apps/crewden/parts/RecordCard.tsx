@@ -47,7 +47,7 @@ export function RecordCard({ row, look, register, status, next, told, onChange }
         <span aria-hidden className={cn('absolute inset-y-2 left-0 w-1 rounded-r', edges[edge])} />
       )}
       <div className="flex flex-wrap items-center gap-1.5">
-        <h3 className="min-w-0 truncate font-medium">{look.title(row, told)}</h3>
+        <h2 className="min-w-0 truncate font-medium">{look.title(row, told)}</h2>
         {(look.marks?.(row) ?? []).map((mark, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the marks of a kind keep their places.
           <FactText key={at} fact={mark} isBadge />
@@ -64,7 +64,9 @@ export function RecordCard({ row, look, register, status, next, told, onChange }
       </div>
       {text ? <p className="line-clamp-2 whitespace-pre-line">{String(text)}</p> : null}
       {look.scores && <Scores scores={look.scores(row)} />}
-      {typeof bar === 'number' && <Progress label="" value={bar} />}
+      {typeof bar === 'number' && (
+        <Progress label={<span className="sr-only">Done</span>} value={bar} />
+      )}
       {look.slider && (
         <ShareSlider
           key={String(row[look.slider])}
@@ -76,7 +78,7 @@ export function RecordCard({ row, look, register, status, next, told, onChange }
         <ul className="flex flex-wrap gap-x-3 gap-y-1 text-muted-foreground text-xs">
           {facts.map((fact, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: the facts of a kind keep their places.
-            <li key={at}>
+            <li key={at} className="wrap-anywhere min-w-0">
               <FactText fact={fact} />
             </li>
           ))}
@@ -87,16 +89,20 @@ export function RecordCard({ row, look, register, status, next, told, onChange }
           {details.join('\n')}
         </div>
       )}
-      <footer className="relative z-1 mt-auto flex flex-wrap items-center gap-2 pt-1 text-muted-foreground text-xs">
+      {/* As wide as the card again: only its first line leaves room for the menu. */}
+      <footer className="relative z-1 mt-auto -mr-8 flex flex-wrap items-center gap-2 pt-1 text-muted-foreground text-xs">
         <span className="mr-auto">{ageOf(String(row.created_at), told)}</span>
-        {details.length > 0 && (
-          <Button variant="ghost" size="sm" onClick={() => setOpen(!isOpen)}>
-            {isOpen ? 'Hide' : (look.detailsLabel ?? 'Details')}
-          </Button>
-        )}
-        {next.map((command) => (
-          <CommandButton key={command.id} command={{ ...command, icon: undefined }} size="sm" />
-        ))}
+        {/* Together, so that they stand in one line where that has room for them. */}
+        <span className="ml-auto flex flex-wrap justify-end gap-2 empty:hidden">
+          {details.length > 0 && (
+            <Button variant="ghost" size="sm" onClick={() => setOpen(!isOpen)}>
+              {isOpen ? 'Hide' : (look.detailsLabel ?? 'Details')}
+            </Button>
+          )}
+          {next.map((command) => (
+            <CommandButton key={command.id} command={{ ...command, icon: undefined }} size="sm" />
+          ))}
+        </span>
       </footer>
     </>
   )

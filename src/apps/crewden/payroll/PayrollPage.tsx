@@ -173,7 +173,8 @@ function Payslips({ run }: { run: PayrollRun }) {
     width: 130,
     align: 'right',
     sort: (slip) => Number(slip[key]),
-    cell: (slip) => formatCurrencyValue(Number(slip[key]), run.currency ?? 'USD'),
+    cell: (slip) =>
+      Number(slip[key]) === 0 ? '—' : formatCurrencyValue(Number(slip[key]), run.currency ?? 'USD'),
   })
   const columns: Column<Payslip>[] = [
     {
@@ -187,8 +188,10 @@ function Payslips({ run }: { run: PayrollRun }) {
             src={byId.get(employee_id ?? '')?.avatar_url}
             className="size-6"
           />
-          {employee_name}
-          <span className="text-muted-foreground">{byId.get(employee_id ?? '')?.job_title}</span>
+          <span className="truncate">{employee_name}</span>
+          <span className="truncate text-muted-foreground">
+            {byId.get(employee_id ?? '')?.job_title}
+          </span>
         </span>
       ),
     },
@@ -220,9 +223,11 @@ function Payslips({ run }: { run: PayrollRun }) {
 }
 
 function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
-  const accounts = useQuery(accountsOf(run.company_id!)).data ?? []
+  const { data: accounts = [], isPending, error } = useQuery(accountsOf(run.company_id!))
   const [account, setAccount] = useState<string>()
   const chosen = account ?? accounts[0]?.id
+  // A choice that fills itself later would count as the user's.
+  if (isPending) return null
   return (
     <FormDialog
       title={`Pay ${formatCurrencyValue(Number(run.total_net), run.currency ?? 'USD')}`}
@@ -237,7 +242,12 @@ function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
     >
       <Field
         label="From"
-        help={accounts.length === 0 && 'This company has no bank account in finance yet.'}
+        help={
+          accounts.length === 0 &&
+          (error
+            ? 'The bank accounts could not be loaded.'
+            : 'This company has no bank account in finance yet.')
+        }
       >
         <Select
           value={chosen ?? null}

@@ -22,7 +22,7 @@ interface HireDialogProps {
 
 /** Adds somebody. Payroll and equity know of them at once. */
 export function HireDialog({ applicant, onClose }: HireDialogProps) {
-  const { workspaceId, choices, me } = useCrew()
+  const { workspaceId, choices, me, paidIn } = useCrew()
   const departmentList = useQuery(departments.list(workspaceId)).data ?? []
   const { id: applicantId, ...known } = applicant ?? { id: undefined }
   const [person, setPerson] = useState<Partial<Person>>({
@@ -97,7 +97,7 @@ export function HireDialog({ applicant, onClose }: HireDialogProps) {
       </Field>
       {me.edits_pay && (
         <Field label="Salary a month" optional>
-          <NumericInput step="any" suffix={me.currency} value={salary} onChange={setSalary} />
+          <NumericInput step="any" suffix={paidIn()} value={salary} onChange={setSalary} />
         </Field>
       )}
     </FormDialog>

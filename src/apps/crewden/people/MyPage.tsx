@@ -3,6 +3,7 @@ import { Download } from 'lucide-react'
 import { use } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { savePdf } from '#core/files/saveFile.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DayWriterContext } from '#core/ui/dayText.ts'
@@ -52,13 +53,19 @@ const wishes = [
 
 /** What somebody finds of themselves: payslips, letters, and what they asked for. */
 export default function MyPage() {
-  const { me, byId } = useCrew()
+  const { me, byId, directory } = useCrew()
   const { open } = useFrame()
   const id = me.person_ids[0] ?? ''
   const person = byId.get(id)
   const whole = useQuery(personOf(id)).data
   const mayWish = wishes.filter(([, place]) => place !== 'expenses' || me.claims_expenses)
-  if (!person) return null
+  if (!person) {
+    return (
+      <QueryView query={directory} failure="Your record could not be loaded.">
+        {() => null}
+      </QueryView>
+    )
+  }
   return (
     <>
       <PersonHead person={person} />
@@ -83,7 +90,7 @@ function Payslips() {
   const query = useQuery(payslipsOf(workspaceId))
   const save = async (id: string, name: string) => {
     const data = await callDatabase('crewden_my_payslip', { p_payslip_id: id })
-    if (data) Object.assign(document.createElement('a'), { href: data, download: name }).click()
+    if (data) savePdf(name, data)
   }
   return (
     <Section title="Payslips">

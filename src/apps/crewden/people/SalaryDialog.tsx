@@ -17,7 +17,7 @@ interface SalaryDialogProps {
 }
 
 export function SalaryDialog({ person, onClose }: SalaryDialogProps) {
-  const { me } = useCrew()
+  const currency = useCrew().paidIn(person)
   const [salary, setTyped] = useState(numberText(person.salary))
   const [from, setFrom] = useState<Day | null>(localToday())
   const [reason, setReason] = useState('')
@@ -36,10 +36,10 @@ export function SalaryDialog({ person, onClose }: SalaryDialogProps) {
         label="A month"
         help={
           Number(salary) > 0 &&
-          `Roughly ${formatCurrencyValue(estimatePay(Number(salary)).net, me.currency)} after 15 % of tax.`
+          `Roughly ${formatCurrencyValue(estimatePay(Number(salary)).net, currency)} after 15 % of tax.`
         }
       >
-        <NumericInput required step="any" suffix={me.currency} value={salary} onChange={setTyped} />
+        <NumericInput required step="any" suffix={currency} value={salary} onChange={setTyped} />
       </Field>
       <Field label="From">
         <DatePicker required value={from} onValueChange={setFrom} />

@@ -108,6 +108,7 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
         ...(rest as unknown as RegisterField<ModuleEntry>),
         list,
         ...(from && { choices: choices[from] }),
+        ...(from === 'people' && { lost: 'Somebody who left' }),
         ...(isMe &&
           !isDecider && { choices: choices.people.filter(({ value }) => own.has(value)) }),
         ...(isMe && (!isDecider || right === 'booked') && { initial: me.person_ids[0] }),
@@ -142,6 +143,7 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
       !isDecider &&
       subject && { only: { [subject]: me.person_ids[0] } as Partial<ModuleEntry> }),
     isOpen,
+    decidedOn: ['updated_at'],
     statuses: statuses && {
       column: 'status',
       values: Object.fromEntries(

@@ -158,7 +158,11 @@ export const currency = <Key extends string>(key: Key): ModuleField<Key> =>
 
 /** "sick_leave" as people read it: "Sick leave". */
 export const wordsOf = (value: string): string =>
-  value === value.toUpperCase() ? value : capitalize(value.replaceAll('_', ' '))
+  /^\d+_\d+$/.test(value)
+    ? value.replace('_', ' to ')
+    : value === value.toUpperCase()
+      ? value
+      : capitalize(value.replaceAll('_', ' '))
 
 const acronyms: Record<string, string> = { Id: 'ID', Url: 'URL', 'Hr notes': 'HR notes' }
 

@@ -31,6 +31,8 @@ export interface Directory {
   byId: Map<string, Person>
   /** Those who work here, to choose from. */
   choices: FieldChoice[]
+  /** Everyone whom a record may name, also those who have left. */
+  named: FieldChoice[]
 }
 
 export const nameOf = ({ first_name, last_name }: Pick<Person, 'first_name' | 'last_name'>) =>
@@ -49,16 +51,17 @@ export const directoryOf = (workspaceId: string | undefined) =>
       const people = (await callDatabase('crewden_directory', {
         p_workspace_id: workspaceId!,
       })) as unknown as Person[]
+      const named = people.map((person) => ({
+        value: person.id,
+        label: nameOf(person),
+        ...(person.job_title && { detail: person.job_title }),
+        ...(hasLeft(person) && { isPast: true }),
+      }))
       return {
         people,
         byId: new Map(people.map((person) => [person.id, person])),
-        choices: people
-          .filter((person) => !hasLeft(person))
-          .map((person) => ({
-            value: person.id,
-            label: nameOf(person),
-            ...(person.job_title && { detail: person.job_title }),
-          })),
+        choices: named.filter(({ isPast }) => !isPast),
+        named,
       }
     },
   })
@@ -74,6 +77,8 @@ export interface Me {
   sees_pay: boolean
   edits_pay: boolean
   currency: string
+  /** Where the company is that pays people here. */
+  company_country: string | null
   /** Whether finance keeps the books of a company here. */
   has_finance: boolean
   /** What they may do there. */
@@ -113,12 +118,16 @@ export const departments = defineRecords({
 
 /** All that HR keeps of somebody; of themselves, people read all but the notes on them. */
 export type WholePerson = Person &
-  Partial<Omit<Row<'crewden_employees'>, keyof Person>> & { workspace_id: string }
+  Partial<Omit<Row<'crewden_employees'>, keyof Person>> & {
+    workspace_id: string
+    /** Where payroll taxes them, for those who read what they earn. */
+    pay_country?: string | null
+  }
 
 export const personOf = (id: string) =>
   tableQuery({
     key: ['crewden-person', id],
-    tables: ['crewden_employees'],
+    tables: ['crewden_employees', 'ledgra_employees'],
     read: async () =>
       (await callDatabase('crewden_person', { p_id: id })) as unknown as WholePerson | null,
   })

@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { type Directory, directoryOf, type Me, meIn } from './people.ts'
+import { payCurrency } from '#lib/payroll/countries.ts'
+import { type Directory, directoryOf, type Me, meIn, type WholePerson } from './people.ts'
 
-const nobody: Directory = { people: [], byId: new Map(), choices: [] }
+const nobody: Directory = { people: [], byId: new Map(), choices: [], named: [] }
 const noRights: Me = {
   person_ids: [],
   judged: [],
@@ -11,6 +12,7 @@ const noRights: Me = {
   sees_pay: false,
   edits_pay: false,
   currency: 'USD',
+  company_country: null,
   has_finance: false,
   runs_payroll: false,
   claims_expenses: false,
@@ -22,12 +24,16 @@ export function useCrew() {
   const { currentWorkspace } = useWorkspace()
   const workspaceId = currentWorkspace?.id
   const directory = useQuery(directoryOf(workspaceId))
-  const me = useQuery(meIn(workspaceId))
+  const meQuery = useQuery(meIn(workspaceId))
+  const me = meQuery.data ?? noRights
   return {
     workspaceId,
     directory,
     ...(directory.data ?? nobody),
-    me: me.data ?? noRights,
-    meQuery: me,
+    me,
+    meQuery,
+    /** In which currency payroll pays somebody, or whoever is new. */
+    paidIn: (person?: WholePerson) =>
+      payCurrency(person?.pay_country, me.company_country, me.currency),
   }
 }

@@ -112,7 +112,7 @@ export default function RecruitingPage() {
               <Board
                 label="Applicants"
                 emptyText="No applicants"
-                className="min-h-0 flex-1 px-6"
+                className="max-h-none min-h-0 flex-1 px-6 pb-4"
                 columns={columns}
                 cardId={({ id }) => id}
                 cardName={nameOf}
@@ -193,7 +193,7 @@ function ApplicantCard({ applicant, onMove, onHire }: ApplicantCardProps) {
           <p className="text-muted-foreground text-xs">{wordsOf(source)}</p>
         </div>
       </div>
-      <div {...apart} className="flex items-center gap-1">
+      <div {...apart} className="-ml-1 flex items-center">
         {[1, 2, 3, 4, 5].map((star) => (
           <button
             key={star}
@@ -201,6 +201,7 @@ function ApplicantCard({ applicant, onMove, onHire }: ApplicantCardProps) {
             aria-label={`${star} of 5 stars`}
             aria-pressed={(rating ?? 0) >= star}
             onClick={() => applicants.update({ id, rating: star })}
+            className="p-1"
           >
             <Star
               aria-hidden

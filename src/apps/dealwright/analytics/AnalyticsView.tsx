@@ -89,8 +89,10 @@ function LoadedAnalytics() {
         tabs={[...tabs]}
         value={tab}
         onValueChange={setTab}
+        // On a phone, the tabs have a line of their own.
+        className="max-sm:[&>div:first-child]:flex-wrap"
         end={
-          <div className="ml-auto flex shrink-0 items-center gap-2">
+          <div className="ml-auto flex min-w-0 flex-wrap items-center justify-end gap-2 max-sm:pb-2 sm:shrink-0">
             <MissingRates />
             {hasPeriod && tab !== 'stages' && choice}
             <ExportMenu deals={hasPeriod ? chosen : all} all={all} />
@@ -105,7 +107,7 @@ function LoadedAnalytics() {
         </TabPanel>
         <TabPanel value="stages" className="flex flex-col gap-4">
           <PipelineComparison {...counted} all={all} choice={choice} />
-          <div className="grid gap-4 xl:grid-cols-2">
+          <div className="grid grid-cols-1 gap-4 xl:grid-cols-2">
             <StageConversionFlow deals={chosen} stages={stages} />
             <StageHealthPanel deals={chosen} stages={stages} now={clock.now} />
           </div>

@@ -74,7 +74,7 @@ export const Overview = memo(function Overview({
       <OverviewKpiCards summary={summary} />
       <MonthSnapshotPanel deals={all} activities={activities} clock={clock} />
       <StageBarCharts series={lasting.series} />
-      <div className="grid gap-4 lg:grid-cols-2">
+      <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
         <MonthlyTrendsCard series={lasting.trend} />
         <DealAgingCard series={lasting.aging} />
         <AnalyticsFunnelCard series={lasting.funnel} />

@@ -158,7 +158,7 @@ interface WonLostProps extends SummaryProps {
 
 export function WonLostDealLists({ deals, summary }: WonLostProps) {
   return (
-    <div className="grid gap-4 lg:grid-cols-2">
+    <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
       <ClosedDeals
         title={`Won Deals (${summary.wonCount})`}
         deals={deals.filter(isWon)}

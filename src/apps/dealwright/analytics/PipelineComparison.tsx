@@ -168,7 +168,7 @@ const Half = ({ title, children }: { title: string; children: ReactNode }) => (
   </div>
 )
 
-const halves = 'grid gap-6 lg:grid-cols-2'
+const halves = 'grid grid-cols-1 gap-6 lg:grid-cols-2'
 
 function Funnel({ deals, stages }: { deals: readonly Deal[]; stages: readonly Stage[] }) {
   const funnel = useConversionFunnel(deals, stages)

@@ -107,7 +107,7 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
   const shown = cards.filter(({ key }) => !selected || key === selected)
   return (
     <div className="flex flex-col gap-4">
-      <div className="grid gap-4 md:grid-cols-3">
+      <div className="grid grid-cols-1 gap-4 md:grid-cols-3">
         {cards.map(({ key, of, label, subtitle, icon: Icon, ink, ring, color }) => (
           <button
             key={key}
@@ -131,7 +131,7 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
           </button>
         ))}
       </div>
-      <div className="grid gap-4 lg:grid-cols-5">
+      <div className="grid grid-cols-1 gap-4 lg:grid-cols-5">
         <Panel
           title="Next six months"
           note={undated > 0 && `${undated.toLocaleString()} open deals without a closing day`}

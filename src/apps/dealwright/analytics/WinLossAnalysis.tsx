@@ -74,7 +74,7 @@ export const WinLossAnalysis = memo(function WinLossAnalysis({
         <Figure label="Avg Won Cycle" value={`${stats.avgWonDays}d`} />
         <Figure label="Avg Lost Cycle" value={`${stats.avgLostDays}d`} />
       </FigureRow>
-      <div className="grid gap-4 lg:grid-cols-2">
+      <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
         <ReasonCard title="Win Reasons" reasons={wins} offset={0} />
         <ReasonCard title="Loss Reasons" reasons={losses} offset={4} />
         <Panel title="Win Rate by Priority">

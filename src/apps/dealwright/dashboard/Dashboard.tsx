@@ -114,7 +114,7 @@ function LoadedDashboard() {
         )}
       </header>
 
-      <div className="grid gap-4 md:grid-cols-3">
+      <div className="grid grid-cols-1 gap-4 md:grid-cols-3">
         <KpiCard
           label="Open Pipeline"
           icon={TrendingUp}

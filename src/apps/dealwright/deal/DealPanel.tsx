@@ -67,7 +67,7 @@ function OpenDeal({ deal }: { deal: Deal }) {
             {...title}
             aria-label="Title"
             readOnly={!canEdit}
-            className="min-w-0 flex-1 truncate rounded-sm bg-transparent font-semibold outline-none focus-visible:ring-2 focus-visible:ring-ring"
+            className="h-7 min-w-0 flex-1 truncate rounded-sm bg-transparent font-semibold outline-none focus-visible:ring-2 focus-visible:ring-ring"
           />
           {canEdit && !isSample && (
             <IconButton icon={Share2} label="Share Deal" onClick={() => setSharing(true)} />

@@ -89,7 +89,7 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
 
   return (
     <Dialog open size="xl" title="Send a proposal by link" onOpenChange={onClose}>
-      <DialogBody className="grid gap-6 md:grid-cols-2">
+      <DialogBody className="grid grid-cols-1 gap-6 md:grid-cols-2">
         <div className="flex flex-col gap-4">
           <Form onSubmit={create} className="flex flex-col gap-3">
             <Field label="Title">

@@ -226,7 +226,11 @@ function GroupCard({
           Merge
         </Button>
       </div>
-      <div role="radiogroup" aria-label="The one that stays" className="grid gap-1 sm:grid-cols-2">
+      <div
+        role="radiogroup"
+        aria-label="The one that stays"
+        className="grid grid-cols-1 gap-1 sm:grid-cols-2"
+      >
         {members.map(({ key, title, detail }) => (
           // biome-ignore lint/a11y/useSemanticElements: a record with two lines is no plain radio button.
           <button

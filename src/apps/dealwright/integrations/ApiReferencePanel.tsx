@@ -40,7 +40,7 @@ export function ApiReferencePanel() {
         </p>
         <CopyField label="the address" value={api} />
       </Card>
-      <div className="grid gap-4 md:grid-cols-[12rem_1fr]">
+      <div className="grid grid-cols-1 gap-4 md:grid-cols-[12rem_1fr]">
         <ul className="flex flex-col gap-1">
           {apiActionReference.map(({ action }) => (
             <li key={action}>

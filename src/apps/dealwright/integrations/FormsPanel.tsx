@@ -51,7 +51,7 @@ export function FormsPanel() {
       )}
       <Card>
         <Form onSubmit={create}>
-          <div className="grid gap-3 sm:grid-cols-3">
+          <div className="grid grid-cols-1 gap-3 sm:grid-cols-3">
             <Field label="New address" name="name">
               <Input placeholder="Contact page" value={name} onValueChange={setName} />
             </Field>

@@ -185,7 +185,7 @@ function FrontScreen() {
       )}
       <section className="flex flex-col gap-3">
         <h2 className="font-semibold text-base">For programs</h2>
-        <div className="grid gap-3 sm:grid-cols-2">
+        <div className="grid grid-cols-1 gap-3 sm:grid-cols-2">
           {Object.entries(tools)
             .filter(([, tool]) => isOpen(tool))
             .map(([key, tool]) => (

@@ -58,7 +58,7 @@ function Reasons({ list }: { list: keyof typeof lists }) {
               type="button"
               aria-label={`Remove ${each}`}
               onClick={() => remove(each, place)}
-              className="rounded-full p-0.5 hover:bg-foreground/10"
+              className="finger-room rounded-full p-0.5 hover:bg-foreground/10"
             >
               <X aria-hidden className="size-3" />
             </button>

@@ -39,7 +39,7 @@ export function StageColorPicker({ stage, color, onSelect }: StageColorPickerPro
         <button
           type="button"
           aria-label={`Colour of ${stage}`}
-          className="size-5 shrink-0 rounded-sm"
+          className="finger-room size-5 shrink-0 rounded-sm"
           style={{ background: color }}
         />
       }

@@ -112,7 +112,7 @@ function SortableHeader({ label, direction, onToggle }: SortableHeaderProps) {
         type="button"
         onClick={onToggle}
         className={cn(
-          'inline-flex items-center gap-1 rounded-sm',
+          'finger-room inline-flex items-center gap-1 rounded-sm',
           direction ? 'font-medium text-teal-700 dark:text-teal-400' : 'text-muted-foreground',
         )}
       >

@@ -91,7 +91,7 @@ function LoadedTeam() {
           <TeamKpiStrip stats={stats} />
           <TopPerformersPodium best={best} />
           <PerformanceBreakdownTable sortedStats={sorted} sort={sort} onToggleSort={toggle} />
-          <div className="grid gap-4 lg:grid-cols-2">
+          <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
             <Comparison sorted={sorted} all={stats} />
             <StageBreakdownPanel sortedStats={sorted} stages={allStages} deals={inSums} />
           </div>

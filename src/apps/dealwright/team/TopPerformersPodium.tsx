@@ -24,11 +24,11 @@ export function TopPerformersPodium({ best }: { best: readonly MemberStats[] }) 
   if (best.length < 3) return null
   return (
     <Panel title="Top Performers">
-      <ol className="flex items-end justify-center gap-6">
+      <ol className="flex items-end justify-center gap-2 sm:gap-6">
         {places.map(({ place, color, height, icon: Icon }) => {
           const { member, wonRevenue, winRate } = best[place]!
           return (
-            <li key={member.userId} className="flex w-36 flex-col items-center text-center">
+            <li key={member.userId} className="flex w-36 min-w-0 flex-col items-center text-center">
               <span className="relative rounded-full border-2 p-0.5" style={{ borderColor: color }}>
                 <Avatar name={member.displayName} src={member.avatarUrl} className="size-12" />
                 <span

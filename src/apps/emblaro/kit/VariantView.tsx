@@ -12,6 +12,7 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Slider } from '#core/ui/Slider.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { useWidth } from '#core/ui/useWidth.ts'
 import { type SchemeId, schemes, shapes, useBrandLook, type VariantSettings } from './brandLook.ts'
 import { LogoVariant, logoVariants, type VariantId } from './LogoVariant.tsx'
 
@@ -34,7 +35,7 @@ export default function VariantView() {
     }
   }
   return (
-    <div className="grid items-start gap-5 lg:grid-cols-[1fr_20rem]">
+    <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-[1fr_20rem]">
       <div className="flex flex-col gap-3">
         {!isLoading && !markup && (
           <Notice>
@@ -49,7 +50,7 @@ export default function VariantView() {
             <LogoVariant id={id} settings={settings} markup={markup} />
           </div>
         </div>
-        <div className="grid grid-cols-5 gap-2">
+        <div className="grid grid-cols-3 gap-2 sm:grid-cols-5">
           {logoVariants.map((variant) => (
             <button
               key={variant.id}
@@ -61,17 +62,7 @@ export default function VariantView() {
                 variant.id === id && 'border-primary',
               )}
             >
-              <span
-                style={{ background: schemes.own.ground }}
-                className="mb-1.5 grid w-full flex-1 place-items-center overflow-hidden rounded-md [zoom:0.45]"
-              >
-                <LogoVariant
-                  id={variant.id}
-                  settings={{ ...settings, scheme: 'own' }}
-                  markup={markup}
-                  mode="small"
-                />
-              </span>
+              <SmallVariant id={variant.id} settings={settings} markup={markup} />
               <span className="text-xs">{variant.label}</span>
             </button>
           ))}
@@ -83,6 +74,39 @@ export default function VariantView() {
         </Button>
       </VariantControls>
     </div>
+  )
+}
+
+interface SmallVariantProps {
+  id: VariantId
+  settings: VariantSettings
+  markup: string | undefined
+}
+
+/** A long name is drawn smaller, so that all of it fits. */
+function SmallVariant({ id, settings, markup }: SmallVariantProps) {
+  const [room, setRoom] = useState<HTMLElement | null>(null)
+  const width = useWidth(room)
+  const { length } = settings.brandName
+  const needed = id === 'wordmark' ? 17 * length : 60 + 8 * length
+  return (
+    <span
+      ref={setRoom}
+      style={{ background: schemes.own.ground }}
+      className="mb-1.5 flex w-full flex-1 overflow-hidden rounded-md"
+    >
+      <span
+        style={{ zoom: Math.min(0.7, (width || 100) / needed) }}
+        className="grid w-full place-items-center"
+      >
+        <LogoVariant
+          id={id}
+          settings={{ ...settings, scheme: 'own' }}
+          markup={markup}
+          mode="small"
+        />
+      </span>
+    </span>
   )
 }
 

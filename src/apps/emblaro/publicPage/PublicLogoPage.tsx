@@ -35,7 +35,7 @@ function ReadyLogo({ logo }: { logo: SharedLogo }) {
   return (
     <main className="mx-auto flex min-h-dvh max-w-3xl flex-col justify-center gap-8 px-5 py-12">
       <h1 className="text-center font-semibold text-3xl tracking-tight">{logo.name}</h1>
-      <div className="grid gap-4 sm:grid-cols-2">
+      <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
         {grounds.map(({ name, background }) => (
           <div
             key={name}

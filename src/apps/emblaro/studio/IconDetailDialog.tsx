@@ -79,7 +79,7 @@ export function IconDetailDialog({
   }
   return (
     <Dialog open={open} onOpenChange={onOpenChange} title={app.name} size="lg" isLive>
-      <DialogBody className="grid items-start gap-6 pb-5 md:grid-cols-2">
+      <DialogBody className="grid grid-cols-1 items-start gap-6 pb-5 md:grid-cols-2">
         <div className="flex flex-col gap-4">
           <div className="grid h-44 place-items-center rounded-lg bg-muted">
             {isReplaced ? (

@@ -123,7 +123,10 @@ it('owes what was approved, and pays it once', async () => {
     '8300': 325,
   })
 
-  await move(draft.id, 'approved', { reason: 'Returned by the bank' })
+  // Approved in a window that still shows the draft, it isn't a payment that is taken back.
+  const seen = { from: 'draft', net_total: 9100 }
+  await expect(move(draft.id, 'approved', seen)).rejects.toThrow('changed this pay run')
+  await move(draft.id, 'approved', { from: 'paid', reason: 'Returned by the bank' })
   await move(draft.id, 'draft')
   expect(await posted()).toEqual({})
   await move(draft.id, 'approved')
@@ -204,11 +207,21 @@ it('pays nobody twice for the same days, also once HR knows them', async () => {
     [id],
   )
   const withBonus = { ...facts(900, { bonus: 50 }), adjustment_ids: [bonus!.id] }
-  const { run_number } = await run('US', '2026-09', { [`hr-${id}`]: withBonus })
+  const { id: september, run_number } = await run('US', '2026-09', { [`hr-${id}`]: withBonus })
   const again = run('US', '2026-10', { [`hr-${id}`]: withBonus })
   await expect(again).rejects.toThrow(
     `agreed on top for Person hr-${id} is in pay run ${run_number}`,
   )
+  // From then on its record says what was paid.
+  await move(september, 'approved')
+  const paid = c.owner.client.from('crewden_payroll_adjustments')
+  const change = async (values: { amount?: number; notes?: string }) =>
+    (await paid.update(values).eq('id', bonus!.id)).error?.code
+  expect([await change({ amount: 90 }), await change({ notes: 'Well done' })]).toEqual([
+    'PT409',
+    undefined,
+  ])
+  expect((await paid.delete().eq('id', bonus!.id)).error?.code).toBe('PT409')
   // Nor by another company of the workspace, which has the same people from HR.
   const [sister] = await c.sql<{ id: string }>(
     `insert into ledgra_companies (workspace_id, name, created_by)
@@ -219,7 +232,7 @@ it('pays nobody twice for the same days, also once HR knows them', async () => {
   await expect(there).rejects.toThrow('a pay run of another company')
 })
 
-it('lets a percentage follow a raise that came after the draft, and leaves what was typed', async () => {
+it('lets a draft follow what was agreed on top, but not what was typed, and pays nothing that was withdrawn', async () => {
   const ids = (
     await c.sql<{ id: string }>(
       `with people as (
@@ -254,15 +267,27 @@ it('lets a percentage follow a raise that came after the draft, and leaves what 
   await c.sql('update crewden_salaries set salary = 2000 where employee_id = any ($1)', [ids])
   const hal = (await linesOf()).find((line) => line.employee_name === 'Hal Raised')!
   const typed = workOutLine({ ...hal, bonus: 70 }, period, [])
-  await c.call('ledgra_save_pay_run_line', { p_line: { id: hal.id, ...typed } })
+  const set_by_hand = ['bonus']
+  await c.call('ledgra_save_pay_run_line', { p_line: { id: hal.id, ...typed, set_by_hand } })
   connect(c.owner.client)
-  const { data: run } = await c.owner.client.from('ledgra_pay_runs').select().eq('id', draft.id)
-  await workOutAgain({ ...run![0], lines: await linesOf() } as unknown as WholePayRun, {
-    ...{ employees: await employees(), leave: [], tables: [], earlier: {} },
-  })
+  const again = async () => {
+    const { data: run } = await c.owner.client.from('ledgra_pay_runs').select().eq('id', draft.id)
+    await workOutAgain({ ...run![0], lines: await linesOf() } as unknown as WholePayRun, {
+      ...{ employees: await employees(), leave: [], tables: [], earlier: {} },
+    })
+  }
+  await again()
   expect(bonuses(await linesOf())).toEqual({ 'Gil Raised': 200, 'Hal Raised': 70 })
   // What the draft has is proposed to no other pay run.
   expect(bonuses((await plan('2026-12')).lines)).toEqual({ 'Gil Raised': 0, 'Hal Raised': 0 })
+
+  const reject = `update crewden_payroll_adjustments set status = 'rejected' where employee_id = any ($1)`
+  await c.sql(reject, [ids])
+  const approve = () => move(draft.id, 'approved', { exchange_rate: 4 })
+  await expect(approve()).rejects.toThrow('no longer holds')
+  await again()
+  expect(bonuses(await linesOf())).toEqual({ 'Gil Raised': 0, 'Hal Raised': 70 })
+  await approve()
 })
 
 it('knows what the year brought so far, and makes one form of it for whom HR took over', async () => {
@@ -293,8 +318,12 @@ it('knows what the year brought so far, and makes one form of it for whom HR too
   const earlier = await c.call('ledgra_earlier_pays', { ...year, p_before: '2023-12-01' })
   const slip = { gross_pay: 1200, federal_tax: 0 }
   expect(earlier).toMatchObject({ [eli]: slip, [`hr-${id}`]: slip })
-  const person = { id: `hr-${id}`, details_id: eli, national_id: null, hire_date: null }
-  const known = taxFactsOf(person.id, person, 'AE', earlier as unknown as EarlierPays)
+  const person = {
+    ...{ id: `hr-${id}`, details_id: eli, national_id: null },
+    ...{ hire_date: null, termination_date: null },
+  }
+  const december = { country: 'AE', pay_period_start: '2023-12-01' }
+  const known = taxFactsOf(person.id, person, december, earlier as unknown as EarlierPays)
   expect(known.earlier).toMatchObject({ gross_pay: 2400 })
   expect(known.earlier!.share_of_year).toBeCloseTo(1 / 6)
 })
@@ -403,10 +432,34 @@ it('keeps what HR pays from editors, also in a company that they set up themselv
     .insert(company)
     .select()
     .single()
-  const hidden = { job_title: 'Cook', salary: null, notes: null }
-  const shown = { salary: 4000, notes: 'Wants more' }
+  // Nor learn there who leaves before it is known.
+  const [{ last_day }] = (await c.sql<{ last_day: string }>(
+    `update crewden_employees set termination_date = current_date + 9, leaves_as = 'resigned'
+     where id = $1 returning termination_date::text as last_day`,
+    [eve!.id],
+  )) as [{ last_day: string }]
+  const hidden = { job_title: 'Cook', salary: null, notes: null, termination_date: null }
+  const shown = { salary: 4000, notes: 'Wants more', termination_date: last_day }
   expect(await paid(clerk, own!.id)).toMatchObject(hidden)
   expect(await paid(c.owner, own!.id)).toMatchObject(shown)
+  // Nor pay them there, which would keep everyone else from doing so.
+  const details = { company_id: own!.id, name: 'Eve', crewden_id: eve!.id }
+  const { data: alias } = await clerk.client
+    .from('ledgra_employees')
+    .insert(details)
+    .select('id')
+    .single()
+    .throwOnError()
+  for (const employee_id of [`hr-${eve!.id}`, alias!.id]) {
+    const p_run = { country: 'AE', currency: 'AED', payment_date: '2026-07-28' }
+    const july = { pay_period_start: '2026-07-01', pay_period_end: '2026-07-28' }
+    const { error } = await clerk.client.rpc('ledgra_save_pay_run', {
+      p_company_id: own!.id,
+      p_run: { ...p_run, ...july },
+      p_lines: [{ employee_id, employee_name: 'Eve', gross_pay: 1, net_pay: 1 }],
+    })
+    expect(error?.code).toBe('42501')
+  }
   // Nor can they vouch for somebody else.
   const aide = await c.backend.user('aide')
   await c.sql(
@@ -443,7 +496,12 @@ it('keeps what HR pays from editors, also in a company that they set up themselv
     .from('ledgra_employees')
     .insert({ company_id: c.companyId, name: 'Kim', salary: 1 })
   const logged = async () =>
-    (await clerk.client.from('ledgra_audit_log').select().eq('area', 'payroll')).data!.length
+    (
+      await clerk.client
+        .from('ledgra_audit_log')
+        .select()
+        .match({ company_id: c.companyId, area: 'payroll' })
+    ).data!.length
   expect(await logged()).toBeGreaterThan(0)
   await c.owner.client
     .from('ledgra_members')
@@ -451,6 +509,42 @@ it('keeps what HR pays from editors, also in a company that they set up themselv
     .eq('email', clerk.email)
     .eq('company_id', c.companyId)
   expect(await logged()).toBe(0)
+})
+
+it('lets only those who pay send the pay of somebody to another account', async () => {
+  const entry = await c.backend.user('entry')
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role) select workspace_id, $2, 'viewer' from ledgra_companies where id = $1`,
+    [c.companyId, entry.id],
+  )
+  const role_id = await c.add('ledgra_roles', { ...hrRole, name: 'Entry' })
+  await c.add('ledgra_members', { email: entry.email, role_id })
+  const people = await c.sql<{ id: string }>(
+    `insert into crewden_employees (workspace_id, first_name, last_name, email)
+     select workspace_id, person, 'Fox', person || '@fox.com' from ledgra_companies, unnest('{Ivo,Jo}'::text[]) person
+     where id = $1 order by person returning id`,
+    [c.companyId],
+  )
+  const [ivo, jo] = people.map(({ id }) => id)
+  const tied = await c.add('ledgra_employees', { name: 'Ivo', crewden_id: ivo, bank_iban: 'IVO' })
+  await c.add('ledgra_employees', { name: 'Jo', email: 'jo@fox.com', bank_iban: 'JO' })
+  const details = entry.client.from('ledgra_employees')
+  const add = { company_id: c.companyId, name: 'Own', bank_iban: 'OWN' }
+  const own = await details.insert(add).select('id').single().throwOnError()
+  const attempts = [
+    details.update({ bank_iban: 'OWN' }).eq('id', tied),
+    // Out of the way, so that there is room for another.
+    details.update({ crewden_id: null }).eq('id', tied),
+    details.delete().eq('id', tied),
+    details.insert({ ...add, crewden_id: jo! }),
+    details.insert({ ...add, email: ' JO@fox.com' }),
+    details.update({ crewden_id: jo! }).eq('id', own.data!.id),
+    details.update({ email: 'jo@fox.com' }).eq('id', own.data!.id),
+  ]
+  const answers = await Promise.all(attempts)
+  expect(answers.map(({ error }) => error?.code)).toEqual(attempts.map(() => '42501'))
+  // What else they look after stays theirs to change.
+  await details.update({ national_id: '7', name: 'Ivo Fox' }).eq('id', tied).throwOnError()
 })
 
 it('does nothing with a pay run until the last of its payslips has come', async () => {
@@ -497,4 +591,10 @@ it('lets nobody approve the pay that they wrote, while somebody else may', async
   expect(await approve(clerk)).toMatch('Nobody approves their own pay runs')
   expect(await approve(c.owner)).toMatch('Nobody approves their own pay runs')
   expect(await approve(chief)).toBeUndefined()
+  // Whoever only knows the rate at which it is booked wrote nothing of it.
+  const abroad = await run('AE', '2031-02', { z: facts(4000) })
+  const priced = { p_id: abroad.id, p_status: 'approved', p_details: { exchange_rate: 4 } }
+  await chief.client.rpc('ledgra_move_pay_run', priced).throwOnError()
+  const { data } = await chief.client.from('ledgra_pay_runs').select().eq('id', abroad.id)
+  expect(data).toMatchObject([{ exchange_rate: 4, written_by: [c.owner.id] }])
 })

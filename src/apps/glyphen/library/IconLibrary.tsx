@@ -62,7 +62,7 @@ export default function IconLibrary() {
     presets.clearActivePreset()
   }
   return (
-    <div className="flex min-h-0 flex-1">
+    <div className="flex min-h-0 flex-1 max-md:flex-col">
       <aside className="w-60 shrink-0 overflow-y-auto border-r p-3 max-md:hidden">
         <CollectionList
           collections={collections}
@@ -153,7 +153,7 @@ export default function IconLibrary() {
       {chosen && (
         <aside
           aria-label="Icon"
-          className="flex w-72 shrink-0 flex-col gap-3 overflow-y-auto border-l bg-card p-3"
+          className="flex w-72 shrink-0 flex-col gap-3 overflow-y-auto border-l bg-card p-3 max-md:max-h-1/2 max-md:w-full max-md:border-t max-md:border-l-0"
         >
           <div className="flex items-center justify-between">
             <GatherMenu icon={chosen} />

@@ -26,8 +26,8 @@ export default function PaletteView() {
     })
   }
   return (
-    <div className="flex min-h-0 flex-1">
-      <aside className="w-60 shrink-0 overflow-y-auto border-r p-3">
+    <div className="flex min-h-0 flex-1 max-md:flex-col">
+      <aside className="w-60 shrink-0 overflow-y-auto border-r p-3 max-md:max-h-1/3 max-md:w-full max-md:border-r-0 max-md:border-b">
         <PaletteList
           palettes={store.palettes}
           selectedPaletteId={palette?.id}
@@ -72,7 +72,10 @@ export default function PaletteView() {
         )}
       </div>
       {palette && icon && (
-        <aside aria-label="Icon" className="w-72 shrink-0 overflow-y-auto border-l bg-card p-3">
+        <aside
+          aria-label="Icon"
+          className="w-72 shrink-0 overflow-y-auto border-l bg-card p-3 max-md:max-h-1/2 max-md:w-full max-md:border-t max-md:border-l-0"
+        >
           <IconDetails icon={icon} onPreview={setIcon} />
           {palette.icons.includes(icon) && (
             <Button

@@ -37,7 +37,7 @@ export default function AlertsCenter() {
   const [isNew, setNew] = useState(false)
   return (
     <Page className="px-0 py-0">
-      <div className="grid items-start gap-6 lg:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-2">
         <Section title="Alerts" description="What a rule found in the mails of the last day.">
           <QueryView
             query={alerts}

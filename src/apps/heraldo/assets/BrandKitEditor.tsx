@@ -94,7 +94,7 @@ function Editor({ workspaceId, kit, canEdit }: EditorProps) {
         ))}
       </Section>
       <Section title="Fonts">
-        <div className="grid gap-4 sm:grid-cols-2">
+        <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
           <Field label="Headings">
             <Select
               value={values.heading_font ?? 'Inter'}
@@ -112,7 +112,7 @@ function Editor({ workspaceId, kit, canEdit }: EditorProps) {
         </div>
       </Section>
       <Section title="Profiles">
-        <div className="grid gap-4 sm:grid-cols-2">
+        <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
           {socialProfiles.map(({ key, label }) => (
             <Field key={key} label={label}>
               <Input

@@ -13,6 +13,7 @@ const register = defineRegister<Row<'heraldo_import_jobs'>>({
   icon: Upload,
   hint: 'Each file that brought in readers, with what became of its rows.',
   records: importJobs,
+  canAdd: false,
   canChange: false,
   removal: 'The readers stay.',
   fields: [
@@ -47,7 +48,6 @@ export default function ImportList() {
         register={register}
         scopeId={workspaceId}
         canEdit={canEdit}
-        addsElsewhere
         onOpen={setOpened}
       />
       {opened && <ImportJobDetailDialog job={opened} onClose={() => setOpened(undefined)} />}

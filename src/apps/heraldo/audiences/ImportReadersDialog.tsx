@@ -75,7 +75,7 @@ export function ImportReadersDialog({
               {doubled > 0 &&
                 ` ${counted(doubled, 'row')} with an address from further up will be skipped.`}
             </Notice>
-            <div className="grid gap-3 sm:grid-cols-3">
+            <div className="grid grid-cols-1 gap-3 sm:grid-cols-3">
               <Field label="Who is there already">
                 <Select value={mode} onValueChange={setMode} options={modes} />
               </Field>

@@ -17,6 +17,7 @@ import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { formatDay } from '#core/views/spans.ts'
 import { isObject, readList, readObject, readText } from '#lib/read.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
@@ -124,13 +125,16 @@ export default function ListHealth() {
                   value={health && isJudged ? `${health.inactiveRate}%` : '—'}
                 />
               </FigureRow>
-              <div className="grid gap-5 lg:grid-cols-2">
+              <div className="grid grid-cols-1 gap-5 lg:grid-cols-2">
                 {growth && growth.length > 1 && (
                   <ChartCard
                     title="How the list grows"
                     description={`${summary.netGrowth >= 0 ? '+' : ''}${summary.netGrowth} in ${growth.length} days (${summary.growthRate}%)`}
                     kind="area"
-                    data={growth}
+                    data={growth.map((each) => ({
+                      ...each,
+                      date: formatDay(each.date, { month: 'short', day: 'numeric' }),
+                    }))}
                     xKey="date"
                     series={[{ key: 'total_subscribers', label: 'Subscribed' }]}
                     hideLegend
@@ -139,7 +143,10 @@ export default function ListHealth() {
                 <ChartCard
                   title="When people joined"
                   kind="bar"
-                  data={monthlySignups(list)}
+                  data={monthlySignups(list).map((each) => ({
+                    ...each,
+                    month: formatDay(`${each.month}-01`, { month: 'short', year: 'numeric' }),
+                  }))}
                   xKey="month"
                   series={[{ key: 'total', label: 'Joined' }]}
                   hideLegend

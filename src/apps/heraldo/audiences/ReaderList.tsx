@@ -5,6 +5,7 @@ import { Button } from '#core/ui/Button.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -52,7 +53,9 @@ const columns: Column<Reader>[] = [
     cell: ({ tags }) => (
       <span className="flex gap-1">
         {tags.slice(0, 2).map((tag) => (
-          <Badge key={tag}>{tag}</Badge>
+          <Badge key={tag} className="min-w-8 shrink">
+            {tag}
+          </Badge>
         ))}
         {tags.length > 2 && <span className="text-muted-foreground">+{tags.length - 2}</span>}
       </span>
@@ -62,12 +65,7 @@ const columns: Column<Reader>[] = [
     id: 'since',
     header: 'Since',
     width: 120,
-    cell: ({ subscribed_at }) =>
-      new Date(subscribed_at).toLocaleDateString('en-US', {
-        month: 'short',
-        day: 'numeric',
-        year: 'numeric',
-      }),
+    cell: ({ subscribed_at }) => writeDate(subscribed_at),
   },
 ]
 
@@ -177,6 +175,8 @@ export default function ReaderList() {
                 ? undefined
                 : 'Bring in a list from a file, or add them one by one.'
             }
+            actionLabel={canEdit && !search && !audienceId ? 'Bring in readers' : undefined}
+            onAction={() => setDialog('import')}
           />
         }
       />

@@ -191,7 +191,7 @@ export function AutomationEditor({
       {whole && status !== 'active' && !changed.includes('nodes') && (
         <Notice tone="warning">{whole}</Notice>
       )}
-      <div className="grid min-h-0 flex-1 items-start gap-6 md:grid-cols-[minmax(0,1fr)_17rem] lg:grid-cols-[minmax(0,1fr)_20rem]">
+      <div className="grid grid-cols-1 min-h-0 flex-1 items-start gap-6 md:grid-cols-[minmax(0,1fr)_17rem] lg:grid-cols-[minmax(0,1fr)_20rem]">
         <div className="py-3">
           {isSeries ? (
             <>

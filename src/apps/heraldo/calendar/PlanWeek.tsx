@@ -19,7 +19,7 @@ export function PlanWeek({ week, plans, commandsOf }: PlanWeekProps) {
   const today = new Date().toDateString()
   return (
     <div className="@container min-h-0 flex-1 overflow-y-auto">
-      <div className="grid @3xl:min-h-full @3xl:grid-cols-7 gap-2">
+      <div className="grid grid-cols-1 @3xl:min-h-full @3xl:grid-cols-7 gap-2">
         {week.map((day) => {
           const own = plans.filter(
             (plan) => new Date(plan.scheduled_at).toDateString() === day.toDateString(),

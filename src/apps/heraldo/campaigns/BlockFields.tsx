@@ -41,14 +41,14 @@ export function BlockFields({ workspaceId, block, onChange }: BlockFieldsProps) 
       )
     case 'image':
       return (
-        <div className="grid gap-3 sm:grid-cols-2">
+        <div className="grid grid-cols-1 gap-3 sm:grid-cols-2">
           <PictureChoice workspaceId={workspaceId} value={text('url')} onChange={change('url')} />
           {line('alt', 'What it shows', 'For those who can’t see it')}
         </div>
       )
     case 'button':
       return (
-        <div className="grid gap-3 sm:grid-cols-2">
+        <div className="grid grid-cols-1 gap-3 sm:grid-cols-2">
           {line('text', 'Label')}
           {line('url', 'Link', 'https://')}
           <ColorPalette
@@ -73,7 +73,7 @@ export function BlockFields({ workspaceId, block, onChange }: BlockFieldsProps) 
     case 'columns': {
       const columns = readList(content.columns).map((column) => readText(column, ''))
       return (
-        <div className="grid gap-3 sm:grid-cols-2">
+        <div className="grid grid-cols-1 gap-3 sm:grid-cols-2">
           {(columns.length ? columns : ['', '']).map((column, place, all) => (
             <Textarea
               // biome-ignore lint/suspicious/noArrayIndexKey: columns have only their place.
@@ -91,7 +91,7 @@ export function BlockFields({ workspaceId, block, onChange }: BlockFieldsProps) 
     case 'social': {
       const links = readObject(content.links)
       return (
-        <div className="grid gap-3 sm:grid-cols-2">
+        <div className="grid grid-cols-1 gap-3 sm:grid-cols-2">
           {socialProfiles.map(({ key, label }) => (
             <Field key={key} label={label}>
               <Input

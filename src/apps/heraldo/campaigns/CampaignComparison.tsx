@@ -7,6 +7,7 @@ import { Combobox } from '#core/ui/Combobox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { campaigns, figuresOf } from '../records/campaigns.ts'
 import {
@@ -19,8 +20,9 @@ import {
 /** Two campaigns side by side. */
 export default function CampaignComparison() {
   const { workspaceId } = useMarketing()
-  const { rows } = campaigns.useList(workspaceId)
-  const { data: figures = [] } = useQuery(figuresOf(workspaceId))
+  const { rows, query: list } = campaigns.useList(workspaceId)
+  const counted = useQuery(figuresOf(workspaceId))
+  const figures = counted.data ?? []
   const [chosen, setChosen] = useState<[string | null, string | null]>([null, null])
   const sent = rows.filter(({ id }) => figures.some(({ campaign_id }) => campaign_id === id))
   const sides = chosen.flatMap((id) => {
@@ -30,6 +32,14 @@ export default function CampaignComparison() {
   })
   const [a, b] = sides
 
+  const awaited = [list, counted].find(({ data }) => data === undefined)
+  if (awaited) {
+    return (
+      <QueryView<unknown> query={awaited} failure="The campaigns could not be loaded.">
+        {() => null}
+      </QueryView>
+    )
+  }
   if (sent.length < 2) {
     return (
       <EmptyState
@@ -46,6 +56,7 @@ export default function CampaignComparison() {
           <Combobox
             key={side}
             className="w-64"
+            aria-label={side === 0 ? 'First campaign' : 'Second campaign'}
             placeholder={side === 0 ? 'First campaign' : 'Second campaign'}
             value={chosen[side]}
             onValueChange={(id) => setChosen(side === 0 ? [id, chosen[1]] : [chosen[0], id])}
@@ -53,6 +64,13 @@ export default function CampaignComparison() {
           />
         ))}
       </Toolbar>
+      {!(a && b) && (
+        <EmptyState
+          icon={Scale}
+          title="Choose two campaigns"
+          description="Their figures then stand side by side, with what one did better."
+        />
+      )}
       {a && b && (
         <>
           <Card className="divide-y p-0">

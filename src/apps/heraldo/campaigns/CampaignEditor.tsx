@@ -155,9 +155,9 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           it stands then.
         </Notice>
       )}
-      <div className="grid min-h-0 flex-1 items-start gap-6 lg:grid-cols-2">
+      <div className="grid grid-cols-1 min-h-0 flex-1 items-start gap-6 lg:grid-cols-2">
         <div className="flex min-w-0 flex-col gap-4">
-          <div className="grid gap-4 sm:grid-cols-2">
+          <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
             <Field label="Name">
               <Input value={values.name} onValueChange={(name) => edit({ name })} />
             </Field>

@@ -18,6 +18,7 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { runOffered } from '#core/ui/runOffered.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { sendRates } from '#lib/marketing/rates.ts'
@@ -161,6 +162,8 @@ export default function CampaignList() {
             description={
               rows.length > 0 ? undefined : 'A newsletter, an invitation, news for your customers.'
             }
+            actionLabel={canEdit && rows.length === 0 ? 'New campaign' : undefined}
+            onAction={() => runOffered('campaign.add')}
           />
         }
       />
@@ -191,9 +194,9 @@ function columnsWith(figures: CampaignFigures[], countsOpens: boolean): Column<C
       sort: ({ name }) => name,
       cell: ({ name, subject }) => (
         <span title={subject ?? undefined}>
-          {name}
+          <bdi>{name}</bdi>
           {subject && subject !== name && (
-            <span className="ml-2 text-muted-foreground">{subject}</span>
+            <bdi className="ml-2 text-muted-foreground">{subject}</bdi>
           )}
         </span>
       ),

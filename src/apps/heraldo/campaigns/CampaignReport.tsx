@@ -160,7 +160,7 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
           {counted(earned.purchases, 'purchase')}.
         </Notice>
       )}
-      <div className="grid items-start gap-6 lg:grid-cols-5">
+      <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-5">
         <div className="flex min-w-0 flex-col gap-5 lg:col-span-3">
           <CampaignTests campaignId={id} />
           {own.delivered > 0 && countsOpens && (

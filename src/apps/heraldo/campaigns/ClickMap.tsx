@@ -43,7 +43,7 @@ export function ClickMap({ campaignId, counts }: ClickMapProps) {
           series={[{ key: 'clicks', label: 'Clicks' }]}
         />
       )}
-      <div className="grid gap-4 sm:grid-cols-2">
+      <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
         <BarList title="Clicked on" items={itemsOf('device', normaliseDevice, 10)} />
         <BarList title="Clicked with" items={itemsOf('browser', String, 6)} />
         <BarList

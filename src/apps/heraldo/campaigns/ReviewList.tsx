@@ -24,7 +24,7 @@ export default function ReviewList() {
       }
     >
       {(list) => (
-        <div className="grid gap-3 lg:grid-cols-2">
+        <div className="grid grid-cols-1 gap-3 lg:grid-cols-2">
           {list.map((approval) => (
             <ApprovalCard
               key={approval.id}

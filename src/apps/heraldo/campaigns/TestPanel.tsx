@@ -80,7 +80,7 @@ export function TestPanel({ subject, test, onChange }: TestPanelProps) {
               <Plus aria-hidden /> Another line
             </Button>
           )}
-          <div className="grid gap-3 sm:grid-cols-3">
+          <div className="grid grid-cols-1 gap-3 sm:grid-cols-3">
             <Field label="Tried on">
               <Select
                 value={String(test.sample_percent)}

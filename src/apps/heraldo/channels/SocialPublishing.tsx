@@ -42,12 +42,7 @@ const register = defineRegister<SocialPost>({
       initial: 'linkedin',
       choices: platforms,
       width: 150,
-      cell: ({ platform }) => (
-        <span className="flex items-center gap-2">
-          <ProviderLogo provider={platformOf(platform).value} className="size-4" />
-          {platformOf(platform).label}
-        </span>
-      ),
+      cell: ({ platform }) => <ProviderLogo provider={platformOf(platform).label} />,
     },
     { key: 'text', label: 'Text', kind: 'long', isWide: true, blank: '' },
     { key: 'scheduled_at', label: 'Planned for', kind: 'moment', width: 175 },

@@ -105,14 +105,14 @@ export default function Dashboard() {
           </FigureRow>
         )}
       </QueryView>
-      <div className="grid gap-2 sm:grid-cols-2 lg:grid-cols-4">
+      <div className="grid grid-cols-1 gap-2 sm:grid-cols-2 lg:grid-cols-4">
         {starts.map(({ place, label, icon: Icon }) => (
           <Button key={place} variant="outline" className="h-11" onClick={() => open(place)}>
             <Icon aria-hidden /> {label}
           </Button>
         ))}
       </div>
-      <div className="grid items-start gap-5 lg:grid-cols-5">
+      <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-5">
         <div className="flex flex-col gap-5 lg:col-span-3">
           <Section title="Live Activity">
             <QueryView

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Activity, Clock, MousePointerClick } from 'lucide-react'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { ChartCard } from '#core/ui/ChartCard.tsx'
+import { Chart } from '#core/ui/ChartCard.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -20,32 +20,36 @@ export default function EngagementView() {
   const matrix = useQuery(countsBy(workspaceId, 'hour', 30))
   return (
     <Page className="px-0 py-0">
-      <div className="grid items-start gap-5 lg:grid-cols-2">
-        <QueryView
-          query={mix}
-          failure="The last days could not be loaded."
-          empty={
-            <EmptyHint
-              icon={Activity}
-              title="A quiet week"
-              hint="What is sent, opened and clicked on each day appears here."
-            />
-          }
-        >
-          {(days) => (
-            <ChartCard
-              title="The last seven days"
-              kind="bar"
-              data={days.map((each) => ({ ...each, day: dayName(each.day) }))}
-              xKey="day"
-              series={[
-                { key: 'sent', label: 'Sent' },
-                { key: 'opens', label: 'Opened' },
-                { key: 'clicks', label: 'Clicked' },
-              ]}
-            />
-          )}
-        </QueryView>
+      <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-2">
+        <Section title="The last seven days">
+          <QueryView
+            query={mix}
+            failure="The last days could not be loaded."
+            empty={
+              <EmptyHint
+                icon={Activity}
+                title="A quiet week"
+                hint="What is sent, opened and clicked on each day appears here."
+              />
+            }
+          >
+            {(days) => (
+              <Card className="flex h-72 flex-col">
+                <Chart
+                  title="The last seven days"
+                  kind="bar"
+                  data={days.map((each) => ({ ...each, day: dayName(each.day) }))}
+                  xKey="day"
+                  series={[
+                    { key: 'sent', label: 'Sent' },
+                    { key: 'opens', label: 'Opened' },
+                    { key: 'clicks', label: 'Clicked' },
+                  ]}
+                />
+              </Card>
+            )}
+          </QueryView>
+        </Section>
         <Section title="Links pressed most">
           <QueryView
             query={links}

@@ -88,7 +88,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
         isReady={Boolean(values.audience_id)}
         save={save}
       />
-      <div className="grid items-start gap-6 lg:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-2">
         <fieldset disabled={!canEdit} className="flex min-w-0 flex-col gap-5">
           {!values.audience_id && (
             <Notice tone="warning">Choose the audience that it fills before it goes online.</Notice>
@@ -98,7 +98,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
               {server.missing ?? 'The link in the email needs a public address of this server.'}
             </Notice>
           )}
-          <div className="grid gap-4 sm:grid-cols-2">
+          <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
             <Field label="Name">
               <Input value={values.name} onValueChange={(name) => edit({ name })} />
             </Field>
@@ -127,7 +127,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
             </Field>
           </div>
           <Section title="What it asks">
-            <div className="grid gap-2 sm:grid-cols-2">
+            <div className="grid grid-cols-1 gap-2 sm:grid-cols-2">
               <CheckboxList
                 options={choices}
                 value={asked}
@@ -142,7 +142,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
             <Field label="Text">
               <Textarea value={texts.text} onChange={({ target }) => say('text')(target.value)} />
             </Field>
-            <div className="grid gap-4 sm:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
               <Field label="Button">
                 <Input value={texts.button} onValueChange={say('button')} />
               </Field>
@@ -156,7 +156,7 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
             <Field label="Afterwards">
               <Input value={texts[afterwards]} onValueChange={say(afterwards)} />
             </Field>
-            <div className="grid gap-4 sm:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
               {usualFields
                 .filter(({ name }) => asked.includes(name))
                 .map(({ name, label }) => (
@@ -185,7 +185,13 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
               <div>
                 <p className="flex items-center gap-2 font-medium">
                   Its own page
-                  <a href={address} target="_blank" rel="noreferrer" aria-label="Open the page">
+                  <a
+                    href={address}
+                    target="_blank"
+                    rel="noreferrer"
+                    aria-label="Open the page"
+                    className="finger-room"
+                  >
                     <ExternalLink aria-hidden className="size-4 text-muted-foreground" />
                   </a>
                 </p>

@@ -98,13 +98,19 @@ function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean 
         isReady={sections.length > 0}
         save={save}
       />
-      <div className="grid items-start gap-6 lg:grid-cols-[22rem_minmax(0,1fr)]">
+      <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-[22rem_minmax(0,1fr)]">
         <fieldset disabled={!canEdit} className="flex min-w-0 flex-col gap-5">
           {status === 'published' && (
             <div>
               <p className="flex items-center gap-2 font-medium">
                 Online at
-                <a href={address} target="_blank" rel="noreferrer" aria-label="Open the page">
+                <a
+                  href={address}
+                  target="_blank"
+                  rel="noreferrer"
+                  aria-label="Open the page"
+                  className="finger-room"
+                >
                   <ExternalLink aria-hidden className="size-4 text-muted-foreground" />
                 </a>
               </p>

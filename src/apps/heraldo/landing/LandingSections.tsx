@@ -60,7 +60,7 @@ function Section({ section: { type, content }, forms, code, isPreview }: Section
       return (
         <section>
           <h2 className="text-center font-semibold text-2xl">{said('heading')}</h2>
-          <ul className="mt-6 grid gap-6 @2xl:grid-cols-3">
+          <ul className="mt-6 grid grid-cols-1 gap-6 @2xl:grid-cols-3">
             {itemsOf(content).map(({ title, text }, place) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: points have only their place.
               <li key={place} className="rounded-2xl border p-5">

@@ -81,7 +81,7 @@ export default function DeveloperPortal() {
                 <Badge tone={methods[endpoint.method]}>{endpoint.method}</Badge>
               </span>
               <code className="w-64 text-xs">{endpoint.path}</code>
-              <span className="min-w-0 flex-1">{endpoint.description}</span>
+              <span className="flex-1 basis-40">{endpoint.description}</span>
               <span className="text-muted-foreground text-xs">{scopeOf(endpoint)}</span>
             </p>
           ))}

@@ -83,7 +83,7 @@ function FigureForm({
           <p>{values.timezone}</p>
         )}
       </Field>
-      <div className="grid gap-4 sm:grid-cols-2">
+      <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
         <Field label="What one mail costs" help="Leave it empty, and no return is worked out.">
           <NumericInput
             step="0.0001"

@@ -14,7 +14,7 @@ export function BrandingSection({ skin: { branding, iconPack }, onChange }: Sect
   const appName = useDraft(branding.appName, (text) => change({ appName: text }))
   const tagline = useDraft(branding.tagline, (text) => change({ tagline: text }))
   return (
-    <div className="grid gap-4 sm:grid-cols-2">
+    <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
       <Field label="App name" help="At the top of the suite’s first screen.">
         <Input maxLength={40} {...appName} />
       </Field>

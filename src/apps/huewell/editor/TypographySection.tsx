@@ -8,7 +8,7 @@ export function TypographySection({ skin: { typography }, onChange }: SectionPro
   const change = (changed: Partial<typeof typography>) =>
     onChange({ typography: { ...typography, ...changed } })
   return (
-    <div className="grid gap-4 sm:grid-cols-2">
+    <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
       <Field label="Font">
         <Select
           value={typography.font}

@@ -38,7 +38,7 @@ export default function RunList() {
                 <span className="min-w-0 flex-1 truncate font-medium">{run.workflow_name}</span>
                 <StatusBadge tone={tones[run.status]}>{run.status}</StatusBadge>
                 <span className="w-16 text-right tabular-nums">{run.duration_ms / 1000} s</span>
-                <span className="text-muted-foreground text-xs">
+                <span className="text-muted-foreground text-xs max-sm:hidden">
                   {new Date(run.started_at).toLocaleString()}
                 </span>
               </button>

@@ -140,7 +140,7 @@ function Node({ goal, state }: { goal: Goal; state: GoalPlace['state'] }) {
           </span>
         )}
       </span>
-      <span className="w-40 shrink-0">
+      <span className="w-20 shrink-0 sm:w-40">
         <GoalProgressBar progress={goal.progress} status={goal.status} showLabel />
       </span>
       {owner && (

@@ -23,11 +23,11 @@ type Opened = 'edit' | 'result' | 'checkin' | 'history' | 'analysis'
 export const GoalCard = memo(function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
   const { label, tone } = lookOfStatus(goal.status)
   return (
-    <Card className="flex flex-col gap-3 [contain-intrinsic-size:auto_160px] [content-visibility:auto]">
+    <Card className="@container flex flex-col gap-3 [contain-intrinsic-size:auto_160px] [content-visibility:auto]">
       <div className="flex items-start gap-3">
         <GoalProgressRing progress={goal.progress} status={goal.status} />
         <div className="min-w-0 flex-1">
-          <p className="font-medium">{goal.title}</p>
+          <p className="wrap-anywhere font-medium">{goal.title}</p>
           <p className="mt-1 flex flex-wrap items-center gap-1.5 text-muted-foreground text-xs">
             <Badge tone={tone}>{label}</Badge>
             {goal.confidence && <ConfidenceBadge confidence={goal.confidence} />}
@@ -56,7 +56,7 @@ export const GoalCard = memo(function GoalCard({ goal, place }: { goal: Goal; pl
                   <Facts goal={result} place={place} />
                 </p>
               </div>
-              <span className="w-32 shrink-0">
+              <span className="w-20 shrink-0 @lg:w-32">
                 <GoalProgressBar progress={result.progress} status={result.status} showLabel />
               </span>
               <GoalActions goal={result} place={place} />
@@ -73,9 +73,9 @@ function Facts({ goal, place }: { goal: Goal; place: GoalPlace }) {
   return (
     <>
       {owner && (
-        <span className="flex items-center gap-1 whitespace-nowrap">
+        <span className="flex min-w-0 items-center gap-1">
           <Avatar name={owner.name} src={owner.avatarUrl} className="size-4 text-[0.5rem]" />
-          {owner.name}
+          <span className="truncate">{owner.name}</span>
         </span>
       )}
       {goal.due_date && (

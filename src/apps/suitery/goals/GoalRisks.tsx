@@ -120,7 +120,9 @@ const RiskList = ({ risks }: { risks: readonly Shown[] }) => (
               {label}. {reason}
             </p>
           </div>
-          <Badge tone={riskSeverityStyles[severity]}>{severity}</Badge>
+          <Badge tone={riskSeverityStyles[severity]} className="capitalize">
+            {severity}
+          </Badge>
         </div>
       )
     })}

@@ -48,7 +48,7 @@ export default function GoalTemplates() {
         empty={<EmptyState icon={LayoutTemplate} title="No templates" />}
       >
         {(templates) => (
-          <div className="grid gap-3 sm:grid-cols-2 xl:grid-cols-3">
+          <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 xl:grid-cols-3">
             {templates.map((template) => (
               <Card key={template.id} className="flex flex-col gap-3">
                 <div className="flex flex-1 items-start gap-3">
@@ -59,7 +59,7 @@ export default function GoalTemplates() {
                   </div>
                 </div>
                 <div className="flex items-center gap-2">
-                  <Badge>{template.category}</Badge>
+                  <Badge className="capitalize">{template.category}</Badge>
                   {isOrgAdmin && (
                     <>
                       <IconButton

@@ -33,7 +33,7 @@ export default function Directory() {
         <SearchField label="Search people" value={search} onValueChange={setSearch} />
       </Toolbar>
       {people.length === 0 && <EmptyState icon={Users} title="Nobody found" />}
-      <div className="grid gap-3 sm:grid-cols-2 xl:grid-cols-3">
+      <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 xl:grid-cols-3">
         {people.map(({ id, profile, email, role, teams: own }) => (
           <Card
             key={id}
@@ -44,16 +44,14 @@ export default function Directory() {
               <p className="truncate font-medium">{profile.name}</p>
               <a
                 href={`mailto:${email}`}
-                className="block truncate text-muted-foreground hover:underline"
+                className="block truncate py-0.5 text-muted-foreground hover:underline"
               >
                 {email}
               </a>
               <p className="mt-2 flex flex-wrap gap-1">
                 <Badge tone="outline">{roleLabels[role] ?? role}</Badge>
                 {own.map((team) => (
-                  <Badge key={team.id}>
-                    {team.icon || '👥'} {team.name}
-                  </Badge>
+                  <Badge key={team.id}>{`${team.icon || '👥'} ${team.name}`}</Badge>
                 ))}
               </p>
             </div>

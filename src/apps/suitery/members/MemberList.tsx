@@ -7,6 +7,7 @@ import { Card } from '#core/ui/Card.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -118,7 +119,7 @@ export default function MemberList() {
       header: 'Joined',
       width: 120,
       sort: ({ created_at }) => created_at,
-      cell: ({ created_at }) => new Date(created_at).toLocaleDateString(),
+      cell: ({ created_at }) => writeDate(created_at),
     },
   ]
 

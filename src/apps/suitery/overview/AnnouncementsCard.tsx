@@ -84,7 +84,7 @@ export function AnnouncementsCard({ state }: { state: OrganizationState }) {
               return (
                 <article key={item.id} className="group flex items-start gap-3 px-4 py-3">
                   <Icon aria-label={label} className={cn('mt-0.5 size-4 shrink-0', ink)} />
-                  <div className="min-w-0 flex-1">
+                  <div className="wrap-anywhere min-w-0 flex-1">
                     <h3 className="flex flex-wrap items-center gap-2 font-medium">
                       <span className={cn(!item.isRead && 'font-semibold')}>{item.title}</span>
                       {item.pinned && <Pin aria-label="Pinned" className="size-3.5" />}

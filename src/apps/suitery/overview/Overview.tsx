@@ -51,13 +51,17 @@ export default function Overview() {
         <Figure
           label="Need attention"
           value={
-            <button type="button" className="hover:underline" onClick={() => open('goals/risks')}>
+            <button
+              type="button"
+              className="finger-room hover:underline"
+              onClick={() => open('goals/risks')}
+            >
               {query.data ? new Set(grave.map(({ goal }) => goal.id)).size : '—'}
             </button>
           }
         />
       </FigureRow>
-      <div className="grid items-start gap-6 lg:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-2">
         <GoalsOverview goals={goals} query={query} />
         <AnnouncementsCard state={state} />
       </div>

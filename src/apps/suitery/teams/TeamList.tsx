@@ -61,7 +61,7 @@ export default function TeamList() {
           onAction={() => setEditing('new')}
         />
       ) : (
-        <div className="grid gap-3 sm:grid-cols-2">
+        <div className="grid grid-cols-1 gap-3 sm:grid-cols-2">
           {found.map((team) => (
             <Card key={team.id} interactive className="p-0">
               <button

@@ -14,6 +14,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -88,9 +89,6 @@ const update = (id: string, values: RowChange<'organization_announcements'>, suc
     success,
   })
 
-const day = (moment: string) =>
-  new Date(moment).toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
-
 /** The newest notices to the members of all organisations. */
 export default function AnnouncementList() {
   const query = useQuery(announcements)
@@ -150,7 +148,7 @@ export default function AnnouncementList() {
                   >
                     <Icon aria-hidden className={cn('mt-0.5 size-4 shrink-0', ink)} />
                     <span className="min-w-0 flex-1">
-                      <span className="flex items-center gap-2">
+                      <span className="flex items-center gap-2 max-sm:flex-wrap">
                         <span className="truncate font-medium">{item.title}</span>
                         {item.pinned && <Pin aria-label="Pinned" className="size-3.5 shrink-0" />}
                         <Badge tone={item.published_at ? 'success' : 'warning'}>
@@ -181,8 +179,8 @@ export default function AnnouncementList() {
                       )}
                     </span>
                   </button>
-                  <span className="shrink-0 self-center text-muted-foreground text-xs">
-                    {day(item.created_at)}
+                  <span className="shrink-0 self-center text-muted-foreground text-xs max-sm:hidden">
+                    {writeDate(item.created_at)}
                   </span>
                   <span className="flex shrink-0">
                     {!item.published_at && (

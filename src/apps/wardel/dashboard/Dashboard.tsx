@@ -113,14 +113,19 @@ export default function Dashboard() {
           </FigureRow>
         )}
       </QueryView>
-      <div className="grid gap-2 sm:grid-cols-2 lg:grid-cols-4">
+      <div className="grid grid-cols-1 gap-2 sm:grid-cols-2 lg:grid-cols-4">
         {shortcuts.map(({ place, label, icon: Icon }) => (
-          <Button key={place} variant="outline" className="h-11" onClick={() => open(place)}>
+          <Button
+            key={place}
+            variant="outline"
+            className="h-auto min-h-11 whitespace-normal"
+            onClick={() => open(place)}
+          >
             <Icon aria-hidden /> {label}
           </Button>
         ))}
       </div>
-      <div className="grid items-start gap-5 lg:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-2">
         <ChartCard
           title="Sign-ups"
           description="Last seven days"

@@ -35,7 +35,10 @@ export function SettingForm<T extends object>({
           className="max-w-3xl gap-0"
         >
           {!isSaved && (
-            <Notice>This is a proposal. Nothing of it is in force until somebody saves it.</Notice>
+            // A list with a title brings its own distance.
+            <Notice className="not-has-[+section>h3]:mb-3">
+              This is a proposal. Nothing of it is in force until somebody saves it.
+            </Notice>
           )}
           {children(values, edit)}
           <div className="sticky -bottom-6 -mx-1 mt-3 flex gap-2 bg-background px-1 py-3">

@@ -7,6 +7,7 @@ import { Button } from '#core/ui/Button.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -56,7 +57,7 @@ const columns: Column<Person>[] = [
     id: 'joined',
     header: 'Joined',
     width: 120,
-    cell: ({ created_at }) => new Date(created_at).toLocaleDateString(),
+    cell: ({ created_at }) => writeDate(created_at),
   },
 ]
 

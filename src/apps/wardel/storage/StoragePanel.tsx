@@ -11,6 +11,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Section } from '#core/ui/Page.tsx'
@@ -97,7 +98,7 @@ export default function StoragePanel() {
       >
         <QueryView query={query} failure="The stored files could not be counted.">
           {(areas) => (
-            <div className="grid items-start gap-3 lg:grid-cols-2">
+            <div className="grid grid-cols-1 items-start gap-3 lg:grid-cols-2">
               {areas.map((area) => (
                 <BucketCard
                   key={area.name}
@@ -281,9 +282,7 @@ function FileList({ area, onClose }: { area: Area; onClose: () => void }) {
                   <span className="flex-1 truncate">{folder || area.name}</span>
                   {is_orphan && <Badge tone="warning">Workspace gone</Badge>}
                   <span>{(size / 1024).toLocaleString('en', { maximumFractionDigits: 0 })} KB</span>
-                  <span className="text-muted-foreground">
-                    {new Date(created_at).toLocaleDateString()}
-                  </span>
+                  <span className="text-muted-foreground">{writeDate(created_at)}</span>
                 </li>
               ))}
             </ul>

@@ -133,14 +133,14 @@ function ActivityItem({ entry, place }: { entry: WorkstepActivityEntry; place?: 
   return (
     <li className="flex min-h-9 items-center gap-2.5 border-b py-1.5">
       <Icon aria-hidden className={cn('size-4 shrink-0', kind?.color ?? 'text-muted-foreground')} />
-      <span className="min-w-0 flex-1">
+      <span className="wrap-anywhere min-w-0 flex-1">
         <span className="font-medium">{readText(user_name, 'Someone')}</span>{' '}
         <span className="text-muted-foreground">{kind?.verb ?? action.replaceAll('_', ' ')}</span>{' '}
         {title &&
           (task_id && project_id && action !== 'task_deleted' ? (
             <button
               type="button"
-              className="text-left hover:underline"
+              className="finger-room text-left hover:underline"
               onClick={() => openTask({ id: task_id, projectId: project_id })}
             >
               {title}
@@ -151,7 +151,12 @@ function ActivityItem({ entry, place }: { entry: WorkstepActivityEntry; place?: 
         {words && <span className="ml-1.5 text-muted-foreground text-xs">{words}</span>}
       </span>
       {place && (
-        <span className="truncate text-muted-foreground text-xs max-sm:hidden">{place}</span>
+        <span
+          title={place}
+          className="max-w-48 shrink-0 truncate text-muted-foreground text-xs max-sm:hidden"
+        >
+          {place}
+        </span>
       )}
       <time
         dateTime={created_at}

@@ -158,7 +158,7 @@ export default function WorkstepAutomationsView() {
       {canEdit && (
         <section aria-label="Recipes">
           <h3 className="mb-2 font-medium">Recipes</h3>
-          <div className="grid gap-2 sm:grid-cols-2">
+          <div className="grid grid-cols-1 gap-2 sm:grid-cols-2">
             {recipes.map((recipe) => (
               <button
                 key={recipe.name}

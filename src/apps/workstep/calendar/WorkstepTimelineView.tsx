@@ -30,7 +30,7 @@ export default function WorkstepTimelineView() {
           span: end < start ? { start, end: start } : { start, end },
           color:
             task.priority === 'none'
-              ? 'color-mix(in oklab, var(--primary) 60%, transparent)'
+              ? 'color-mix(in oklab, var(--primary) 60%, var(--card))'
               : priorityOf(task.priority)?.ink,
           isFilled: true,
         }

@@ -90,6 +90,7 @@ export default function WorkstepTimesheetView() {
                       <tr key={key} className="h-9 border-b">
                         <th
                           scope="row"
+                          title={whose === 'all' ? nameOf(user_id).name : (task_title ?? undefined)}
                           className="max-w-64 truncate max-sm:max-w-36 px-3 text-left font-normal"
                         >
                           {whose === 'all' ? (
@@ -97,13 +98,13 @@ export default function WorkstepTimesheetView() {
                           ) : task_id && project_id ? (
                             <button
                               type="button"
-                              className="hover:underline"
+                              className="block max-w-full truncate hover:underline"
                               onClick={() => openTask({ id: task_id, projectId: project_id })}
                             >
                               {project && (
                                 <IconDisplay
                                   icon={project.icon}
-                                  className="mr-1.5 inline-grid align-[-3px]"
+                                  className="mr-1.5 inline-grid align-middle"
                                 />
                               )}
                               {task_title}

@@ -37,7 +37,7 @@ export default function WorkstepIntegrationsView() {
     <div className="flex max-w-4xl flex-col gap-6">
       {present.length > 0 && (
         <Section title="Apps">
-          <div className="grid gap-3 sm:grid-cols-2">
+          <div className="grid grid-cols-1 gap-3 sm:grid-cols-2">
             {present.map(({ app, name, icon: Icon, description, features, route }) => (
               <article key={app} className="flex flex-col gap-2 rounded-lg border bg-card p-4">
                 <h3 className="flex items-center gap-2 font-medium">

@@ -8,9 +8,8 @@ import type { WorkstepTask } from '#lib/tasks/task.ts'
 import {
   AssigneeFace,
   CompletionMark,
-  DueLabel,
-  PriorityDot,
   StatusPill,
+  TaskFacts,
   TaskLabels,
 } from '../parts/TaskBits.tsx'
 import type { WorkstepLabel } from '../records/lists.ts'
@@ -105,9 +104,10 @@ export const TaskLine = memo(function TaskLine({
           <TaskLabels ids={task.label_ids} labels={labels} />
         </span>
         {showsStatus && <StatusPill status={task.status} className="max-sm:hidden" />}
-        <PriorityDot priority={task.priority} />
-        <DueLabel task={task} />
-        <AssigneeFace person={person} />
+        <TaskFacts task={task} />
+        <span className="flex sm:w-5">
+          <AssigneeFace person={person} />
+        </span>
         <button
           type="button"
           data-no-drag
@@ -117,7 +117,7 @@ export const TaskLine = memo(function TaskLine({
             event.stopPropagation()
             onMenu(id, event.currentTarget)
           }}
-          className="grid size-6 place-items-center rounded-sm text-muted-foreground opacity-0 hover:bg-accent hover:text-foreground group-hover/line:opacity-100"
+          className="grid size-6 place-items-center rounded-sm text-muted-foreground opacity-0 hover:bg-accent hover:text-foreground group-hover/line:opacity-100 pointer-coarse:opacity-100"
         >
           <Ellipsis aria-hidden className="size-4" />
         </button>

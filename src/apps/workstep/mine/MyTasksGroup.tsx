@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { CompletionMark, DueLabel, PriorityDot } from '../parts/TaskBits.tsx'
+import { CompletionMark, TaskFacts } from '../parts/TaskBits.tsx'
 import type { MyTask } from './myTasks.ts'
 
 interface MyTasksGroupProps {
@@ -100,16 +100,18 @@ const MyTaskRow = ({ task, onToggleComplete, onSelect }: MyTaskRowProps) => (
         </span>
       )}
       <span className="ml-auto flex shrink-0 items-center gap-2.5">
-        <span className="max-w-40 truncate text-muted-foreground text-xs max-sm:hidden">
+        <span
+          title={task.project_name}
+          className="w-40 truncate text-muted-foreground text-xs max-sm:hidden"
+        >
           <IconDisplay
             icon={task.project_icon}
             size="xs"
-            className="mr-1 inline-grid align-[-2px]"
+            className="mr-1 inline-grid align-middle"
           />
           {task.project_name}
         </span>
-        <PriorityDot priority={task.priority} />
-        <DueLabel task={task} />
+        <TaskFacts task={task} />
       </span>
     </button>
   </div>

@@ -40,13 +40,15 @@ export function PlannedTaskRow({
         >
           {task.title}
         </span>
-        <PriorityDot priority={task.priority} />
-        <StatusPill status={task.status} />
-        {task.due_date && (
-          <span className="w-12 text-right text-muted-foreground text-xs tabular-nums">
-            {shortDay(task.due_date)}
-          </span>
-        )}
+        <span className="flex w-2">
+          <PriorityDot priority={task.priority} />
+        </span>
+        <span className="flex w-20">
+          <StatusPill status={task.status} />
+        </span>
+        <span className="w-12 text-right text-muted-foreground text-xs tabular-nums">
+          {task.due_date && shortDay(task.due_date)}
+        </span>
       </button>
       {onAssign && others.length > 0 && (
         <DropdownMenu
@@ -56,7 +58,7 @@ export function PlannedTaskRow({
               icon={ArrowRightLeft}
               size="icon-sm"
               label={`Move ${task.title}`}
-              className="opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100 data-popup-open:opacity-100"
+              className="opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100 data-popup-open:opacity-100 pointer-coarse:opacity-100"
             />
           }
         >
@@ -72,7 +74,7 @@ export function PlannedTaskRow({
           icon={X}
           size="icon-sm"
           label={removeLabel}
-          className="mr-1 opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100"
+          className="mr-1 opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100 pointer-coarse:opacity-100"
           onClick={onRemove}
         />
       )}

@@ -100,6 +100,23 @@ export function DueLabel({ task, className }: DueLabelProps) {
   )
 }
 
+interface TaskFactsProps {
+  task: DueLabelProps['task'] & Pick<WorkstepTask, 'priority'>
+  className?: string
+}
+
+/** What a row ends with: each in a place of its own, so that the rows of a list line up. */
+export const TaskFacts = ({ task, className }: TaskFactsProps) => (
+  <span className={cn('flex shrink-0 items-center gap-2.5', className)}>
+    <span className="flex sm:w-2">
+      <PriorityDot priority={task.priority} />
+    </span>
+    <span className="flex justify-end sm:w-18">
+      <DueLabel task={task} />
+    </span>
+  </span>
+)
+
 export const LabelBadge = ({ label }: { label: Pick<WorkstepLabel, 'name' | 'color'> }) => (
   <span
     style={{ background: `${label.color}20`, borderColor: `${label.color}40` }}

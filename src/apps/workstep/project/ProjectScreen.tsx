@@ -95,7 +95,7 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
   return (
     <ProjectContext value={value}>
       <OwnTitle>
-        {project && <IconDisplay icon={project.icon} className="mr-1.5 inline-grid align-[-3px]" />}
+        {project && <IconDisplay icon={project.icon} className="mr-1.5 inline-grid align-middle" />}
         {project?.name}
       </OwnTitle>
       <div className="flex h-full min-h-0 flex-1 flex-col">

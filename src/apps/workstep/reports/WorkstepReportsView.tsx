@@ -107,7 +107,7 @@ function Report({ report, period, projectName }: ReportProps) {
     held: Record<string, number>,
   ) => (
     <Section title={title} className="min-w-0 flex-1">
-      <ul className="flex flex-col gap-1.5 rounded-lg border bg-card p-4">
+      <ul className="flex flex-1 flex-col gap-1.5 rounded-lg border bg-card p-4">
         {rows
           .filter(({ key }) => held[key])
           .map(({ key, label, ink }) => (

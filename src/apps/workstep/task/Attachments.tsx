@@ -91,7 +91,7 @@ export function Attachments({ taskId }: { taskId: string }) {
           <button
             type="button"
             onClick={() => openFile(addressOf(attachment))}
-            className="min-w-0 flex-1 truncate text-left hover:underline"
+            className="min-w-0 flex-1 truncate py-0.5 text-left hover:underline"
           >
             {attachment.file_name}
           </button>

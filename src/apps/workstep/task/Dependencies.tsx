@@ -35,7 +35,7 @@ export function Dependencies({ task }: { task: WorkstepTask }) {
           disabled={!known}
           onClick={() => openTask({ id, projectId })}
           className={cn(
-            'min-w-0 flex-1 truncate text-left enabled:hover:underline',
+            'min-w-0 flex-1 truncate py-0.5 text-left enabled:hover:underline',
             isDone && 'text-muted-foreground line-through',
           )}
         >

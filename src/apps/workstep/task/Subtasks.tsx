@@ -76,7 +76,7 @@ export function Subtasks({ task }: { task: WorkstepTask }) {
               type="button"
               onClick={() => openTask({ id: part.id, projectId })}
               className={cn(
-                'min-w-0 flex-1 truncate text-left hover:underline',
+                'min-w-0 flex-1 truncate py-0.5 text-left hover:underline',
                 part.is_completed && 'text-muted-foreground line-through',
               )}
             >
@@ -94,7 +94,7 @@ export function Subtasks({ task }: { task: WorkstepTask }) {
                 icon={X}
                 size="icon-sm"
                 label={`Delete ${part.title}`}
-                className="opacity-0 focus-visible:opacity-100 group-hover/part:opacity-100"
+                className="opacity-0 focus-visible:opacity-100 group-hover/part:opacity-100 pointer-coarse:opacity-100"
                 onClick={() => open.deleteTasks([part.id])}
               />
             )}

@@ -99,7 +99,7 @@ function OpenTask({ task }: { task: WorkstepTask }) {
               <IconDisplay
                 icon={project.icon}
                 size="xs"
-                className="mr-1 inline-grid align-[-2px]"
+                className="mr-1 inline-grid align-middle"
               />
             )}
             {project?.name}

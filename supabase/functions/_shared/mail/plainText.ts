@@ -17,7 +17,8 @@ export const plainText = (html: string): string =>
       .replace(/\s+/g, ' ')
       .replace(/<a\b([^<>]*)>((?:(?!<a\b).)*?)<\/a>/gi, (_, attributes: string, text: string) => {
         const address = attributeOf('href', attributes)
-        return address === undefined ? text : `${text} (${address})`
+        const isShown = address?.replace(/^mailto:/i, '') === text.trim()
+        return address === undefined || isShown ? text : `${text} (${address})`
       })
       .replace(/<img\b([^<>]*)>/gi, (_, attributes: string) => attributeOf('alt', attributes) ?? '')
       .replace(/<(?:br|\/p|\/div|\/h[1-6]|\/li|\/tr|\/table|hr)\b[^<>]*>/gi, '\n')

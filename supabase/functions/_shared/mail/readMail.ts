@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import PostalMime, { type Attachment, type Email } from 'postal-mime'
+import PostalMime, { type Attachment, addressParser, type Email } from 'postal-mime'
 import { splitMail } from '#lib/support/splitMail.ts'
 import type { ReceivedMail } from './mailbox.ts'
 import { storable } from './storable.ts'
@@ -8,47 +8,85 @@ import { writtenText } from './writtenText.ts'
 export interface MailedFile {
   name: string
   content: Uint8Array
+  /** Its end is missing. */
+  isCut: boolean
 }
 
 export type ReadMail = Awaited<ReturnType<typeof readMail>>
 
-/** What somebody wrote as plain text: nothing of its markup reaches those who read it. */
-export async function readMail({ source, isCut }: Pick<ReceivedMail, 'source' | 'isCut'>) {
+/**
+ * What somebody wrote as plain text: nothing of its markup reaches those who read it. "own" is the address of the
+ * mailbox, which is nobody's to be answered.
+ */
+export async function readMail(
+  { source, isCut }: Pick<ReceivedMail, 'source' | 'isCut'>,
+  own = '',
+) {
   const mail = await PostalMime.parse(source, { forceRfc822Attachments: true })
-  const clean = (text: string | undefined) => storable(text).trim()
   const whole = storable(writtenText(mail).trim(), 200_000)
-  const { text, earlier } = splitMail(whole)
-  const address = clean(mail.from?.address)
-  const id = clean(mail.messageId)
-  const files = mail.attachments.filter(isFile).slice(0, 50).map(fileOf)
   const subject = clean(mail.subject)
+  // What somebody passes on is what they want to be read.
+  const { text, earlier } = forwarded.test(subject)
+    ? { text: whole, earlier: '' }
+    : splitMail(whole)
+  const id = clean(mail.messageId)
+  const files = mail.attachments
+    .filter(isFile)
+    .map((part) => fileOf(part, isCut && part === mail.attachments.at(-1)))
+    .slice(0, 50)
   return {
     // One that is longer than a line may be can't be stored whole, and must not pass for another one.
     mail_id: id && id.length <= 500 ? id : digestOf(id || source),
     // Some programs give all their mails one id. What comes again on another way says the same.
     digest: digestOf(
       JSON.stringify([
-        address.toLowerCase(),
+        clean(mail.from?.address).toLowerCase(),
         mail.date,
         ...[subject, whole].map((said) => said.replace(/\s+/g, ' ').trim()),
         ...files.map(({ content }) => digestOf(content)),
       ]),
     ),
-    // Without an address nobody can be answered, but nothing is lost.
-    email: /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(address) ? address : undefined,
-    name: clean(mail.from?.name) || address || 'Unknown sender',
+    ...writerOf(mail, own),
     subject,
-    text: isCut ? `${text}\n\n(This mail was too long to be read whole.)` : text,
+    text:
+      isCut || text.length > longest
+        ? `${storable(text, longest)}\n\n(This mail was too long to be read whole.)`
+        : text,
     earlier,
     is_automatic: isAutomatic(mail),
     files,
   }
 }
 
+/** As many signs of one message are kept. */
+const longest = 99_000
+
+const forwarded = /^\s*(?:fwd?|wg|tr|rv|enc|doorst|vb)\s*:/i
+
+const clean = (text: string | undefined) => storable(text).trim()
+
+/**
+ * Who is to be answered: forms and groups write in their own name for somebody else. Without an address nobody can be,
+ * but nothing is lost.
+ */
+function writerOf({ from, replyTo = [], headers }: Email, own: string) {
+  const original = headers.find(({ key }) => key === 'x-original-from')?.value ?? ''
+  const people = [...replyTo, from, ...addressParser(original)].map((each) => ({
+    name: clean(each?.name),
+    email: clean(each?.address),
+  }))
+  const isSame = (email: string, other: string) => email.toLowerCase() === other.toLowerCase()
+  const email = people.find((each) => isAddress(each.email) && !isSame(each.email, own))?.email
+  const named = people.find(({ name, email: its }) => name && (!email || isSame(its, email)))
+  return { email, name: named?.name || email || clean(from?.address) || 'Unknown sender' }
+}
+
+const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text)
+
 export const digestOf = (content: string | Uint8Array): string =>
   createHash('sha256').update(content).digest('hex')
 
-/** As RFC 3834 has it, and what older programs write instead. */
+/** As RFC 3834 has it, and what older programs write instead. People write through lists, too. */
 function isAutomatic({ headers }: Email): boolean {
   const value = (name: string) =>
     headers
@@ -58,7 +96,9 @@ function isAutomatic({ headers }: Email): boolean {
   const submitted = value('auto-submitted')
   return (
     (submitted !== undefined && submitted !== 'no') ||
-    ['bulk', 'junk', 'list', 'auto_reply'].includes(value('precedence') ?? '') ||
+    // Nobody is to answer it.
+    value('return-path') === '<>' ||
+    ['bulk', 'junk', 'auto_reply'].includes(value('precedence') ?? '') ||
     value('x-autoreply') !== undefined ||
     value('x-autorespond') !== undefined
   )
@@ -67,11 +107,18 @@ function isAutomatic({ headers }: Email): boolean {
 const sizeOf = ({ content }: Attachment) =>
   typeof content === 'string' ? content.length : content.byteLength
 
-/** Not the small pictures of a signature. */
-const isFile = (part: Attachment) => part.disposition === 'attachment' || sizeOf(part) > 20_000
+/** Not the small pictures of a signature. Some programs show any file within the text. */
+const isFile = (part: Attachment) =>
+  part.disposition === 'attachment' || !/^image\//i.test(part.mimeType) || sizeOf(part) > 20_000
 
-const fileOf = ({ filename, content, mimeType }: Attachment): MailedFile => ({
-  name: storable(filename) || (mimeType === 'message/rfc822' ? 'mail.eml' : 'file'),
+const unnamed: Partial<Record<string, string>> = {
+  'message/rfc822': 'mail.eml',
+  'text/calendar': 'invitation.ics',
+}
+
+const fileOf = ({ filename, content, mimeType }: Attachment, isCut: boolean): MailedFile => ({
+  isCut,
+  name: storable(filename) || (unnamed[mimeType] ?? 'file'),
   content:
     typeof content === 'string' ? new TextEncoder().encode(content) : new Uint8Array(content),
 })

@@ -6,8 +6,8 @@ import { bounceOf } from './whatBecame.ts'
 export interface ReturnedMail {
   id: string
   mark: string
-  /** "arrived" is one that we wrote to ourselves. */
-  event: 'bounced' | 'complained' | 'replied' | 'arrived'
+  /** "arrived" is one that we wrote to ourselves, and "noticed" only says how far it is: late, or read. */
+  event: 'bounced' | 'complained' | 'replied' | 'arrived' | 'noticed'
   at: string
   bounce?: 'hard' | 'soft'
   error?: string
@@ -39,14 +39,18 @@ export async function readReturnedMail(
     return returned ? { ...letterOf(returned), event: 'complained', at } : undefined
   }
   if (report === 'delivery-status' || (isFromServer && returned)) {
+    if (!returned) return undefined
     // One that is only late may still arrive.
-    if (!returned || /^action:\s*(delayed|delivered|relayed|expanded)/im.test(parts))
-      return undefined
+    if (/^action:\s*(delayed|delivered|relayed|expanded)/im.test(parts)) {
+      return { ...letterOf(returned), event: 'noticed', at }
+    }
     const status = /^status:\s*([\d.]+)/im.exec(parts)?.[1] ?? ''
     // Anyone can write such a notice, so no part of the pattern can take what its neighbour could.
     const reason = /^diagnostic-code:(.*(?:\r?\n[ \t].*)*)/im.exec(parts)?.[1]
     const said = (text = '') => text.replace(/\s+/g, ' ').trim()
-    const error = storable(said(reason).replace(/^smtp;\s*/i, '') || said(mail.text), 500)
+    // Below a line, some servers copy the letter with its mark, which is nobody's to read.
+    const words = mail.text?.split(/^-{3}/m)[0]
+    const error = storable(said(reason).replace(/^smtp;\s*/i, '') || said(words), 500)
     return {
       ...letterOf(returned),
       event: 'bounced',
@@ -58,7 +62,12 @@ export async function readReturnedMail(
 
   const answered = marked.exec(`${mail.inReplyTo} ${mail.references}`)
   const own = marked.exec(header('x-letter'))
-  if (!answered) return own ? { ...letterOf(own), event: 'arrived', at } : undefined
+  // Each letter names itself among what it refers to.
+  if (answered && report === 'disposition-notification') {
+    return { ...letterOf(answered), event: 'noticed', at }
+  }
+  if (!answered || answered[0] === own?.[0])
+    return own ? { ...letterOf(own), event: 'arrived', at } : undefined
   return { ...letterOf(answered), event: 'replied', at }
 }
 

@@ -200,14 +200,31 @@ it('never repeats what was on its way when the sender disappeared, and soon says
   await sql(`insert into public.mail_letters (mailing_id, email) values ($1, 'bo@a.example')`, [
     one,
   ])
+  await sql(`insert into public.mail_letters (mailing_id, email) values ($1, 'cy@a.example')`, [
+    one,
+  ])
   await backend.service.rpc('claim_letters', { p_most: 20 })
+  const begin = async (email: string, p_attempts: number) => {
+    const [{ id }] = (await sql<{ id: string }>(
+      'select id from public.mail_letters where email = $1',
+      [email],
+    )) as [{ id: string }]
+    return (await backend.service.rpc('begin_letter', { p_id: id, p_attempts })).data
+  }
+  expect(await begin('bo@a.example', 1)).toBe(true)
   await sql(`update public.mail_letters set due_at = due_at - interval '1 minute'`)
   await run()
-  expect(await news()).toEqual(['uncertain bo@a.example'])
+  // The server had heard nothing of the other one, and whoever was to send it comes too late.
+  expect(await news()).toEqual(['uncertain bo@a.example', 'sent cy@a.example'])
+  expect(await begin('cy@a.example', 1)).toBe(false)
   await sql(`update public.mail_letters set due_at = now() where mailing_id = $1`, [many])
   await run()
-  expect(await news()).toEqual(['uncertain ann@a.example', 'uncertain bo@a.example'])
-  expect(server.letters).toEqual([])
+  expect(await news()).toEqual([
+    'uncertain ann@a.example',
+    'uncertain bo@a.example',
+    'sent cy@a.example',
+  ])
+  expect(server.letters.map(({ to }) => to)).toEqual(['cy@a.example'])
   // It was only slow.
   const [letter] = await sql<{ id: string }>(
     `select id from public.mail_letters where email = 'bo@a.example'`,

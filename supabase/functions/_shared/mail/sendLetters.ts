@@ -49,7 +49,13 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
 
   async function tell(): Promise<void> {
     const events = news.splice(0)
-    if (events.length > 0) await ask(db.rpc('note_letters', { p_events: events }))
+    if (events.length === 0) return
+    try {
+      await ask(db.rpc('note_letters', { p_events: events }))
+    } catch (error) {
+      news.push(...events)
+      throw error
+    }
   }
 
   const write = async (mailing: Mailing, letter: Letter) =>
@@ -63,12 +69,29 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
   async function send(letter: Letter): Promise<void> {
     const mailing = mailings.get(letter.mailing_id)
     if (!mailing || !server) return
+    // Many wait for a connection while this may end. What one person wrote is noted when the server is about to get it:
+    // until then, another runner can send it.
+    let isHere = false
+    const begin = async () => {
+      isHere = true
+      const { id, attempts } = letter
+      const begun = dataOf(await db.rpc('begin_letter', { p_id: id, p_attempts: attempts }))
+      if (!begun) throw new Error('Somebody else sends this letter.')
+      isHere = false
+    }
     const became = await write(mailing, letter).then(
-      (message) => server.send(message).then(() => ({ event: 'sent' }), whatBecame),
+      (message) =>
+        server
+          .send(mailing.can_leave ? message : { ...message, begin })
+          .then(() => ({ event: 'sent' }), whatBecame),
       (error: Error) => ({ event: 'failed', error: error.message }),
     )
+    if (isHere) return
     isHeld ||= became.event === 'held'
     news.push({ id: letter.id, at: new Date().toISOString(), ...became })
+    // What one person wrote to another is noted at once: should this end now, nobody wonders whether it arrived. A
+    // newsletter's letters wait for the next round, and so does what can't be noted.
+    if (!mailing.can_leave) await tell().catch(() => {})
   }
 
   async function ask(result: PromiseLike<{ error: unknown }>): Promise<void> {

@@ -1,3 +1,4 @@
+import { Transform } from 'node:stream'
 import { createTransport, type SendMailOptions } from 'nodemailer'
 import parseAddresses from 'nodemailer/lib/addressparser'
 import { type Mail, toOne } from './mail.ts'
@@ -52,9 +53,29 @@ export function lastingMailServer(env: Env) {
     maxConnections: 10,
     maxMessages: 1000,
   })
+  transport.use('stream', ({ message, data }, done) => {
+    const { begin } = data as LastingMail
+    if (begin) message?.transform(() => heldUntil(begin))
+    done()
+  })
   return {
     from: server.from,
-    send: (message: SendMailOptions) => transport.sendMail(message),
+    send: (mail: LastingMail) => transport.sendMail(mail),
     close: () => transport.close(),
   }
+}
+
+interface LastingMail extends SendMailOptions {
+  /** Is waited for once a connection is free, before the server gets a word. If it fails, nothing is sent. */
+  begin?: () => Promise<void>
+}
+
+function heldUntil(begin: () => Promise<void>): Transform {
+  let begun: Promise<void> | undefined
+  return new Transform({
+    transform(text, _, done) {
+      begun ??= begin()
+      begun.then(() => done(null, text), done)
+    },
+  })
 }

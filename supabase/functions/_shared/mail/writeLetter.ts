@@ -12,7 +12,7 @@ type Tables = Database['public']['Tables']
 export type Mailing = Tables['mailings']['Row'] & { is_proven: boolean }
 export type Letter = Pick<
   Tables['mail_letters']['Row'],
-  'id' | 'mailing_id' | 'email' | 'fields' | 'answers' | 'mark'
+  'id' | 'mailing_id' | 'email' | 'fields' | 'answers' | 'mark' | 'attempts'
 >
 
 export interface LetterPlaces {
@@ -47,7 +47,7 @@ type Pattern = Pick<
 /** One letter of a mailing, with its reader's own words and links. */
 export function writeLetter(
   mailing: Pattern,
-  letter: Omit<Letter, 'mailing_id'>,
+  letter: Omit<Letter, 'mailing_id' | 'attempts'>,
   places: LetterPlaces,
 ): SendMailOptions {
   const { links, returns, suite = '' } = places
@@ -65,6 +65,7 @@ export function writeLetter(
   // them, and they could bring back whoever left.
   const page = asks && { page_url: `${links}?leave=${linkKey(letter, 'leave')}` }
   const fields = { ...readObject(letter.fields), ...page, suite_url: suite }
+  const mark = `${letter.id}.${letter.mark}@${own.split('@')[1] || 'localhost'}`
   const fill = (text: string) => fillIn(text, fields, (value) => value)
 
   const footer = footerOf(mailing.footer, leave[0])
@@ -81,11 +82,12 @@ export function writeLetter(
     html: mailing.is_followed && links ? followed(html, letter, links) : html,
     text: plain,
     attachments: readList(mailing.pictures).filter(isObject),
-    messageId: `<${letter.id}.${letter.mark}@${own.split('@')[1] || 'localhost'}>`,
+    messageId: `<${mark}>`,
     inReplyTo: letter.answers ?? undefined,
-    references: letter.answers ?? undefined,
+    // Some servers write a message id of their own. An answer names these all the same.
+    references: [...(letter.answers ? [letter.answers] : []), `<re.${mark}>`],
     headers: {
-      // Some servers write a message id of their own; this comes back with what they return.
+      // This comes back with what servers return.
       'X-Letter': `${letter.id}.${letter.mark}`,
       ...(mailing.is_automatic && { 'Auto-Submitted': 'auto-generated' }),
       ...(leave.length > 0 && {

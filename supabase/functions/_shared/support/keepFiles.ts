@@ -18,8 +18,9 @@ async function keep(
   host: FunctionHost,
   folder: string,
   mailId: string,
-  { name, content }: MailedFile,
+  { name, content, isCut }: MailedFile,
 ) {
+  if (isCut) return { name, size: content.length, key: null }
   const key = `mail/${digestOf(mailId).slice(0, 32)}/${digestOf(content).slice(0, 32)}`
   const contentType = 'application/octet-stream'
   const stored = await (async () => {

@@ -19,7 +19,7 @@ export async function readSupportMail(payload: unknown, host: FunctionHost): Pro
   let hasMore = false
   let p_error: string | undefined
   try {
-    const { validity, last_uid, username, workspace_id } = mailbox
+    const { validity, last_uid, username, workspace_id, address } = mailbox
     hasMore = await readMailbox(
       {
         ...mailbox,
@@ -29,7 +29,7 @@ export async function readSupportMail(payload: unknown, host: FunctionHost): Pro
       },
       {
         after: { validity, uid: last_uid },
-        receive: (mail) => take(host, db, { p_mailbox_id, workspace_id }, mail),
+        receive: (mail) => take(host, db, { p_mailbox_id, workspace_id, address }, mail),
       },
     )
   } catch (error) {
@@ -41,12 +41,13 @@ export async function readSupportMail(payload: unknown, host: FunctionHost): Pro
 interface Place {
   p_mailbox_id: string
   workspace_id: string
+  address: string
 }
 
 async function take(
   host: FunctionHost,
   db: Client,
-  { p_mailbox_id, workspace_id }: Place,
+  { p_mailbox_id, workspace_id, address }: Place,
   mail: ReceivedMail,
 ): Promise<void> {
   const { place, source } = mail
@@ -57,7 +58,7 @@ async function take(
     dataOf(await db.rpc('assistra_take_mail', at))
     return
   }
-  const read = await readMail(mail).catch(() => undefined)
+  const read = await readMail(mail, address).catch(() => undefined)
   const { error } = await db.rpc('assistra_take_mail', {
     ...at,
     p_mail: read

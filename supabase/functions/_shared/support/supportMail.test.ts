@@ -127,16 +127,25 @@ it('answers a customer by name, and finds the ticket again by the letter alone',
   await write(ann, ticket!.id, 'Secretword: she complains a lot, @Ben?', { is_internal: true })
   const { data: heard } = await ben.client.from('assistra_notifications').select('title')
   expect(heard).toContainEqual({ title: 'Ann asks you in #1' })
-  await write(ann, ticket!.id, 'Try {{another}} bulb.\n\nBye', {
-    sender_id: ben.id,
-    sender_name: 'Ben',
-  })
+  await write(
+    ann,
+    ticket!.id,
+    'Try {{another}} bulb.\n\nBye https://a.example/?a=1&b https://b.example.',
+    {
+      sender_id: ben.id,
+      sender_name: 'Ben',
+    },
+  )
   await run()
   const [letter = ''] = server.lettersTo('zoe@x.example')
   expect(letter).toMatch(/^From: Ann <post@here.example>/m)
   expect(letter).toMatch(/^Reply-To: help@northwind.example/m)
   expect(letter).toMatch(/^In-Reply-To: <z1@x.example>/m)
   expect(letter).toContain('Try {{another}} bulb.')
+  const page = letter.replace(/=\r\n/g, '').replaceAll('=3D', '=')
+  expect(page).toContain(
+    'Bye <a href="https://a.example/?a=1&amp;b">https://a.example/?a=1&amp;b</a> <a href="https://b.example">https://b.example</a>.',
+  )
   const note = { sender_type: 'agent', sender_name: 'Ann', body: 'Secretword', is_internal: true }
   const suggested = await ben.client.functions.invoke('assistra-ai-reply', {
     body: { ticket: { ...ticket, description: 'Secretword' }, messages: [note] },
@@ -255,6 +264,9 @@ it('sends again what may not have arrived, and knows the answer to either letter
   const last = async () => (await messagesOf(ticket!.id)).at(-1)!
   expect(await last()).toMatchObject({ delivery: 'uncertain' })
   const first = letterId('mia@x.example')
+  const [, refersTo] = /^References:\s*((?:<[^>]+>\s*)+)/m.exec(
+    server.lettersTo('mia@x.example')[0]!,
+  )!
   server.replies.clear()
   const body = { ticket_id: ticket!.id, message_id: (await last()).id, message_body: 'Other words' }
   await ben.client.functions.invoke('assistra-notify-customer', { body })
@@ -266,6 +278,24 @@ it('sends again what may not have arrived, and knows the answer to either letter
   mailbox.receive(`From: mia@x.example\nIn-Reply-To: ${first}\n\nDone.\n`)
   await run()
   expect(await last()).toMatchObject({ body: 'Done.' })
+  // Her server gave the letter another id on the way.
+  mailbox.receive(
+    `From: mia@x.example\nIn-Reply-To: <1@relay.example>\nReferences: ${refersTo!.replace(/\s+/g, ' ')}<1@relay.example>\n\nThank you.\n`,
+  )
+  await run()
+  expect(await last()).toMatchObject({ body: 'Thank you.' })
+
+  // What is answered did arrive, and she has a name though her program leaves it out.
+  server.replies.set('mia@x.example', 'hang up')
+  await write(ann, ticket!.id, 'Good.')
+  await run()
+  server.replies.clear()
+  mailbox.receive(`From: mia@x.example\nIn-Reply-To: ${letterId('mia@x.example')}\n\nBye.\n`)
+  await run()
+  expect((await messagesOf(ticket!.id)).slice(-2)).toMatchObject([
+    { body: 'Good.', delivery: 'sent' },
+    { body: 'Bye.', sender_name: 'Mia' },
+  ])
 })
 
 it('falls silent when two machines answer each other', async () => {

@@ -70,7 +70,7 @@ export function RecipeGallery() {
       workflowSteps: steps.map((step) => ({ ...step, id: crypto.randomUUID() })),
     })
   return (
-    <ul className="grid gap-3 sm:grid-cols-2">
+    <ul className="grid grid-cols-1 gap-3 sm:grid-cols-2">
       {recipesIn(settings.currency).map((recipe) => {
         const { icon: Icon } = triggerLook(recipe.trigger)
         const isThere = entries.some(({ name }) => name === recipe.name)

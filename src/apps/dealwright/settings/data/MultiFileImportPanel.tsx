@@ -64,7 +64,7 @@ export function MultiFileImportPanel() {
       title="Import Several Files at Once"
       description="One file for each kind of record, as another CRM exports them. Columns are matched by their names."
     >
-      <div className="grid gap-3 sm:grid-cols-3">
+      <div className="grid grid-cols-1 gap-3 sm:grid-cols-3">
         {importEntities.map((entity) => (
           <FileCard
             key={entity}

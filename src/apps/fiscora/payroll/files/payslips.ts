@@ -2,7 +2,7 @@ import { supabase } from '#core/data/client.ts'
 import { inParts } from '#core/data/inParts.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
-import { saveFile } from '#core/files/saveFile.ts'
+import { savePdf } from '#core/files/saveFile.ts'
 import { warnOfUnwritten } from '#core/papers/savePaper.ts'
 import type { Json } from '#lib/database.generated.ts'
 import type { Day } from '#lib/day.ts'
@@ -12,15 +12,13 @@ import { fileNamePart } from '#lib/text.ts'
 import type { FinanceCompany } from '../../frame/companies.ts'
 import type { PayRunLine, WholePayRun } from '../runs/payRuns.ts'
 
-const pdfStart = 'data:application/pdf;base64,'
-
 function toDataAddress(bytes: Uint8Array): string {
   let text = ''
   // In parts, since a call takes only so many arguments.
   for (let at = 0; at < bytes.length; at += 8192) {
     text += String.fromCharCode(...bytes.subarray(at, at + 8192))
   }
-  return pdfStart + btoa(text)
+  return `data:application/pdf;base64,${btoa(text)}`
 }
 
 interface PayslipRequest {
@@ -109,13 +107,7 @@ export async function downloadPayslip(id: string, { employee_name }: PayRunLine,
     .eq('id', id)
     .single()
   if (error) throw error
-  const bytes = Uint8Array.from(atob(data.pdf_data.slice(pdfStart.length)), (sign) =>
-    sign.charCodeAt(0),
-  )
-  saveFile(
-    `payslip-${fileNamePart(employee_name)}-${end}.pdf`,
-    new Blob([bytes], { type: 'application/pdf' }),
-  )
+  savePdf(`payslip-${fileNamePart(employee_name)}-${end}.pdf`, data.pdf_data)
 }
 
 /** Notes that people have their payslips. */

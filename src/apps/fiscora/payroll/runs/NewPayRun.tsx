@@ -26,7 +26,7 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useLeave } from '../leave/leave.ts'
 import { useHomeCountry, usePayrollEmployees } from '../people/employees.ts'
-import { endOfPeriod, planPayRun } from './candidates.ts'
+import { endOfPeriod, lookAtPeriod, planPayRun } from './candidates.ts'
 import { earlierPays } from './earlierPay.ts'
 import { type LineToSave, payRuns, peopleInPayRuns, savePayRun, taxTables } from './payRuns.ts'
 import { deductedFrom } from './payslipColumns.tsx'
@@ -72,6 +72,8 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
       : typedStart
   const end = typedEnd === undefined ? start && endOfPeriod(start, frequency) : typedEnd
   const payDay = typedPayDay === undefined ? end : typedPayDay
+  const period = start && end ? lookAtPeriod(start, end, frequency) : undefined
+  const hasPeriod = Boolean(period && !period.mistake && payDay)
   const paid = useQuery(peopleInPayRuns(companyId, start, end))
   const earlier = useQuery(
     earlierPays(
@@ -83,7 +85,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
   const isReady = sources.every(({ data }) => data !== undefined)
 
   const plan = useMemo(() => {
-    if (!isReady || !start || !end || !payDay || end < start) return undefined
+    if (!isReady || !start || !end || !payDay || !hasPeriod) return undefined
     return planPayRun({
       employees,
       home,
@@ -101,6 +103,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
     })
   }, [
     isReady,
+    hasPeriod,
     employees,
     home,
     leave.records,
@@ -172,7 +175,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
       width: 125,
       align: 'right' as const,
       sort: of,
-      cell: (line: LineToSave) => money(of(line), currency),
+      cell: (line: LineToSave) => (of(line) === 0 ? '—' : money(of(line), currency)),
     })
     return [
       {
@@ -209,6 +212,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
     const names = stateless.map(({ employee_name }) => employee_name)
     notes.push(`Without a state, and so without state tax: ${firstOf(names)}.`)
   }
+  if (period?.note) notes.unshift(period.note)
   if (plan && plan.partly.length > 0) {
     const people = plan.partly.map(({ name, from, until }) =>
       [name, from && `from ${day(from)}`, until && `until ${day(until)}`].filter(Boolean).join(' '),
@@ -244,8 +248,8 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
         <Field label="Pay period from">
           <DatePicker value={start} onValueChange={setStart} />
         </Field>
-        <Field label="Until">
-          <DatePicker value={end} min={start ?? undefined} onValueChange={setEnd} />
+        <Field label="Until" error={period?.mistake}>
+          <DatePicker value={end} onValueChange={setEnd} />
         </Field>
         <Field label="Pay day">
           <DatePicker value={payDay} onValueChange={setPayDay} />
@@ -270,7 +274,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
       <DataTable
         label="People to pay"
         columns={columns}
-        rows={isReady ? (plan?.lines ?? []) : undefined}
+        rows={isReady || !hasPeriod ? (plan?.lines ?? []) : undefined}
         query={{
           error: failed?.error ?? null,
           refetch: () => Promise.all(sources.map((source) => source.refetch())),
@@ -281,8 +285,12 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
         empty={
           <EmptyState
             icon={Users}
-            title="Nobody to pay"
-            description="A pay run is for employees with a salary who are taxed in its country."
+            title={hasPeriod ? 'Nobody to pay' : 'Which days are paid?'}
+            description={
+              hasPeriod
+                ? 'A pay run is for employees with a salary who are taxed in its country.'
+                : 'Enter the pay period and the pay day.'
+            }
           />
         }
       />

@@ -28,7 +28,7 @@ export function PayDialog({ run, banks, onClose }: PayDialogProps) {
     if (!day) return { day: 'Enter the day on which it was paid.' }
     const exchangeRate = typedNumber(rate)
     await movePayRun(
-      run.id,
+      run,
       'paid',
       {
         net_total: run.net_total,

@@ -136,7 +136,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         id: 'pay-run.again',
         label: 'Work out again',
         icon: RefreshCw,
-        available: isKnown,
+        available: isKnown && run.lines_missing === 0,
         run: () => workOutAgain(run, known!),
       },
     !isDraft &&
@@ -155,7 +155,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
             confirmLabel: 'Take back',
           })
           if (agreed) {
-            await movePayRun(id, wasPaid ? 'approved' : 'draft', {}, 'Pay run taken back')
+            await movePayRun(run, wasPaid ? 'approved' : 'draft', {}, 'Pay run taken back')
           }
         },
       },
@@ -189,7 +189,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         label: 'Approve',
         icon: Check,
         shortcut: '⌘Enter',
-        available: lines.length > 0,
+        available: lines.length > 0 && run.lines_missing === 0,
         run: async () => {
           if (needsRate) setDialog('approve')
           else await approvePayRun(run)
@@ -256,7 +256,12 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const notes = isDraft ? notesOn(run, tables.rows) : []
   if (isBehind) {
     notes.unshift(
-      'What these payslips follow from has changed: salaries, leave, earlier payslips or tax tables. “Work out again” brings them up to date.',
+      'What these payslips follow from has changed: salaries, leave, what was agreed on top, earlier payslips or tax tables. “Work out again” brings them up to date.',
+    )
+  }
+  if (run.lines_missing > 0) {
+    notes.unshift(
+      `${counted(run.lines_missing, 'payslip')} not saved yet. If that doesn’t change, delete this pay run and create it again.`,
     )
   }
   const facts = [

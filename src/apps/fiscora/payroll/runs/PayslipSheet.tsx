@@ -50,7 +50,13 @@ type AmountField =
 const amountText = (amount: number | null): string => (amount ? amount.toFixed(2) : '')
 
 /** Of these, a draft that is worked out again takes what was typed before what is known of the person. */
-const keptByHand: readonly AmountField[] = ['base_salary', 'unpaid_days']
+const keptByHand: readonly AmountField[] = [
+  'base_salary',
+  'unpaid_days',
+  'bonus',
+  'untaxed_pay',
+  'other_deductions',
+]
 
 const isDeduction = (key: string): key is EmployeeDeduction =>
   (employeeDeductions as readonly string[]).includes(key)
@@ -101,7 +107,7 @@ export function PayslipSheet({
         },
         { ...run, pay_frequency: run.pay_frequency as PayFrequency },
         tables,
-        taxFactsOf(line.employee_id, employee, run.country, earlier),
+        taxFactsOf(line.employee_id, employee, run, earlier),
         Object.fromEntries(
           Object.entries(fixed).map(([key, text]) => [key, roundTo(toNumber(text), 2)]),
         ),

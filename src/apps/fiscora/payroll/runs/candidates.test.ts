@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { PayrollEmployee } from '#lib/payroll/people.ts'
 import type { PayAdjustment } from '#lib/payroll/periodPay.ts'
-import { planPayRun } from './candidates.ts'
+import { lookAtPeriod, planPayRun } from './candidates.ts'
 
 it('pays what was agreed on top once its day has come, also to whoever has left or has no salary', () => {
   const agreed = (amount: number, more: Partial<PayAdjustment> = {}): PayAdjustment => ({
@@ -28,6 +28,8 @@ it('pays what was agreed on top once its day has come, also to whoever has left 
       person('Di', [agreed(40, { is_recurring: true })], left),
       person('Eli', [agreed(70)], { salary: null }),
       person('Flo', [refund], { is_active: false }),
+      // Of nothing, nothing is taken off.
+      person('Gil', [agreed(30, { kind: 'deduction' })], left),
     ],
     period: {
       ...{ country: 'AE', pay_frequency: 'monthly', payment_date: '2027-06-28' },
@@ -43,4 +45,34 @@ it('pays what was agreed on top once its day has come, also to whoever has left 
   ])
   expect(plan.promisedElsewhere).toEqual(['Bo'])
   expect(plan.partly).toEqual([])
+})
+
+it('tells a period that is none, and one for which salaries would be paid whole though it is short', () => {
+  const look = (end: string) => Object.keys(lookAtPeriod('2027-01-26', end, 'monthly'))
+  expect(['2027-01-25', '2027-02-10', '2027-02-25', '2027-03-31'].map(look)).toEqual([
+    ['mistake'],
+    ['note'],
+    [],
+    ['mistake'],
+  ])
+})
+
+it('gives whoever has left their expenses back, and no taxes of the months before', () => {
+  const refund = {
+    ...{ id: 'r', amount: 80, currency: 'GBP', kind: 'reimbursement', is_untaxed: true },
+    ...{ day: '2026-11-05', is_recurring: false },
+  }
+  const zoe = {
+    ...{ id: 'hr-z', name: 'Zoe', country: 'UK', pay_frequency: 'monthly', salary: 3000 },
+    ...{ hire_date: '2024-01-01', termination_date: '2026-09-30', adjustments: [refund] },
+  } as unknown as PayrollEmployee
+  const plan = planPayRun({
+    ...{ employees: [zoe], home: 'UK', leave: [], tables: [], paid: {} },
+    earlier: { 'hr-z': { gross_pay: 18_000, federal_tax: 2343, share_of_year: 0.5 } },
+    period: {
+      ...{ country: 'UK', pay_frequency: 'monthly', payment_date: '2026-11-30' },
+      ...{ pay_period_start: '2026-11-01', pay_period_end: '2026-11-30' },
+    },
+  })
+  expect(plan.lines).toMatchObject([{ gross_pay: 0, federal_tax: 0, net_pay: 80 }])
 })

@@ -2,13 +2,21 @@ import { addDays, addMonths, type Day } from '#lib/day.ts'
 import {
   type PayFrequency,
   type PayrollCountryCode,
+  payFrequencies,
   payrollCountries,
 } from '#lib/payroll/countries.ts'
-import { type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
+import { daysIn, type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
 import { type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { frequencyOf, isOfHr, type PayrollEmployee } from '#lib/payroll/people.ts'
-import { earnedIn, employedIn, periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
+import {
+  adjustmentsDue,
+  earnedIn,
+  employedIn,
+  periodAdjustments,
+  periodPay,
+} from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
+import { counted } from '#lib/text.ts'
 import { countryOf } from '../people/payDetails.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
 import type { LineToSave } from './payRuns.ts'
@@ -20,6 +28,26 @@ export function endOfPeriod(start: Day, frequency: PayFrequency): Day {
   const monthEnd = addDays(addMonths(`${start.slice(0, 8)}01`, 1), -1)
   if (frequency === 'semimonthly' && start.slice(8) < '16') return `${start.slice(0, 8)}15`
   return monthEnd
+}
+
+/** How many days a period has at least and at most. */
+const periodDays: Record<PayFrequency, readonly [number, number]> = {
+  weekly: [7, 7],
+  biweekly: [14, 14],
+  semimonthly: [13, 16],
+  monthly: [28, 31],
+}
+
+/** What is wrong with a pay period, or only odd: salaries are those of a whole one, however many days it has. */
+export function lookAtPeriod(start: Day, end: Day, frequency: PayFrequency) {
+  if (end < start) return { mistake: 'This comes before the first day.' }
+  const days = daysIn(start, end)
+  if (days > 32) return { mistake: 'A pay run is for a month at most.' }
+  const [least, most] = periodDays[frequency]
+  if (days >= least && days <= most) return {}
+  return {
+    note: `For these ${counted(days, 'day')}, everyone gets the pay of a whole period (${payFrequencies[frequency].label.toLowerCase()}).`,
+  }
 }
 
 interface LeftOut {
@@ -53,11 +81,10 @@ export function planPayRun(circumstances: Circumstances) {
     const person = employedIn(employee, start)
     const last = lastDayOf(person)
     const isGone = last !== null && last < start
-    const due = (person.adjustments ?? []).filter(
-      (one) => !one.is_in_draft && one.day <= end && !(isGone && one.is_recurring),
-    )
-    // Expenses are paid back, and the last bonus comes, also to whoever has left or has no salary.
-    const isOwed = due.some((one) => one.currency === currency && one.percentage == null)
+    const due = adjustmentsDue(person, start, end)
+    // Expenses are paid back, and the last bonus comes, also to whoever has left or has no salary. From nothing, nothing is taken.
+    const owed = periodAdjustments(due, currency, 0)
+    const isOwed = owed.bonus + owed.untaxed_pay > owed.other_deductions
     // Whoever left during the period has their last pay in it.
     if (!person.is_active && (!last || (isGone && !isOwed))) continue
     const country = countryOf(person, home)
@@ -91,7 +118,8 @@ export function planPayRun(circumstances: Circumstances) {
       : { base_salary: 0, unpaid_days: 0 }
     const earned = earnedIn(pay, start, end)
     const { adjustment_ids, ...agreed } = periodAdjustments(due, currency, earned)
-    if (adjustment_ids.length < due.length) promisedElsewhere.push(person.name)
+    if (due.some((one) => one.percentage == null && one.currency !== currency))
+      promisedElsewhere.push(person.name)
     const facts = {
       ...pay,
       ...agreed,
@@ -103,7 +131,7 @@ export function planPayRun(circumstances: Circumstances) {
       employee_name: person.name,
       department: person.department,
       adjustment_ids,
-      ...workOutLine(facts, period, tables, taxFactsOf(person.id, person, period.country, earlier)),
+      ...workOutLine(facts, period, tables, taxFactsOf(person.id, person, period, earlier)),
     })
   }
   return { lines, leftOut, partly, promisedElsewhere }

@@ -140,11 +140,11 @@ function withoutEmptyColumns(lines: readonly object[]): object[] {
 /** More would hold up whoever works at the same time. */
 const linesAtOnce = 500
 
-/** A new pay run with its payslips, or what changed of one without them. For thousands of people, every column that isn't sent is time saved. */
+/** A new pay run with its payslips. For thousands of people, every column that isn't sent is time saved. */
 export const savePayRun = (
   companyId: string,
-  run: RunToSave | Pick<PayRun, 'id' | 'exchange_rate'>,
-  lines: readonly object[] = [],
+  run: RunToSave,
+  lines: readonly object[],
   success?: string,
 ) =>
   write({
@@ -224,7 +224,7 @@ interface MoveDetails {
 
 /** Approves or pays a pay run, or takes it back by one step, with all that this posts. */
 export async function movePayRun(
-  id: string,
+  { id, status: from }: Pick<PayRun, 'id' | 'status'>,
   status: 'approved' | 'paid' | 'draft',
   details: MoveDetails,
   success: string,
@@ -234,7 +234,7 @@ export async function movePayRun(
       callDatabase('ledgra_move_pay_run', {
         p_id: id,
         p_status: status,
-        p_details: details as Json,
+        p_details: { ...details, from } as Json,
       }).catch(sayClosed),
     changes: [
       ...changed,
@@ -250,9 +250,7 @@ export async function movePayRun(
 
 /** Approves what the caller sees, where it is needed at a rate that they typed. */
 export async function approvePayRun(run: PayRun, exchangeRate?: number | null): Promise<void> {
-  const { id, net_total } = run
-  if (exchangeRate) {
-    await savePayRun(run.company_id, { id, exchange_rate: exchangeRate })
-  }
-  await movePayRun(id, 'approved', { net_total }, 'Pay run approved')
+  const { net_total } = run
+  const details = { net_total, ...(exchangeRate && { exchange_rate: exchangeRate }) }
+  await movePayRun(run, 'approved', details, 'Pay run approved')
 }

@@ -8,10 +8,16 @@ import type { PayFrequency } from '#lib/payroll/countries.ts'
 import type { LeaveDays } from '#lib/payroll/leave.ts'
 import { workOutLine } from '#lib/payroll/payLine.ts'
 import { type PayrollEmployee, peopleById } from '#lib/payroll/people.ts'
-import { earnedIn, periodAdjustments, periodPay } from '#lib/payroll/periodPay.ts'
+import {
+  adjustmentsDue,
+  earnedIn,
+  employedIn,
+  periodAdjustments,
+  periodPay,
+} from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
-import { changePayRunLines, type PayRunLine, type WholePayRun } from './payRuns.ts'
+import { changePayRunLines, type WholePayRun } from './payRuns.ts'
 
 interface Known {
   employees: readonly PayrollEmployee[]
@@ -20,7 +26,7 @@ interface Known {
   earlier: EarlierPays
 }
 
-/** Brings a draft up to today's salaries, leave, earlier payslips and tax tables. What was set by hand stays. */
+/** Brings a draft up to today's salaries, leave, agreements, earlier payslips and tax tables. What was set by hand stays. */
 export const workOutAgain = (run: WholePayRun, known: Known) =>
   changePayRunLines(
     run,
@@ -42,14 +48,15 @@ const paidFigures = ['gross_pay', 'net_pay', ...employerShares] as const
 function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Known) {
   const byId = peopleById(employees)
   const period = { ...run, pay_frequency: run.pay_frequency as PayFrequency }
+  const { pay_period_start: start, pay_period_end: end } = run
   return run.lines.map((line) => {
     const employee = byId.get(line.employee_id)
     const byHand = new Set(line.set_by_hand)
     const fixed = employeeDeductions
       .filter((key) => byHand.has(key))
       .map((key): [EmployeeDeduction, number] => [key, line[key]])
-    const pay = employee && periodPay(employee, leave, run.pay_period_start, run.pay_period_end)
-    const current = {
+    const pay = employee && periodPay(employee, leave, start, end)
+    const paid = {
       base_salary:
         byHand.has('base_salary') || !employee?.salary ? line.base_salary : pay!.base_salary,
       unpaid_days:
@@ -60,42 +67,35 @@ function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Kno
             ? 0
             : pay.unpaid_days,
     }
+    // What was agreed shows to few, too.
+    const due =
+      employee?.adjustments && adjustmentsDue(employedIn(employee, start), start, end, run.id)
+    const agreed =
+      due && due.length + line.adjustment_ids.length > 0
+        ? periodAdjustments(due, run.currency, earnedIn(paid, start, end))
+        : line
+    const kept = (key: 'bonus' | 'untaxed_pay' | 'other_deductions') =>
+      byHand.has(key) ? line[key] : agreed[key]
     const facts = {
-      ...current,
-      ...agreedOnTop(run, line, employee, current),
+      ...paid,
+      bonus: kept('bonus'),
       overtime_pay: line.overtime_pay,
+      untaxed_pay: kept('untaxed_pay'),
+      other_deductions: kept('other_deductions'),
       state_code: employee ? employee.state_code : line.state_code,
     }
     return {
       employee_name: employee?.name || line.employee_name,
       department: employee ? employee.department : line.department,
+      // Of somebody whose record was deleted, the payslip alone says what they get.
+      adjustment_ids: employee ? agreed.adjustment_ids : [],
       ...workOutLine(
         facts,
         period,
         tables,
-        taxFactsOf(line.employee_id, employee, run.country, earlier),
+        taxFactsOf(line.employee_id, employee, run, earlier),
         Object.fromEntries(fixed),
       ),
     }
   })
-}
-
-/** What was agreed on top, with its percentages of what is earned now. An amount that somebody has typed since stays. */
-function agreedOnTop(
-  { currency, pay_period_start: start, pay_period_end: end }: WholePayRun,
-  line: PayRunLine,
-  employee: PayrollEmployee | undefined,
-  current: Pick<PayRunLine, 'base_salary' | 'unpaid_days'>,
-) {
-  const agreed = employee?.adjustments?.filter(({ id }) => line.adjustment_ids.includes(id)) ?? []
-  const worthIn = (pay: typeof current) =>
-    periodAdjustments(agreed, currency, earnedIn(pay, start, end))
-  const [before, now] = [worthIn(line), worthIn(current)]
-  const follow = (key: 'bonus' | 'untaxed_pay' | 'other_deductions') =>
-    line[key] === before[key] ? now[key] : line[key]
-  return {
-    bonus: follow('bonus'),
-    untaxed_pay: follow('untaxed_pay'),
-    other_deductions: follow('other_deductions'),
-  }
 }

@@ -40,7 +40,7 @@ export default function Leaderboard() {
         const streak = strongStreak(ranked)
         return (
           <>
-            <ol className="grid gap-3 sm:grid-cols-3">
+            <ol className="grid grid-cols-1 gap-3 sm:grid-cols-3">
               {ranked.slice(0, 3).map(({ id, name, openRate, clickRate, sent }, place) => (
                 <li key={id}>
                   <Card className="flex items-center gap-3">
@@ -52,7 +52,7 @@ export default function Leaderboard() {
                       <p className="truncate font-medium">{name}</p>
                       <p className="text-muted-foreground text-xs">{count(sent)} sent</p>
                     </div>
-                    <p className="ml-auto text-right font-semibold text-lg tabular-nums">
+                    <p className="ml-auto whitespace-nowrap text-right font-semibold text-lg tabular-nums">
                       {openRate ? `${openRate}%` : `${clickRate}%`}
                       <span className="block font-normal text-muted-foreground text-xs">
                         {openRate ? 'Open Rate' : 'Click Rate'}

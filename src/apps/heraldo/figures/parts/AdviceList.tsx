@@ -13,14 +13,14 @@ export function AdviceList({ advice }: { advice: readonly Advice[] }) {
   return (
     <ul
       aria-label="What this says"
-      className="grid gap-2 rounded-lg border bg-card p-4 lg:grid-cols-2 lg:gap-x-6"
+      className="grid grid-cols-1 gap-2 rounded-lg border bg-card p-4 lg:grid-cols-2 lg:gap-x-6"
     >
       {advice.map(({ kind, title, text }) => {
         const { icon: Icon, ink } = looks[kind]
         return (
           <li key={text} className="flex items-start gap-2">
             <Icon aria-hidden className={`mt-0.5 size-4 shrink-0 ${ink}`} />
-            <p className="min-w-0">
+            <p className="wrap-anywhere min-w-0">
               {title && <span className="font-medium">{title}. </span>}
               <span className={title && 'text-muted-foreground'}>{text}</span>
             </p>
