@@ -103,7 +103,9 @@ it('removes a member with every way back in, which only admins may', async () =>
   const invited = { p_workspace_id: id, p_email: 'admin.again@example.com', p_role: 'admin' }
   const { data } = await admin.client.rpc('invite_to_workspace', invited)
   const { token } = data as { token: string }
-  expect((await remove(owner, admin)).error).toBeNull()
+  // Not by the function, but by the row itself.
+  const place = owner.client.from('workspace_members').delete()
+  await place.match({ workspace_id: id, user_id: admin.id }).throwOnError()
   const again = await backend.user('admin.again')
   const accepted = await again.client.rpc('accept_workspace_invitation', { p_token: token })
   expect(accepted.data).toMatchObject({ success: false })

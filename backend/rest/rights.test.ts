@@ -46,11 +46,16 @@ beforeAll(async () => {
   await backend.workspace(stranger)
   const roles = { guest: 'guest', viewer: 'viewer', editor: 'editor' } as const
   const levels = ['auditor', 'investor', 'employee'] as const
-  for (const name of [...Object.keys(roles), ...levels]) members[name] = await backend.user(name)
+  /** Guests who came for a company, for its books, or for HR where they work. */
+  const cameFor = ['shares', 'books', 'work'] as const
+  for (const name of [...Object.keys(roles), ...levels, ...cameFor]) {
+    members[name] = await backend.user(name)
+  }
   workspaceId = await backend.workspace(owner, [
     ...Object.entries(roles).map(([name, role]) => [members[name]!, role] as const),
     // The widest role that a level has to hold back.
     ...levels.map((name) => [members[name]!, 'editor'] as const),
+    ...cameFor.map((name) => [members[name]!, 'guest'] as const),
   ])
   const companyId = await backend.company(owner, workspaceId)
   const people = levels.map((role) => ({ email: members[role]!.email, role }))
@@ -59,6 +64,7 @@ beforeAll(async () => {
     p_patch: { access: { people } },
   })
   expect(error).toBeNull()
+  await letIn(members.shares!, members.books!, members.work!)
 
   const sql = await readFile(new URL('../../tests/ground/tryRights.sql', import.meta.url), 'utf8')
   await backend.context.engine.asOwner((db) => db.exec(sql))
@@ -73,6 +79,38 @@ beforeAll(async () => {
   ])
 })
 afterAll(() => backend.close())
+
+/** Opens something to each guest that is not what is tried here: another company, other books, a colleague's workplace. */
+async function letIn(shares: TestUser, books: TestUser, work: TestUser) {
+  const place = { workspace_id: workspaceId }
+  await owner.client
+    .rpc('sharewick_invite_investor', {
+      p_company_id: await backend.company(owner, workspaceId, 'Theirs'),
+      p_email: shares.email,
+      p_permission: 'cap_table',
+    })
+    .throwOnError()
+  const { data } = await owner.client
+    .from('ledgra_companies')
+    .insert({ ...place, name: 'Theirs' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const role = { company_id: data.id, email: books.email, role: 'ledgra_bookkeeper' }
+  await owner.client.from('ledgra_members').insert(role).throwOnError()
+  const person = { ...place, first_name: 'Wo', last_name: 'Rk', email: work.email }
+  await owner.client.from('crewden_employees').insert(person).throwOnError()
+  const invited = { p_workspace_id: workspaceId, p_email: work.email }
+  await owner.client.rpc('crewden_invite', invited).throwOnError()
+  for (const [{ client }, app] of [
+    [shares, 'sharewick'],
+    [books, 'fiscora'],
+    [work, 'crewden'],
+  ] as const) {
+    const open = await client.rpc('my_guest_apps', { p_workspace_id: workspaceId })
+    expect(open.data).toEqual([app])
+  }
+}
 
 const walked = new Map<TestUser, Promise<Right[]>>()
 
@@ -138,6 +176,20 @@ it('shows a guest no more of a workspace than its name', async () => {
   const isMeant = (name: string) => name === 'workspaces'
   expect(await faults(members.guest!, ['read'], isMeant), protect).toEqual([])
   expect(await faults(members.guest!, changes), protect).toEqual([])
+})
+
+it('shows a guest who came for one thing that alone', async () => {
+  const forEverybodyHere = new Set([
+    ...['workspaces', 'crewden_departments', 'crewden_awards'],
+    ...(await tablesWhere(
+      `name in (select name from app.people_kinds where owner_right in ('shared', 'notices', 'booked'))`,
+    )),
+  ])
+  for (const who of [members.shares!, members.books!]) {
+    expect(await faults(who, everything, (name) => name === 'workspaces'), protect).toEqual([])
+  }
+  const isMeant = (name: string, act: string) => act === 'read' && forEverybodyHere.has(name)
+  expect(await faults(members.work!, everything, isMeant), protect).toEqual([])
 })
 
 it('lets a viewer change nothing', async () => {

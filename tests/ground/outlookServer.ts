@@ -9,6 +9,7 @@ export interface OutlookEvent {
   end: { dateTime: string }
   sensitivity?: string
   isCancelled?: boolean
+  organizer?: { emailAddress: { address: string } }
   attendees: { emailAddress: { address: string } }[]
 }
 

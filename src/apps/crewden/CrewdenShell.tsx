@@ -13,6 +13,11 @@ import { departments, hasLeft, nameOf } from './records/people.ts'
 import { useCrew } from './records/useCrew.ts'
 import { views } from './views.ts'
 
+const ownViews = views.map((group) => ({
+  ...group,
+  views: group.views.filter(({ key }) => key === 'me'),
+}))
+
 /** The HR app: everyone finds colleagues and what is theirs, HR all the rest. */
 export default function CrewdenShell() {
   const { workspaceId, people, me, meQuery } = useCrew()
@@ -51,15 +56,17 @@ export default function CrewdenShell() {
   return (
     <AppFrame
       app="crewden"
-      groups={views}
+      groups={me.has_left ? ownViews : views}
       may={may}
       invite={<InviteEmployee />}
       notices={useNotices(crewNotices, (place) => navigate(`/crewden/${place}`))}
       top={
-        <dl className="mx-2 mb-2 grid grid-cols-2 gap-2 text-center group-data-collapsed/sidebar:hidden">
-          <Count label="People" count={working.length} />
-          <Count label="Depts" count={departmentCount} />
-        </dl>
+        !me.has_left && (
+          <dl className="mx-2 mb-2 grid grid-cols-2 gap-2 text-center group-data-collapsed/sidebar:hidden">
+            <Count label="People" count={working.length} />
+            <Count label="Depts" count={departmentCount} />
+          </dl>
+        )
       }
     />
   )

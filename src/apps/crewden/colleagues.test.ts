@@ -186,6 +186,35 @@ it('lets a clerk in HR forge neither approval nor signature, nor decide on an un
   )
 })
 
+it('lets nobody in HR decide on their own loan by giving their account another address', async () => {
+  const ivo = await c.backend.user('ivo')
+  const place = { workspace_id, user_id: ivo.id }
+  await c.backend.service.from('workspace_members').insert({ ...place, role: 'viewer' })
+  await c.owner.client.from('crewden_roles').insert({ ...place, handles_cases: false })
+  const person = { workspace_id, first_name: 'Ivo', last_name: 'Lee', email: ivo.email }
+  const added = await c.owner.client.from('crewden_employees').insert(person).select('id').single()
+  const loan = { employee_id: added.data!.id, amount: 100, status: 'approved' }
+  const lend = () => add(ivo, 'crewden_loans', loan)
+  expect(await lend()).toMatchObject({ status: 'pending' })
+  const email = 'somebody.else@example.com'
+  await c.backend.service.auth.admin.updateUserById(ivo.id, { email })
+  expect(await lend()).toMatchObject({ code: '42501' })
+})
+
+it('leaves it to admins to put a record under the address of another account', async () => {
+  const una = await c.backend.user('una')
+  const member = { workspace_id, user_id: una.id, role: 'viewer' } as const
+  await c.backend.service.from('workspace_members').insert(member)
+  const person = { workspace_id, first_name: 'Una', last_name: 'Lee', email: 'una@example.co' }
+  const added = await clerk.client.from('crewden_employees').insert(person).select('id').single()
+  const id = added.data!.id
+  const move = (who: TestUser, email: string) => change(who, 'crewden_employees', id, { email })
+  expect(await move(clerk, una.email)).toBe(1)
+  // From here on she reads and asks under it, and so would whoever comes after her.
+  expect(await move(clerk, 'a.friend@example.com')).toBe(0)
+  expect(await move(c.owner, 'una.lee@example.com')).toBe(1)
+})
+
 it('takes a raise back with the transfer that brought it, and tells nobody of their last day by a query', async () => {
   const transfer = { employee_id: ids.tom, effective_date: '2099-01-01', salary_after: 9000 }
   const { id } = await add(c.owner, 'crewden_transfers', transfer)
@@ -267,7 +296,97 @@ it('opens HR to an employee who was invited to it, and nothing else of the works
     { user_id: gil.id },
   ])
 
+  const letter_ = { employee_id: id, title: 'Reference', content: 'Good work', status: 'sent' }
+  await add(owner, 'crewden_letters', letter_)
+  await add(owner, 'crewden_letters', { ...letter_, title: 'Not yet', status: 'draft' })
+  await add(owner, 'crewden_letters', { ...letter_, employee_id: ids.tom })
+  // Who keeps the books as well decides about others' pay alone.
+  const seat = { company_id: c.companyId, email: gil.email, role: 'ledgra_admin' }
+  await owner.client.from('ledgra_members').insert(seat).throwOnError()
+  const raise = async (p_employee_id: string) => {
+    const more = { p_employee_id, p_salary: 9000, p_from: '2026-01-01' }
+    return (await gil.client.rpc('crewden_set_salary', more)).error?.code
+  }
+  const agreed = { title: 'Mine', employee_id: id, salary: 9000 }
+  expect([await raise(ids.tom!), await raise(id)]).toEqual([undefined, '42501'])
+  expect((await add(gil, 'crewden_contracts', agreed)).code).toBe('42501')
+  await owner.client.from('ledgra_members').delete().eq('email', gil.email).throwOnError()
+
+  const payslip = async () => {
+    const { data } = await gil.client.rpc('crewden_my_payslips', here)
+    return (data as { net_pay: number }[]).map(({ net_pay }) => net_pay)
+  }
+  await c.sql(
+    `with run as (insert into ledgra_pay_runs (company_id, country, currency, pay_period_start, pay_period_end, payment_date, status)
+       values ($1, 'US', 'USD', '2026-01-01', '2026-01-31', '2026-01-31', 'paid') returning id, company_id)
+     insert into ledgra_pay_run_lines (company_id, pay_run_id, employee_id, employee_name, gross_pay, net_pay)
+     select company_id, id, 'hr-' || $2, 'Gil Lee', 2000, 2000 from run`,
+    [c.companyId, id],
+  )
+  expect(await payslip()).toEqual([2000])
   await c.sql(`update crewden_employees set employment_status = 'terminated' where id = $1`, [id])
-  expect(await names()).toBe(0)
-  expect((await gil.client.from('crewden_goals').select('id')).data).toEqual([])
+
+  // Their papers stay theirs, and nothing else of HR.
+  expect((await gil.client.rpc('my_guest_apps', here)).data).toEqual(['crewden'])
+  expect((await gil.client.rpc('crewden_me', here)).data).toMatchObject({
+    ...{ person_ids: [id], has_left: true, is_hr: false },
+  })
+  expect(await payslip()).toEqual([2000])
+  const read = async (table: Table) => (await rows(gil, table).select()).data
+  expect(await read('crewden_letters')).toMatchObject([{ title: 'Reference' }])
+  expect(await names()).toBe(1)
+  expect([await read('crewden_goals'), await read('crewden_departments')]).toEqual([[], []])
+  expect((await goal()).code).toBe('42501')
+  expect((await gil.client.rpc('crewden_records_of', { p_id: id })).data).toEqual({
+    crewden_letters: 1,
+  })
+})
+
+it('adds HR to what a guest has, and forgets it with their place in the workspace', async () => {
+  const { backend, owner, companyId } = c
+  const [amy, wes] = await Promise.all(['amy', 'wes'].map(backend.user))
+  const here = { p_workspace_id: workspace_id }
+  const apps = async (who = amy!) => (await who.client.rpc('my_guest_apps', here)).data
+  const invite = async (body: object, email = amy!.email) => {
+    const { data, error } = await owner.client.functions.invoke('invite-to-workspace', {
+      body: { email, ...body },
+    })
+    return error ? (error.context as Response).status : new URL(data.link)
+  }
+  const accept = async (who: TestUser, link: URL | number) => {
+    const p_token = (link as URL).searchParams.get('invitation')!
+    return (await who.client.rpc('accept_workspace_invitation', { p_token })).data
+  }
+  const books = { booksId: companyId, role: 'ledgra_viewer' }
+  const work = { workplaceId: workspace_id }
+  const employ = async ({ email }: TestUser) => {
+    const person = { workspace_id, first_name: 'New', last_name: 'Lee', email }
+    const added = await owner.client.from('crewden_employees').insert(person).select('id').single()
+    return added.data!.id
+  }
+  await employ(amy!)
+  await accept(amy!, await invite(books))
+  expect(await apps()).toEqual(['fiscora'])
+  expect(await invite(work)).toMatchObject({ pathname: '/crewden', search: '' })
+  expect(await apps()).toEqual(['fiscora', 'crewden'])
+  expect(await invite(work)).toBe(409)
+
+  // Removed, and let into the books again: that says nothing of HR.
+  await owner.client.rpc('remove_from_workspace', { ...here, p_user_id: amy!.id }).throwOnError()
+  await accept(amy!, await invite(books))
+  expect(await apps()).toEqual(['fiscora'])
+
+  // An invitation to the books on top of one to HR takes nothing from it.
+  const id = await employ(wes!)
+  await invite(work, wes!.email)
+  const link = await invite(books, wes!.email)
+  // Whoever was invited under a mistyped address isn't this person.
+  const move = (email: string) => change(owner, 'crewden_employees', id, { email })
+  expect(await accept(amy!, link)).toMatchObject({ success: false })
+  await move('right@example.com')
+  await accept(wes!, link)
+  expect(await apps(wes)).toEqual(['fiscora'])
+  await move(wes!.email)
+  await invite(work, wes!.email)
+  expect(await apps(wes)).toEqual(['fiscora', 'crewden'])
 })

@@ -287,6 +287,8 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
     account_name: 'Bank',
     account_id: c.accounts['1000'],
   })
+  const appoint = (sees_pay: boolean) =>
+    client.from('crewden_roles').update({ sees_pay }).eq('user_id', handler.id).throwOnError()
   const pay = async (employee_id: string, month: string, amount: number, who: TestUser) => {
     const line = {
       employee_id,
@@ -311,10 +313,14 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
     const process = ({ client }: TestUser) =>
       codeOf(client.rpc('crewden_process_pay_run', p_run_of))
     expect(await process(clerk)).toBe('42501')
+    if (who !== c.owner) expect(await process(c.owner)).toBe('42501')
     expect(await process(who)).toBeUndefined()
     expect(await process(who)).toBe('PT409')
   }
+  // The only one who may pay does so alone, until somebody is appointed who could.
+  await appoint(false)
   await pay(known, '03', 500, c.owner)
+  await appoint(true)
   // Whom an admin appointed to pay needs no place in the books, and can't take a payment back there.
   await pay(`hr-${ida}`, '06', 1800, handler)
   const { data: banks } = await handler.client.rpc('crewden_paying_accounts', {
@@ -378,6 +384,43 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
     p_email: email,
   } as never)
   expect(portal.data).toMatchObject({ grants: [{ termination_date: null }] })
+})
+
+it('tells whoever pays in HR what a draft no longer follows, and what its books lack, and works it out for them', async () => {
+  const person = { workspace_id, first_name: 'Abe', last_name: 'Rao', salary: 3000 }
+  const { data: abe } = await c.owner.client
+    .from('crewden_employees')
+    .insert({ ...person, hire_date: '2024-01-01' })
+    .select('id')
+    .single()
+  const line = { employee_id: `hr-${abe!.id}`, employee_name: 'Abe Rao', base_salary: 3000 }
+  const period = { pay_period_start: '2025-06-01', pay_period_end: '2025-06-30' }
+  const run = (await c.call('ledgra_save_pay_run', {
+    p_company_id: c.companyId,
+    p_run: { country: 'AE', currency: 'AED', payment_date: '2025-06-30', ...period },
+    p_lines: [{ ...line, gross_pay: 3000, net_pay: 3000 }],
+  })) as { id: string }
+  const look = async ({ client }: TestUser, work_out = false) => {
+    const body = { run_id: run.id, work_out }
+    const { data, error } = await client.functions.invoke('crewden-pay-run', { body })
+    return error ? (error.context as Response).status : data
+  }
+  expect(await look(clerk, true)).toBe(403)
+  expect(await look(handler)).toEqual({ outdated: false, rate_needed: 'USD' })
+
+  const leaving = { p_employee_id: abe!.id, p_last_day: '2025-06-10' }
+  await c.owner.client.rpc('crewden_leave', leaving).throwOnError()
+  expect(await look(handler)).toMatchObject({ outdated: true })
+  expect(await look(handler, true)).toMatchObject({ outdated: false })
+  const { data: runs } = await handler.client.from('ledgra_pay_runs').select().eq('id', run.id)
+  expect(runs).toMatchObject([{ net_total: 1000, written_by: [c.owner.id] }])
+
+  const banks = await c.sql<{ id: string }>('select id from ledgra_bank_accounts limit 1')
+  const pay = { p_id: run.id, p_net_total: 1000, p_bank_account_id: banks[0]!.id }
+  const process = (more: object) =>
+    codeOf(handler.client.rpc('crewden_process_pay_run', { ...pay, ...more }))
+  expect(await process({})).toBeDefined()
+  expect(await process({ p_exchange_rate: 4 })).toBeUndefined()
 })
 
 it('begins what was decided for a day on that day, and not before', async () => {

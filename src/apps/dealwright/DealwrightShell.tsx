@@ -93,7 +93,7 @@ export function DealwrightShell() {
       label: 'Log activity',
       icon: CalendarPlus,
       available: canEdit,
-      run: () => setAsked({ kind: 'activity' }),
+      run: () => setAsked({ kind: 'activity', dealId }),
     },
     {
       id: 'notices.choose',

@@ -62,7 +62,13 @@ export function SidePane({ label, head, foot, onClose, isInset, children }: Side
       </header>
       <div className="flex min-h-0 flex-1 flex-col gap-5 overflow-y-auto px-4 py-4">{children}</div>
       {foot && (
-        <footer className="flex shrink-0 flex-wrap gap-2 border-t px-4 py-2.5">{foot}</footer>
+        <footer
+          // Its buttons are for what comes next, while a message tells of what was done.
+          data-keeps-corner
+          className="flex shrink-0 flex-wrap gap-2 border-t px-4 py-2.5"
+        >
+          {foot}
+        </footer>
       )}
     </aside>
   )

@@ -321,15 +321,19 @@ it.each(['a plain table', 'a table of cells'])(
 )
 
 it('takes back what is refused, and shuts out whoever lost the right', async () => {
-  const eve = await backend.user('eve')
-  await expect(openWindow(eve)).rejects.toThrow(/shared with you/)
+  const [eve, gus] = [await backend.user('eve'), await backend.user('gus')]
+  const guest = { workspace_id: scope, user_id: gus.id, role: 'guest' } as const
+  await backend.service.from('workspace_members').insert(guest)
+  for (const who of [eve, gus]) {
+    await expect(openWindow(who)).rejects.toThrow(/shared with you/)
+  }
   const window = await openWindow(ann)
   const wrong = window.add('Wrong', 0, { position: 'many' as never })
   await expect(wrong.stored).rejects.toThrow(/values can't be stored/)
   expect(window.titles()).toEqual([])
   window.close()
 
-  // A viewer sees the list, and changes nothing in it; a stranger isn't even told that something changed.
+  // A viewer sees the list, and changes nothing in it; neither a stranger nor a guest is even told that something changed.
   const vera = await backend.user('vera')
   const viewer = { workspace_id: scope, user_id: vera.id, role: 'viewer' } as const
   await backend.service.from('workspace_members').insert(viewer)
@@ -341,7 +345,9 @@ it('takes back what is refused, and shuts out whoever lost the right', async () 
   await expect(theirs.list.change({ removed: [id] }).stored).rejects.toThrow(/may not change/)
   await expect(theirs.add('Hers').stored).rejects.toThrow()
   await expect.poll(theirs.titles).toEqual(['Ours'])
-  expect((await eve.client.from('kept_changes').select()).data).toEqual([])
+  for (const { client } of [eve, gus]) {
+    expect((await client.from('kept_changes').select()).data).toEqual([])
+  }
 
   // Nor may the screen of somebody who was removed look like a list in which nothing stands yet.
   const { queryClient } = await import('#core/data/queries.ts')

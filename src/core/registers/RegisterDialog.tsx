@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { hasErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { changesOf } from '#lib/changes.ts'
-import { fromForm, isAsked, keepForNext, mistakesIn, toForm } from './formValues.ts'
+import { fromForm, isAsked, keepForNext, mistakesIn, toForm, withTyped } from './formValues.ts'
 import { RegisterInput } from './RegisterInput.tsx'
 import type { Entry, Register } from './register.ts'
 
@@ -59,7 +59,13 @@ export function RegisterDialog<Row extends Entry>({
             key={field.key}
             field={field}
             values={values}
-            onChange={(value) => setValues((before) => ({ ...before, [field.key]: value }))}
+            onChange={(value) =>
+              setValues((before) =>
+                entry
+                  ? { ...before, [field.key]: value }
+                  : withTyped(register, before, field.key, value),
+              )
+            }
           />
         ))}
     </FormDialog>

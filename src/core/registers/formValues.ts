@@ -40,6 +40,20 @@ export function toForm<Row extends Entry>({ id, fields }: Register<Row>, row?: R
   return Object.fromEntries(values)
 }
 
+/** A new entry's values after one was typed, with what follows from it. */
+export function withTyped<Row extends Entry>(
+  { fields }: Register<Row>,
+  values: FormValues,
+  key: string,
+  value: string | boolean,
+): FormValues {
+  const following = fields.flatMap(({ key: own, follows }) => {
+    const brought = follows?.key === key ? follows.as(String(value)) : undefined
+    return brought === undefined ? [] : [[own, brought]]
+  })
+  return { ...values, [key]: value, ...Object.fromEntries(following) }
+}
+
 export const isAsked = <Row>({ form, when }: RegisterField<Row>, values: FormValues): boolean =>
   form !== false && (when?.(values) ?? true)
 

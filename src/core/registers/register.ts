@@ -58,6 +58,8 @@ export interface RegisterField<Row> {
   isPlain?: boolean
   /** What a new entry begins with. */
   initial?: string | boolean | (() => string)
+  /** In a new entry, what choosing something in another field brings with it. */
+  follows?: { key: keyof Row & string; as: (chosen: string) => string | undefined }
   /** The next new entry begins with what the last one had. */
   isKept?: boolean
   /** What an emptied field is stored as, where that isn't null. */

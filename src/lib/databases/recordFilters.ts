@@ -1,5 +1,6 @@
 import { isObject, readList, readObject, readText } from '#lib/read.ts'
 import { type CellCondition, matchesFilter } from './filters.ts'
+import { recordOperators } from './recordOperators.ts'
 
 /** A condition on a field of a record: a column, or "custom_fields." and a name. */
 export interface RecordCondition extends CellCondition {
@@ -27,6 +28,10 @@ export const meetsCondition = (
   condition: RecordCondition,
   now = Date.now(),
 ): boolean => matchesFilter(fieldOf(record, condition.field), { ...condition, now }, 'records')
+
+/** The same for what acts by itself: a comparison that nobody knows is met by nothing there. */
+export const meetsKnownCondition = (record: object, condition: RecordCondition): boolean =>
+  Object.hasOwn(recordOperators, condition.operator) && meetsCondition(record, condition)
 
 export function meetsFilter(record: object, filter: RecordFilter, now = Date.now()): boolean {
   const groups = 'groups' in filter ? filter.groups : [filter]

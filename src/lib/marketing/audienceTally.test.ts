@@ -31,7 +31,7 @@ const reader = (values: Partial<SeenReader>): SeenReader => ({
 })
 
 it('counts a list from its readers, each once', () => {
-  const tally = audienceTally(now)
+  let tally = audienceTally(now)
   const keen = { opens: 4, clicks: 4, last_engaged_at: ago(8), frequency: 4, recent: 4, devices: 2 }
   for (const each of [
     reader({ ...keen, tags: ['vip', 'news'], months: ['2027-02', '2027-03'] }),
@@ -40,6 +40,8 @@ it('counts a list from its readers, each once', () => {
     reader({ sends: 0, first_sent_at: null, last_sent_at: null, joined: '2027-03', age: 0 }),
   ]) {
     tally.count(each, readerFigures(each, true, now))
+    // Other work comes in between.
+    tally = audienceTally(now, JSON.parse(JSON.stringify(tally.putAway())))
   }
   const { stages, months, segments, grades, cohorts, tags, mails } = tally.result('2027-03-10')
   expect(stages).toEqual([

@@ -75,22 +75,50 @@ const place = (value: number, bounds: readonly number[]) => {
   return found < 0 ? bounds.length : found
 }
 
-/** Counts a list as somebody goes through its readers one by one, so that the database never has to go through all. */
-export function audienceTally(now = Date.now()) {
-  const stages = new Map<string, { count: number; score: number; age: number; left: number }>()
-  const segments = new Map<string, { count: number; days: number; often: number; score: number }>()
-  const joined = new Map<string, number>()
-  const gone = new Map<string, number>()
-  const cohorts = new Map<string, Cohort>()
-  const tags = new Map<string | null, Omit<TagCounts, 'tag'>>()
-  const mails = { ...mailCounts }
-  const scores = new Map<number, number>()
-  const grades = new Map<string, number>()
-  const risks = new Map<string, number>()
-  const recency = [0, 0, 0, 0, 0]
-  const frequency = [0, 0, 0, 0, 0]
-  const devices = { any: 0, several: 0 }
-  let silent = 0
+interface Segment {
+  count: number
+  days: number
+  often: number
+  score: number
+}
+
+/** What was counted so far, as it is kept until the next readers are looked at. */
+export interface BegunTally {
+  stages: [string, { count: number; score: number; age: number; left: number }][]
+  segments: [string, Segment][]
+  joined: [string, number][]
+  gone: [string, number][]
+  cohorts: [string, Cohort][]
+  tags: [string | null, Omit<TagCounts, 'tag'>][]
+  mails: typeof mailCounts
+  scores: [number, number][]
+  grades: [string, number][]
+  risks: [string, number][]
+  recency: number[]
+  frequency: number[]
+  devices: { any: number; several: number }
+  silent: number
+}
+
+/**
+ * Counts a list as somebody goes through its readers one by one, so that the database never has to go through all. It can
+ * be put away in between, and goes on from there.
+ */
+export function audienceTally(now = Date.now(), begun?: BegunTally) {
+  const stages = new Map(begun?.stages)
+  const segments = new Map(begun?.segments)
+  const joined = new Map(begun?.joined)
+  const gone = new Map(begun?.gone)
+  const cohorts = new Map(begun?.cohorts)
+  const tags = new Map(begun?.tags)
+  const mails = { ...mailCounts, ...begun?.mails }
+  const scores = new Map(begun?.scores)
+  const grades = new Map(begun?.grades)
+  const risks = new Map(begun?.risks)
+  const recency = [...(begun?.recency ?? [0, 0, 0, 0, 0])]
+  const frequency = [...(begun?.frequency ?? [0, 0, 0, 0, 0])]
+  const devices = { any: 0, several: 0, ...begun?.devices }
+  let silent = begun?.silent ?? 0
 
   function count(reader: SeenReader, figures: ReturnType<typeof readerFigures>) {
     const name = figures.stage ?? (reader.lifecycle_stage || 'new')
@@ -146,6 +174,23 @@ export function audienceTally(now = Date.now()) {
     if (reader.devices > 1) devices.several += 1
   }
 
+  const putAway = (): BegunTally => ({
+    stages: [...stages],
+    segments: [...segments],
+    joined: [...joined],
+    gone: [...gone],
+    cohorts: [...cohorts],
+    tags: [...tags],
+    mails,
+    scores: [...scores],
+    grades: [...grades],
+    risks: [...risks],
+    recency,
+    frequency,
+    devices,
+    silent,
+  })
+
   /** What it comes to, on a day of the workspace. */
   function result(today: Day): AudienceFigures {
     const byCount = (a: { count: number }, b: { count: number }) => b.count - a.count
@@ -196,7 +241,7 @@ export function audienceTally(now = Date.now()) {
       mails,
     }
   }
-  return { count, result }
+  return { count, putAway, result }
 }
 
 /** The score of whoever stands in the middle. */

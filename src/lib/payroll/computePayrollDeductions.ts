@@ -59,6 +59,8 @@ interface PayrollInput {
   /** What each pay of the year is without bonus and leave; as much as this one where it isn't said. */
   regular_pay?: number
   hire_date?: Day | null
+  /** For whoever leaves, how many more pay periods they work; below nothing, how many have passed since. */
+  periods_to_come?: number
   /** Whether a Saudi citizen is paid. Without it, both sides pay the plain 9%. */
   is_citizen?: boolean
 }
@@ -78,7 +80,7 @@ export function workOutPay(
   tables: readonly PayrollTaxTable[] = [],
 ): { deductions: PayrollDeductions; workings: PayrollWorkings } {
   const { country, pay_periods_per_year: periods, gross_pay, state_code, payment_date } = input
-  const { earlier, regular_pay = gross_pay ?? 0, hire_date, is_citizen } = input
+  const { earlier, regular_pay = gross_pay ?? 0, hire_date, periods_to_come, is_citizen } = input
   if (!(Number.isInteger(periods) && periods > 0)) {
     throw new RangeError('Say how many pay periods the year has.')
   }
@@ -138,10 +140,12 @@ export function workOutPay(
   const byEstimate: Rule = (figure, table, owner) => {
     if (!earlier || !payment_date || gross === 0) return asOneOfMany(figure, table, owner)
     const left = paymentsLeft(code, payment_date, periods)
-    const toCome = left * regular_pay
+    const still = Math.min(left, Math.max(0, periods_to_come ?? left))
+    const toCome = still * regular_pay
     // What isn't on payslips here was paid and taxed alike, unless they have only come this year.
     const isNew = Boolean(hire_date && taxYearOf(code, hire_date) === year)
-    const unseen = isNew ? 0 : Math.round(periods * (1 - earlier.share_of_year)) - left - 1
+    const sinceThen = Math.max(1, -(periods_to_come ?? 0))
+    const unseen = isNew ? 0 : Math.round(periods * (1 - earlier.share_of_year) - sinceThen) - left
     const elsewhere = Math.max(0, unseen) * regular_pay
     const whole = elsewhere + earlier.gross_pay + gross + toCome
     const { tax, parts } = ratesOn(slicesOf(table, whole))
@@ -149,7 +153,7 @@ export function workOutPay(
     set(
       figure,
       Math.max(0, (open * gross) / (gross + toCome)),
-      `On ${number.format(whole)} expected this year: ${parts}. Of that ${number.format(open)} is open, shared out over this pay and ${left} more (${owner} ${taxYearText(code, table.year)})`,
+      `On ${number.format(whole)} expected this year: ${parts}. Of that ${number.format(open)} is open, shared out over this pay and ${number.format(still)} more (${owner} ${taxYearText(code, table.year)})`,
     )
   }
   const byKind = (figure: PayrollFigure, kind: TaxKind, rule: Rule = asOneOfMany) => {

@@ -10,7 +10,7 @@ import {
 } from './computePayrollDeductions.ts'
 import { type PayFrequency, payFrequencies } from './countries.ts'
 import { daysIn } from './leave.ts'
-import type { PayrollTaxTable } from './taxTables.ts'
+import { type PayrollTaxTable, periodsUntil } from './taxTables.ts'
 
 /** What of a pay run counts for everyone in it. */
 export interface PayPeriod {
@@ -66,6 +66,8 @@ const netPayOf = (
 export interface TaxFacts {
   earlier?: EarlierPay
   hire_date?: Day | null
+  /** Their last day here, once it is known. */
+  last_day?: Day | null
   is_citizen?: boolean
 }
 
@@ -74,21 +76,25 @@ export function workOutLine(
   facts: PayFacts,
   period: PayPeriod,
   tables: readonly PayrollTaxTable[],
-  taxFacts: TaxFacts = {},
+  { last_day, ...taxFacts }: TaxFacts = {},
   setByHand: Partial<Record<EmployeeDeduction, number>> = {},
 ): PayLineFigures {
   const days = daysIn(period.pay_period_start, period.pay_period_end)
   const missed = unpaidPay(facts.base_salary, facts.unpaid_days, days)
   const gross = roundTo(exactSum([facts.base_salary, -missed, facts.bonus, facts.overtime_pay]), 2)
+  const pay_periods_per_year = payFrequencies[period.pay_frequency].perYear
   const { deductions, workings } = workOutPay(
     {
       country: period.country,
-      pay_periods_per_year: payFrequencies[period.pay_frequency].perYear,
+      pay_periods_per_year,
       gross_pay: gross,
       state_code: facts.state_code,
       payment_date: period.payment_date,
       regular_pay: facts.base_salary,
       ...taxFacts,
+      ...(last_day && {
+        periods_to_come: periodsUntil(last_day, period.pay_period_end, pay_periods_per_year),
+      }),
     },
     tables,
   )

@@ -166,6 +166,36 @@ it('reaches the limits of a year by what was paid in it, and takes a bonus’s t
   ])
 })
 
+it('expects pay until somebody’s last day, and none after it, for Indian income tax', () => {
+  const earlier = { gross_pay: 0, federal_tax: 0, share_of_year: 0 }
+  const taxIn = (month: string, days: number, more: Partial<PayFacts> = {}) => {
+    const [pay_period_start, pay_period_end] = [`2026-${month}-01`, `2026-${month}-${days}`]
+    const slip = workOutLine(
+      { ...facts, base_salary: 300_000, ...more },
+      {
+        ...{ country: 'IN', pay_frequency: 'monthly', pay_period_start, pay_period_end },
+        payment_date: pay_period_end,
+      },
+      [],
+      { earlier: { ...earlier }, hire_date: '2020-01-01', last_day: '2026-06-15' },
+    )
+    earlier.gross_pay += slip.gross_pay
+    earlier.federal_tax += slip.federal_tax
+    earlier.share_of_year += 1 / 12
+    return slip.federal_tax
+  }
+  const taxOn = (gross_pay: number) =>
+    computePayrollDeductions({ country: 'IN', gross_pay, pay_periods_per_year: 1 }).federal_tax
+  // Two and a half months' pay, with a bonus of 1,000,000 in the first.
+  const taxes = [taxIn('04', 30, { bonus: 1_000_000 }), taxIn('05', 31)]
+  taxes.push(taxIn('06', 30, { unpaid_days: 15 }))
+  const whole = taxOn(1_750_000)
+  expect(taxes.map((tax) => Math.round((tax / whole) * 1750))).toEqual([1300, 300, 150])
+  // What comes after the last day is all that comes.
+  const late = taxIn('09', 30, { unpaid_days: 30, bonus: 100_000 })
+  expect(late).toBeCloseTo(taxOn(1_850_000) - whole, 1)
+})
+
 it('uses the company’s own table of the year before the built-in one, and says whose year counts', () => {
   const table = (year: number, rate: number, more: object = {}) => ({
     country: 'US',

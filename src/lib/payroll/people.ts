@@ -158,5 +158,17 @@ export const peopleById = (people: readonly PayrollEmployee[]): Map<string, Payr
     ]),
   )
 
+/** Someone who was added here first may since have come from HR, and their leave stays theirs. */
+export function underTodaysIds<Record extends { employee_id: string }>(
+  records: readonly Record[],
+  people: readonly PayrollEmployee[],
+): Record[] {
+  const today = new Map(people.map(({ id, details_id }) => [details_id, id]))
+  return records.map((record) => ({
+    ...record,
+    employee_id: today.get(record.employee_id) ?? record.employee_id,
+  }))
+}
+
 export const frequencyOf = ({ pay_frequency }: Pick<PayrollEmployee, 'pay_frequency'>) =>
   pay_frequency in payFrequencies ? (pay_frequency as PayFrequency) : 'monthly'

@@ -1,4 +1,4 @@
-import { type Day, daysBetween } from '../day.ts'
+import { addMonths, type Day, daysBetween } from '../day.ts'
 import { readList, readNumber, readObject } from '../read.ts'
 
 export type TaxKind =
@@ -189,6 +189,20 @@ export function paymentsLeft(country: string, payDay: Day, periodsPerYear: numbe
   if (periodsPerYear === 12) return months
   if (periodsPerYear === 24) return months * 2 + (payDay.slice(8) < '16' ? 1 : 0)
   return Math.floor((daysBetween(payDay, end) * periodsPerYear) / 364)
+}
+
+/**
+ * How many more pay periods somebody works after a day until their last one, which counts in part. Below nothing, as many
+ * have passed since they left.
+ */
+export function periodsUntil(lastDay: Day, after: Day, periodsPerYear: number): number {
+  if (periodsPerYear > 24) return (daysBetween(after, lastDay) * periodsPerYear) / 364
+  const monthsAt = (day: Day) => {
+    const first = `${day.slice(0, 8)}01`
+    const days = daysBetween(first, addMonths(first, 1))
+    return Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) + Number(day.slice(8)) / days
+  }
+  return ((monthsAt(lastDay) - monthsAt(after)) * periodsPerYear) / 12
 }
 
 /** "2026/27" where the tax year runs over the turn of the year. */

@@ -6,6 +6,7 @@ import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
+import { requireWorkspaceRole } from '../_shared/rights/access.ts'
 import { type Caller, caller } from '../_shared/rights/caller.ts'
 import { pathOfFile, readAgreementFile } from '../_shared/signing/agreementFile.ts'
 import { detectFields } from './detectFields.ts'
@@ -40,12 +41,7 @@ export default async function ai(request: Request, host: FunctionHost) {
 
   if (action === 'insights') {
     const { workspaceId, prompt } = payload
-    const { data } = await person.db
-      .from('workspaces')
-      .select('id')
-      .eq('id', workspaceId)
-      .maybeSingle()
-    if (!data) throw new Refusal(404, 'not_found', 'This workspace is not open to you.')
+    await requireWorkspaceRole(person, workspaceId)
     const payer = payerIn(workspaceId)
     const result = await askModel(host, { ...asked, ...insights, payer, input: [prompt] })
     return reply({ result })

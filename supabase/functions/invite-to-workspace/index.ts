@@ -42,12 +42,13 @@ export default async function inviteToWorkspace(request: Request, host: Function
       subject: `${inviter} invited you to ${place}`,
       heading: `Join ${place}`,
       line: `${inviter} invited you to ${purpose(asked, productName(host))}.`,
-      button: 'Accept invitation',
+      button: token ? 'Accept invitation' : 'Open',
+      path: 'booksId' in asked ? '/fiscora' : '/crewden',
     }),
   )
 }
 
-type Letter = Record<'token' | 'workspace' | 'inviter', string> & { company?: string }
+type Letter = Record<'workspace' | 'inviter', string> & { token: string | null; company?: string }
 
 function invite(db: Client, asked: Invitation) {
   if ('booksId' in asked) {

@@ -112,6 +112,7 @@ async function write({ db, user }: Caller, asked: Asked): Promise<Message> {
       .from('workspace_members')
       .select('user_id')
       .match({ workspace_id: data.scrivana_documents.workspace_id, user_id: asked.userId })
+      .neq('role', 'guest')
       .maybeSingle())
   if (!data || !member?.data) throw gone()
   return {

@@ -14,8 +14,10 @@ declare
 begin
   insert into app.kept_lists (list, scope, parent)
   values (v_list, p_scope, (select relname from pg_class where oid = v_parent));
-  execute format('create policy %1$I on public.kept_changes for select to authenticated
-    using (list = %1$L and exists (select from %2$s where id = scope_id))', v_list, v_parent);
+  execute format('create policy %1$I on public.kept_changes for select to authenticated using (list = %1$L and %2$s)', v_list,
+    -- Guests read a workspace's name, and not what is in it.
+    case when v_parent = 'public.workspaces'::regclass then 'scope_id = any ((select app.my_workspaces())::uuid[])'
+      else format('exists (select from %s where id = scope_id)', v_parent) end);
   execute format('create trigger keep_added after insert on %s referencing new table as changed_rows
     for each statement execute function app.note_kept_change(%L)', p_table, p_scope);
   execute format('create trigger keep_changed after update on %s referencing old table as former_rows new table as changed_rows
@@ -94,7 +96,15 @@ grant execute on function app.changed_since(text, uuid, text, text) to authentic
 create or replace function public.read_kept_changes(p_list text, p_scope uuid, p_since text default null, p_writer text default '')
 returns jsonb language plpgsql stable set search_path = '' as $$
 begin
+<<<<<<< HEAD
   perform app.require_kept_list(app.kept_list(p_list), p_scope);
+=======
+  execute format('select exists (select from public.%I where id = $1)', v_list.parent) into v_is_open using p_scope;
+  v_is_open := v_is_open and (v_list.parent <> 'workspaces' or p_scope = any (app.my_workspaces()));
+  if not v_is_open then
+    raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
+  end if;
+>>>>>>> main
   return app.changed_since(p_list, p_scope, p_since, p_writer);
 end $$;
 select app.offer('public.read_kept_changes(text,uuid,text,text)', 'authenticated');

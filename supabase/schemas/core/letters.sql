@@ -49,8 +49,17 @@ language sql stable set search_path = '' as $$
   )
 $$;
 
-create or replace function app.domain_key(p_mailing public.mailings) returns text language sql immutable set search_path = '' as $$
-  select p_mailing.workspace_id || ' ' || split_part(lower(p_mailing.from_email), '@', 2)
+-- The domain that a workspace's mail really comes from, or came from at a time. A sender whom nobody has proven only gets
+-- the answers: the server writes in its own name then, and no domain of the workspace has to do with it.
+create or replace function app.sending_domain(p_workspace_id uuid, p_from_email text, p_at timestamptz default now()) returns text
+language sql stable set search_path = '' as $$
+  select split_part(lower(p_from_email), '@', 2) where exists (
+    select from public.mail_senders
+    where workspace_id = p_workspace_id and proven_at <= p_at and address in (lower(p_from_email), split_part(lower(p_from_email), '@', 2)))
+$$;
+
+create or replace function app.domain_key(p_mailing public.mailings) returns text language sql stable set search_path = '' as $$
+  select p_mailing.workspace_id || ' ' || app.sending_domain(p_mailing.workspace_id, p_mailing.from_email)
 $$;
 
 -- How many more letters a mailing may send today: by the limit of its sender's domain, and, where it goes to many, by how
@@ -61,7 +70,7 @@ create or replace function app.room_today(p_mailing public.mailings, p_people_pe
       select count from app.mail_counts where key = app.domain_key(p_mailing) and since = date_trunc('day', now(), 'UTC')
     ), 0)
     from public.mail_senders s
-    where s.workspace_id = p_mailing.workspace_id and s.address = split_part(lower(p_mailing.from_email), '@', 2)
+    where s.workspace_id = p_mailing.workspace_id and s.address = app.sending_domain(s.workspace_id, p_mailing.from_email)
   ), 1000000), (
     select greatest(coalesce(p_people_per_day, reach.per_day) - coalesce((
       select count from app.mail_counts where key = 'many by ' || reach.writer and since = date_trunc('day', now(), 'UTC')
@@ -174,7 +183,7 @@ begin
     select 'server', v_hour, count(*) from claimed having count(*) > 0
     union all
     select app.domain_key(m), date_trunc('day', now(), 'UTC'), count(*)
-    from claimed join public.mailings m on m.id = mailing_id where m.from_email is not null group by 1
+    from claimed join public.mailings m on m.id = mailing_id where app.domain_key(m) is not null group by 1
     union all
     select 'many by ' || reach.writer, date_trunc('day', now(), 'UTC'), sum(n)
     from (select workspace_id, count(*) as n from claimed join public.mailings m on m.id = mailing_id
@@ -188,11 +197,7 @@ begin
     -- Should this runner disappear, another one goes on.
     perform public.wake_mail(now() + interval '45 seconds');
     return jsonb_build_object('letters', v_letters, 'mailings', (
-      select coalesce(jsonb_agg(to_jsonb(m) || jsonb_build_object('is_proven', exists (
-        select from public.mail_senders s
-        where s.workspace_id = m.workspace_id and s.proven_at is not null
-          and s.address in (lower(m.from_email), split_part(lower(m.from_email), '@', 2))
-      ))), '[]')
+      select coalesce(jsonb_agg(to_jsonb(m) || jsonb_build_object('is_proven', app.sending_domain(m.workspace_id, m.from_email) is not null)), '[]')
       from public.mailings m
       where m.id <> all (p_known) and m.id in (select (l ->> 'mailing_id')::uuid from jsonb_array_elements(v_letters) l)
     ));

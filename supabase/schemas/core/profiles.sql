@@ -86,12 +86,12 @@ begin
   return null;
 end $$;
 
--- Those of a workspace whom a text names after "@". "@Anna" is not Ann; where letters have no case, words follow a name
+-- Those of a workspace whom a text names after "@", but no guests: what colleagues write about them isn't for them. "@Anna" is not Ann; where letters have no case, words follow a name
 -- without a space.
 create or replace function app.people_named(p_workspace_id uuid, p_text text) returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(m.user_id), '{}')
   from public.workspace_members m join public.profiles f on f.user_id = m.user_id
-  where m.workspace_id = p_workspace_id and trim(f.display_name) <> ''
+  where m.workspace_id = p_workspace_id and m.role <> 'guest' and trim(f.display_name) <> ''
     and lower(p_text) ~ ('@' || regexp_replace(lower(f.display_name), '(\W)', '\\\1', 'g') || '(?![[:lower:]])')
 $$;

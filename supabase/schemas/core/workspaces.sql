@@ -70,13 +70,38 @@ begin
     set role = excluded.role, invited_by = excluded.invited_by, expires_at = excluded.expires_at,
       app = excluded.app, company_id = excluded.company_id
   returning token into v_token;
-  return jsonb_build_object(
-    'token', v_token,
-    'workspace', (select name from public.workspaces where id = p_workspace_id),
-    'inviter', (select coalesce(display_name, email) from public.profiles where user_id = auth.uid())
-  );
+  return app.invitation_letter(p_workspace_id, v_token);
 end $$;
 select app.offer('public.invite_to_workspace(uuid,text,text,text,uuid)', 'authenticated');
+
+create or replace function app.invitation_letter(p_workspace_id uuid, p_token text) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'token', p_token,
+    'workspace', (select name from public.workspaces where id = p_workspace_id),
+    'inviter', (select coalesce(display_name, email) from public.profiles where user_id = auth.uid()))
+$$;
+
+-- Invites an address to something that is open to guests. Whoever is one already comes in without a link, so there is no
+-- token then; an open invitation to a higher role stays one.
+create or replace function app.invite_guest(p_workspace_id uuid, p_email text, p_app text, p_company_id uuid default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v_email constant text := lower(trim(p_email));
+begin
+  if p_workspace_id = any (app.my_workspaces('admin')) and app.guest_with(p_workspace_id, v_email) is not null then
+    perform public.count_letter(v_email, auth.uid());
+    return app.invitation_letter(p_workspace_id, null);
+  end if;
+  return public.invite_to_workspace(p_workspace_id, v_email, coalesce((
+    select role from public.workspace_invitations
+    where workspace_id = p_workspace_id and email = v_email and accepted_at is null and expires_at > now()), 'guest'), p_app, p_company_id);
+end $$;
+
+create or replace function app.guest_with(p_workspace_id uuid, p_email text) returns uuid
+language sql stable security definer set search_path = '' as $$
+  select m.user_id from public.workspace_members m join auth.users u on u.id = m.user_id
+  where m.workspace_id = p_workspace_id and m.role = 'guest' and lower(u.email) = p_email
+$$;
 
 -- What someone was invited to: the company, where it was one; else the workspace. Investors know the company,
 -- and the workspace around it means nothing to them.
@@ -223,26 +248,32 @@ begin
   return new;
 end $$;
 
--- Takes someone out of a workspace, with every invitation that could bring them back. Levels stay, so
--- that a later invitation opens no more than they had.
+-- Takes someone out of a workspace.
 create or replace function public.remove_from_workspace(p_workspace_id uuid, p_user_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
-declare v_email text;
 begin
   if not p_workspace_id = any (app.my_workspaces('admin')) then
     raise exception 'Only admins of this workspace can remove people.' using errcode = '42501';
   end if;
   delete from public.workspace_members where workspace_id = p_workspace_id and user_id = p_user_id;
   if not found then raise exception 'This person has already left the workspace.' using errcode = 'PT404'; end if;
-  select lower(email) into v_email from auth.users where id = p_user_id;
-  -- What they sent may be to another address of their own. Guests see single companies only, and stay invited.
-  delete from public.workspace_invitations
-  where workspace_id = p_workspace_id and accepted_at is null
-    and (email = v_email or invited_by = p_user_id and role <> 'guest');
-  delete from public.sharewick_investor_invitations i using public.sharewick_companies c
-  where c.id = i.company_id and c.workspace_id = p_workspace_id and i.email = v_email;
 end $$;
 select app.offer('public.remove_from_workspace(uuid,uuid)', 'authenticated');
+
+-- Whoever is taken out, in whichever way, loses every invitation that could bring them back. Levels stay, so that a later
+-- invitation opens no more than they had.
+create or replace function app.end_ways_back() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_email constant text := (select lower(email) from auth.users where id = old.user_id);
+begin
+  if old.user_id = auth.uid() then return null; end if;
+  -- What they sent may be to another address of their own. Guests see single companies only, and stay invited.
+  delete from public.workspace_invitations
+  where workspace_id = old.workspace_id and accepted_at is null
+    and (email = v_email or invited_by = old.user_id and role <> 'guest');
+  delete from public.sharewick_investor_invitations i using public.sharewick_companies c
+  where c.id = i.company_id and c.workspace_id = old.workspace_id and i.email = v_email;
+  return null;
+end $$;
 
 -- Whoever loses a role can't come back to it by an invitation that they sent to another address of their own.
 create or replace function app.end_higher_invitations() returns trigger
@@ -319,7 +350,7 @@ begin
 end $$;
 
 -- The apps that hold something for the caller as a guest: the companies and books that they were let into, and HR where they
--- work.
+-- work or have worked.
 create or replace function public.my_guest_apps(p_workspace_id uuid) returns text[]
 language sql stable security definer set search_path = '' as $$
   select array_remove(array[
@@ -330,7 +361,9 @@ language sql stable security definer set search_path = '' as $$
       select from app.my_finance_roles() r join public.ledgra_companies c on c.id = r.company_id
       where c.workspace_id = p_workspace_id and r.role is not null
     ) then 'fiscora' end,
-    case when p_workspace_id = any (app.my_workplaces()) then 'crewden' end
+    case when exists (
+      select from public.crewden_employees where workspace_id = p_workspace_id and id = any ((select app.my_paper_people())::uuid[])
+    ) then 'crewden' end
   ], null)
 $$;
 select app.offer('public.my_guest_apps(uuid)', 'authenticated');

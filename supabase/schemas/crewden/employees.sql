@@ -97,6 +97,8 @@ begin
   -- Accounts belong to addresses: under a colleague's, someone would pass for them.
   elsif tg_op = 'UPDATE' and 'email' = any (v_changed) and (app.is_on_payroll(new.id) or old.salary is not null) and not v_pays then
     raise exception 'Payroll knows % by this address. Ask whoever looks after pay to change it.', new.first_name using errcode = '42501';
+  elsif tg_op = 'UPDATE' and 'email' = any (v_changed) and old.account_id is null and app.account_of(new.id) is not null and not v_is_admin then
+    raise exception '% signs in with this address. Ask an admin to change it.', new.first_name using errcode = '42501';
   elsif 'account_id' = any (v_changed) and not v_is_admin then
     raise exception 'Only an admin can say whose account this is.' using errcode = '42501';
   -- Vesting ends with the last day of whoever holds the shares.
@@ -263,18 +265,27 @@ begin
 end $$;
 select app.offer('public.crewden_hire(uuid,jsonb,uuid,numeric)', 'authenticated');
 
--- Everyone here, as colleagues look them up. HR also sees who left, and when.
+-- Everyone here, as colleagues look them up. HR also sees who left, and when; a guest who has left finds themselves.
 create or replace function public.crewden_directory(p_workspace_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
-declare v_is_hr constant boolean := p_workspace_id = any (app.my_hr_workspaces());
+declare
+  v_is_hr constant boolean := p_workspace_id = any (app.my_hr_workspaces());
+  v_is_here constant boolean := p_workspace_id = any (app.my_workplaces());
+  v_taxed jsonb := '{}';
 begin
-  if p_workspace_id <> all (app.my_workplaces()) then return '[]'; end if;
+  -- Whoever reads what people earn learns whose money it is.
+  if p_workspace_id = any (app.my_pay_workspaces('payroll.view')) then
+    select coalesce(jsonb_object_agg(crewden_id, jsonb_build_object('pay_country', country) order by created_at desc, id desc), '{}') into v_taxed
+    from public.ledgra_employees where crewden_id is not null and country is not null
+      and company_id in (select id from public.ledgra_companies where workspace_id = p_workspace_id);
+  end if;
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', id, 'first_name', first_name, 'last_name', last_name, 'email', email, 'phone', phone,
       'job_title', job_title, 'department_id', department_id, 'manager_id', manager_id, 'avatar_url', avatar_url, 'employment_type', employment_type)
       || case when v_is_hr then jsonb_build_object('employment_status', employment_status, 'hire_date', hire_date,
-        'termination_date', termination_date, 'leaves_as', leaves_as) else '{}' end order by first_name, last_name, id), '[]')
-    from public.crewden_employees where workspace_id = p_workspace_id and (v_is_hr or employment_status <> all ('{terminated,resigned}')));
+        'termination_date', termination_date, 'leaves_as', leaves_as) else '{}' end || coalesce(v_taxed -> id::text, '{}') order by first_name, last_name, id), '[]')
+    from public.crewden_employees where workspace_id = p_workspace_id
+      and case when v_is_here then v_is_hr or employment_status <> all ('{terminated,resigned}') else id = any ((select app.my_paper_people())::uuid[]) end);
 end $$;
 select app.offer('public.crewden_directory(uuid)', 'authenticated');
 

@@ -13,7 +13,8 @@
 --   cases   whoever reported it, and those appointed to cases
 --
 -- p_people are the columns that say whose a record is, the first above all; p_others name further people. p_seen is
--- what must be so before they see it. p_completes is told to `app.complete_people_record`.
+-- what must be so before they see it. p_completes is told to `app.complete_people_record`. What is marked `is_paper` in
+-- `app.people_kinds` stays readable for a guest who has left.
 create or replace function app.protect_people(
   p_table regclass, p_right text, p_people text[], p_completes jsonb default '{}', p_seen text default 'true', p_others text[] default '{}'
 ) returns void language plpgsql set search_path = '' as $$
@@ -66,7 +67,9 @@ declare
     else 'app.my_hr_workspaces()' end);
   v_first constant text := k.people[1];
   -- Without a person in it, a record is about nobody.
-  v_mine constant text := coalesce((select string_agg(format('%I = any ((select app.my_people())::uuid[])', c), ' or ') from unnest(k.people) c), 'false');
+  v_mine constant text := coalesce((
+    select string_agg(format('%I = any ((select %s)::uuid[])', c, case when k.is_paper then 'app.my_paper_people()' else 'app.my_people()' end), ' or ')
+    from unnest(k.people) c), 'false');
   v_own constant text := case when v_first is null then 'false' else format('%I = any ((select app.my_people())::uuid[])', v_first) end;
   -- What is for everybody judges nobody.
   v_decides constant text := v_hr || case when v_first is null or k.owner_right = any ('{shared,notices}') then ''
@@ -111,6 +114,7 @@ create or replace function public.crewden_records_of(p_id uuid) returns jsonb la
 declare
   v_workspace constant uuid := (select workspace_id from public.crewden_employees where id = p_id);
   v_is_own constant boolean := p_id = any (app.my_people());
+  v_is_reader constant boolean := p_id = any (app.my_paper_people());
   v_is_judged constant boolean := p_id = any (app.my_judged_people());
   v_open constant text[] := array(
     select unnest('{held,own,asked,given,booked,shared,hr}'::text[]) where v_workspace = any (app.my_hr_workspaces())
@@ -122,7 +126,7 @@ declare
 begin
   for k in select * from app.people_kinds where people <> '{}' loop
     continue when v_is_judged and k.owner_right = any ('{hr,cases}');
-    continue when k.owner_right <> all (v_open) and not (v_is_own and k.owner_right <> all ('{hr,cases}'));
+    continue when k.owner_right <> all (v_open) and not (v_is_own and k.owner_right <> all ('{hr,cases}') or v_is_reader and k.is_paper);
     execute format('select count(*) from public.%I where (%s) and (%s)', k.name,
       (select string_agg(format('%I = $1', c), ' or ') from unnest(k.people) c), case when k.owner_right = any (v_open) and not v_is_judged then 'true' else k.seen end)
     into v_count using p_id;

@@ -31,16 +31,33 @@ create or replace function app.my_people() returns uuid[] language sql stable se
   ) mine
 $$;
 
--- Of these, the ones on which others decide: nobody approves their own loan or reads the notes on themselves.
--- Whoever runs a company alone has nobody who could. An address counts here even unproven: it takes rights, and gives none.
+-- The same, and the record of a guest who worked there: their payslips and papers stay theirs to read, and nothing else.
+create or replace function app.my_paper_people() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select app.my_people() || array(
+    select e.id from public.crewden_employees e
+    join public.workspace_members m on m.workspace_id = e.workspace_id and m.user_id = e.account_id and m.role = 'guest'
+    where e.account_id = auth.uid() and e.employment_status = any ('{terminated,resigned}'))
+$$;
+
+-- Of one's own, the ones on which others decide: nobody approves their own loan or reads the notes on themselves.
+-- Whoever runs a company alone has nobody who could. An address counts here even unproven, and so do those that the account had
+-- before: they take rights, and give none.
 create or replace function app.my_judged_people() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(e.id), '{}') from public.crewden_employees e
-  where e.workspace_id = any ((select app.my_workspaces())::uuid[])
-    and (e.account_id = auth.uid() or e.account_id is null and lower(trim(e.email)) = (select app.my_email())) and exists (
+  -- Guests among them: the accountant of one company's books may work here, too.
+  where e.workspace_id = any ((select app.my_workspaces('guest'))::uuid[])
+    and (e.account_id = auth.uid() or e.account_id is null and lower(trim(e.email)) = any (
+      array(select app.my_email() union all select email from app.former_addresses where user_id = auth.uid()))) and exists (
     select from public.workspace_members m
     where m.workspace_id = e.workspace_id and m.user_id <> auth.uid() and (app.role_rank(m.role) >= 3
       or exists (select from public.crewden_roles r where r.workspace_id = m.workspace_id and r.user_id = m.user_id)))
 $$;
+
+create or replace function app.keep_former_address() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  insert into app.former_addresses (user_id, email) values (old.id, lower(old.email)) on conflict do nothing;
+  return null;
+end $$;
 
 -- Whoever reads the list of people with all who left: HR, payroll, and equity, which ties them to their shares.
 create or replace function app.my_staff_workspaces() returns uuid[] language sql stable security definer set search_path = '' as $$
@@ -65,7 +82,8 @@ create or replace function public.crewden_me(p_workspace_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object(
     'person_ids', (select coalesce(jsonb_agg(id order by employment_status = any ('{terminated,resigned}'), created_at desc), '[]')
-      from public.crewden_employees where id = any ((select app.my_people())::uuid[]) and workspace_id = p_workspace_id),
+      from public.crewden_employees where id = any ((select app.my_paper_people())::uuid[]) and workspace_id = p_workspace_id),
+    'has_left', p_workspace_id <> all (app.my_workplaces()),
     'judged', to_jsonb(app.my_judged_people()),
     'is_hr', p_workspace_id = any (app.my_hr_workspaces()),
     'handles_cases', p_workspace_id = any (app.my_case_workspaces()),
@@ -78,7 +96,8 @@ language sql stable security definer set search_path = '' as $$
     'runs_payroll', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('payroll.edit'))),
     'pays_in', to_jsonb(app.my_paying_companies()),
     'claims_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('expenses.edit'))))
-  where p_workspace_id = any ((select app.my_workplaces())::uuid[])
+  where p_workspace_id = any (app.my_workplaces())
+    or exists (select from public.crewden_employees where workspace_id = p_workspace_id and id = any ((select app.my_paper_people())::uuid[]))
 $$;
 select app.offer('public.crewden_me(uuid)', 'authenticated');
 

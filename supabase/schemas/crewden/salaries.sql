@@ -122,10 +122,10 @@ end $$;
 -- Somebody's own payslips, from every company that paid them, the newest first.
 create or replace function public.crewden_my_payslips(p_workspace_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   with mine as (
-    select 'hr-' || id as id from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_people())
-    union select e.id::text from public.ledgra_employees e where e.crewden_id = any (app.my_people())
+    select 'hr-' || id as id from public.crewden_employees where workspace_id = p_workspace_id and id = any ((select app.my_paper_people())::uuid[])
+    union select e.id::text from public.ledgra_employees e where e.crewden_id = any ((select app.my_paper_people())::uuid[])
   )
-  select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'period_start', r.pay_period_start, 'period_end', r.pay_period_end, 'paid_on', r.payment_date,
+  select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'period_start', r.pay_period_start, 'period_end', r.pay_period_end, 'paid_on', r.paid_on,
     'currency', r.currency, 'gross_pay', l.gross_pay, 'net_pay', l.net_pay, 'payslip_id', (
       select id from public.ledgra_payslips p where p.pay_run_line_id = l.id order by created_at desc limit 1)) order by r.pay_period_end desc, l.id), '[]')
   from mine join public.ledgra_pay_run_lines l on l.employee_id = mine.id join public.ledgra_pay_runs r on r.id = l.pay_run_id
@@ -137,15 +137,17 @@ select app.offer('public.crewden_my_payslips(uuid)', 'authenticated');
 -- The paper itself, as a data address.
 create or replace function public.crewden_my_payslip(p_payslip_id uuid) returns text language sql stable security definer set search_path = '' as $$
   select p.pdf_data from public.ledgra_payslips p join public.ledgra_pay_runs r on r.id = p.pay_run_id
-  join public.ledgra_companies c on c.id = r.company_id and c.workspace_id = any (app.my_workplaces())
+  join public.ledgra_companies c on c.id = r.company_id
   where p.id = p_payslip_id and r.status = 'paid' and p.employee_id in (
-    select 'hr-' || id from unnest(app.my_people()) id union select e.id::text from public.ledgra_employees e where e.crewden_id = any (app.my_people()))
+    select 'hr-' || h.id from public.crewden_employees h where h.workspace_id = c.workspace_id and h.id = any ((select app.my_paper_people())::uuid[])
+    union select e.id::text from public.ledgra_employees e join public.crewden_employees h on h.id = e.crewden_id
+    where h.workspace_id = c.workspace_id and h.id = any ((select app.my_paper_people())::uuid[]))
 $$;
 select app.offer('public.crewden_my_payslip(uuid)', 'authenticated');
 
 -- Approves a pay run and pays it, or neither. Whoever is appointed to pay in HR has no place in the books; what follows is
--- posted for them.
-create or replace function public.crewden_process_pay_run(p_id uuid, p_net_total numeric, p_bank_account_id uuid) returns void
+-- posted for them. p_exchange_rate is for books without a rate of their own.
+create or replace function public.crewden_process_pay_run(p_id uuid, p_net_total numeric, p_bank_account_id uuid, p_exchange_rate numeric default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_pay_runs;
 begin
@@ -154,11 +156,11 @@ begin
   end if;
   v := app.take_pay_run(p_id, null);
   if v.status = 'draft' then
-    perform app.move_pay_run(p_id, 'approved', jsonb_build_object('net_total', p_net_total));
+    perform app.move_pay_run(p_id, 'approved', jsonb_strip_nulls(jsonb_build_object('net_total', p_net_total, 'exchange_rate', p_exchange_rate)));
   end if;
   perform app.move_pay_run(p_id, 'paid', jsonb_build_object('net_total', p_net_total, 'bank_account_id', p_bank_account_id));
 end $$;
-select app.offer('public.crewden_process_pay_run(uuid,numeric,uuid)', 'authenticated');
+select app.offer('public.crewden_process_pay_run(uuid,numeric,uuid,numeric)', 'authenticated');
 
 -- What a company can pay from, by name alone.
 create or replace function public.crewden_paying_accounts(p_company_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$

@@ -105,6 +105,8 @@ begin
       end if;
     end if;
   end if;
+  new.outcome_when_deleted := case when new.deleted_at is null or tg_op = 'INSERT' then null
+    when old.deleted_at is null then old.outcome else old.outcome_when_deleted end;
   if new.outcome = 'open' then
     new.closed_rate := null;
     new.closed_currency := null;
@@ -122,7 +124,9 @@ end $$;
 create or replace function app.dealwright_follow_deal() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_was constant text := case when tg_op = 'UPDATE' then old.outcome else 'open' end;
+  v_is_back constant boolean := tg_op = 'UPDATE' and old.deleted_at is not null and new.deleted_at is null;
+  -- What happened to a deleted deal was told to nobody, and is news when it comes back.
+  v_was constant text := case when v_is_back then coalesce(old.outcome_when_deleted, old.outcome) when tg_op = 'UPDATE' then old.outcome else 'open' end;
   v_owner constant uuid := case when tg_op = 'UPDATE' then old.owner_id end;
   v_has_moved constant boolean := tg_op = 'UPDATE' and new.stage_id <> old.stage_id;
   v_told constant jsonb := jsonb_build_object('id', new.id, 'title', new.title, 'value', new.value, 'currency', new.currency);
@@ -134,6 +138,12 @@ begin
     select name into v_stage from public.dealwright_stages where id = new.stage_id;
     insert into public.dealwright_activities (workspace_id, deal_id, type, title, completed_at, stage_id, created_by)
     values (new.workspace_id, new.id, 'stage_change', 'Moved to ' || v_stage, now(), new.stage_id, auth.uid());
+  end if;
+  if v_is_back then
+    -- What a reset hid together with it.
+    update public.dealwright_activities set deleted_at = null where deal_id = new.id and workspace_id = new.workspace_id and deleted_at = old.deleted_at;
+    update public.dealwright_contacts set deleted_at = null
+    where id = new.contact_id and workspace_id = new.workspace_id and deleted_at = old.deleted_at and merged_into is null;
   end if;
   -- A deleted deal's mails and rules end when the next of them is due, so that "Undo" brings them back as well.
   if new.deleted_at is not null or tg_op = 'INSERT' and new.is_imported then return null; end if;
@@ -212,7 +222,7 @@ create or replace function app.dealwright_notify(
 ) returns void language sql security definer set search_path = '' as $$
   insert into public.dealwright_notifications (user_id, workspace_id, type, title, message, deal_id)
   select m.user_id, m.workspace_id, p_type, p_title, coalesce(p_message, ''), p_deal_id from public.workspace_members m
-  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and not exists (
+  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and m.role <> 'guest' and not exists (
     select from public.dealwright_notification_prefs p
     where p.user_id = m.user_id and p.workspace_id = m.workspace_id and p_type = any (p.muted))
 $$;

@@ -151,7 +151,7 @@ begin
   -- What came into it from forms, programs and another CRM goes on into the other one, or requests would be lost unseen.
   update public.dealwright_api_keys set scopes = array_replace(scopes, p_source_id::text, p_target_id::text) where workspace_id = v_workspace_id;
   update public.dealwright_outside_records set record_id = p_target_id where workspace_id = v_workspace_id and record_id = p_source_id;
-  delete from public.dealwright_deals where pipeline_id = p_source_id;
+  perform app.dealwright_keep_deleted(p_source_id, p_target_id);
   delete from public.dealwright_pipelines where id = p_source_id;
   perform set_config('app.is_quiet', '', true);
 end $$;

@@ -72,10 +72,21 @@ begin
   update public.dealwright_api_keys set scopes = array_replace(scopes, p_pipeline_id::text, (
     select id::text from public.dealwright_pipelines where workspace_id = v_workspace_id and id <> p_pipeline_id order by position, created_at, id limit 1))
   where workspace_id = v_workspace_id and permissions ? 'form';
-  delete from public.dealwright_deals where pipeline_id = p_pipeline_id;
+  perform set_config('app.is_quiet', 'on', true);
+  perform app.dealwright_keep_deleted(p_pipeline_id, (
+    select id from public.dealwright_pipelines where workspace_id = v_workspace_id and id <> p_pipeline_id order by position, created_at, id limit 1));
   delete from public.dealwright_pipelines where id = p_pipeline_id;
+  perform set_config('app.is_quiet', '', true);
 end $$;
 select app.offer('public.dealwright_delete_pipeline(uuid)', 'authenticated');
+
+-- Deals that were deleted don't hold a pipeline, but can still come back: into the first stage of another one.
+create or replace function app.dealwright_keep_deleted(p_pipeline_id uuid, p_target_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  update public.dealwright_deals set (pipeline_id, stage_id) = (
+    select pipeline_id, id from public.dealwright_stages where pipeline_id = p_target_id order by position, id limit 1)
+  where pipeline_id = p_pipeline_id
+$$;
 
 -- Puts one stage in the place of another, in everything that names it.
 create or replace function app.dealwright_replace_stage(p_workspace_id uuid, p_source_id uuid, p_target_id uuid) returns void
@@ -259,7 +270,7 @@ begin
   return null;
 end $$;
 
--- Figures of the day, and what was deleted the day before goes for good. Answers with the people who want a digest.
+-- Figures of the day, and what was deleted a month ago goes for good. Answers with the people who want a digest.
 create or replace function public.dealwright_daily(p_workspace_id uuid, p_since date default null) returns uuid[]
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -267,10 +278,10 @@ begin
   perform app.dealwright_remind(p_workspace_id, coalesce(p_since, app.dealwright_day(p_workspace_id) - 1));
   perform app.dealwright_snapshot_of(id) from public.dealwright_pipelines where workspace_id = p_workspace_id;
   delete from public.dealwright_deals where workspace_id = p_workspace_id and deleted_at is not null
-    and updated_at < now() - case when merged_into is null then interval '1 day' else interval '90 days' end;
+    and updated_at < now() - case when merged_into is null then interval '30 days' else interval '90 days' end;
   delete from public.dealwright_contacts where workspace_id = p_workspace_id and deleted_at is not null
-    and updated_at < now() - case when merged_into is null then interval '1 day' else interval '90 days' end;
-  delete from public.dealwright_activities where workspace_id = p_workspace_id and deleted_at is not null and updated_at < now() - interval '1 day';
+    and updated_at < now() - case when merged_into is null then interval '30 days' else interval '90 days' end;
+  delete from public.dealwright_activities where workspace_id = p_workspace_id and deleted_at is not null and updated_at < now() - interval '30 days';
   delete from public.dealwright_api_logs where workspace_id = p_workspace_id and created_at < now() - interval '90 days';
   delete from public.dealwright_notifications where workspace_id = p_workspace_id and created_at < now() - interval '90 days';
   return array(

@@ -130,7 +130,7 @@ select app.offer('public.dealwright_log_action(uuid,text,text,text,jsonb)', 'aut
 
 -- ---------------------------------------------------------------- everything at once
 
--- Hides all deals, contacts and activities. They are gone for good a day later.
+-- Hides all deals, contacts and activities. They are gone for good 30 days later.
 create or replace function public.dealwright_reset(p_workspace_id uuid) returns timestamptz
 language plpgsql security definer set search_path = '' as $$
 declare v_at constant timestamptz := now();
@@ -152,7 +152,7 @@ language plpgsql stable security definer set search_path = '' as $$
 begin
   perform app.dealwright_require(p_workspace_id, 'admin');
   return (select (l.details ->> 'at')::timestamptz from public.dealwright_audit_log l
-    where l.workspace_id = p_workspace_id and l.action = 'reset' and l.created_at > now() - interval '1 day'
+    where l.workspace_id = p_workspace_id and l.action = 'reset' and l.created_at > now() - interval '30 days'
       and not exists (select from public.dealwright_audit_log u where u.workspace_id = p_workspace_id and u.action = 'brought back'
         and u.details ->> 'at' = l.details ->> 'at')
     order by l.created_at desc limit 1);

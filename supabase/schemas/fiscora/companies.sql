@@ -484,7 +484,8 @@ language sql stable security definer set search_path = '' as $$
   group by e.id
 $$;
 
--- Whether anyone but the caller could agree in this company, who isn't one of those it is about either.
+-- Whether anyone but the caller could agree in this company, who isn't one of those it is about either. Whom an admin appointed
+-- to pay in HR approves pay runs without a place in the books.
 create or replace function app.others_may_approve(p_company_id uuid, p_capability text, variadic p_but uuid[] default '{}') returns boolean
 language sql stable security definer set search_path = '' as $$
   select exists (
@@ -493,7 +494,9 @@ language sql stable security definer set search_path = '' as $$
     left join public.ledgra_members m on m.company_id = c.id and m.user_id = w.user_id
     left join public.ledgra_roles r on r.id = m.role_id
     where c.id = p_company_id and w.user_id <> all (p_but)
-      and (app.role_rank(w.role) >= 3 or app.finance_role_allows(m.role, r.permissions, p_capability)))
+      and (app.role_rank(w.role) >= 3 or app.finance_role_allows(m.role, r.permissions, p_capability)
+        or p_capability = 'payroll.approve' and app.role_rank(w.role) > 0 and exists (
+          select from public.crewden_roles h where h.workspace_id = w.workspace_id and h.user_id = w.user_id and h.sees_pay)))
 $$;
 
 -- The companies in whose workspace nobody works but the caller: there is no one who could approve their hours.

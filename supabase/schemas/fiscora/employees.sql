@@ -103,30 +103,32 @@ begin
 end $$;
 select app.offer('public.ledgra_payroll_account(uuid,uuid)', 'authenticated');
 
--- The people of the workspace's HR, a thousand after the other. What they earn, how they stand and a last day that lies ahead are for
--- those who see pay in all of its companies: any editor can set up one of their own.
+-- People of HR as payroll reads them. What they earn, how they stand and a last day that lies ahead are for those who see pay.
+create or replace function app.hr_people(p_people uuid[], p_sees_pay boolean, p_today date) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select coalesce(jsonb_agg(jsonb_build_object(
+    'id', h.id, 'first_name', h.first_name, 'last_name', h.last_name, 'email', h.email, 'job_title', h.job_title,
+    'department', d.name, 'employment_type', h.employment_type, 'employment_status',
+    case when p_sees_pay or h.employment_status = any ('{terminated,resigned}') then h.employment_status else 'active' end,
+    'hire_date', h.hire_date, 'termination_date', case when p_sees_pay or h.termination_date < p_today then h.termination_date end, 'salary', case when p_sees_pay then h.salary end,
+    'notes', case when p_sees_pay then h.notes end, 'created_at', h.created_at, 'updated_at', h.updated_at
+  ) || coalesce(f.facts, '{}') order by h.id), '[]')
+  from public.crewden_employees h
+  left join public.crewden_departments d on d.id = h.department_id and d.workspace_id = h.workspace_id
+  left join app.pay_facts(p_people) f on f.employee_id = h.id and p_sees_pay
+  where h.id = any (p_people)
+$$;
+
+-- The people of the workspace's HR, a thousand after the other. Who sees pay does so in all of its companies: any editor can
+-- set up one of their own.
 create or replace function public.ledgra_hr_people(p_company_id uuid, p_after uuid default null) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
-declare
-  v_sees_pay constant boolean := exists (
-    select from public.ledgra_companies where id = p_company_id and workspace_id = any (app.my_pay_workspaces('payroll.view')));
-  v_today constant date := app.people_day(app.workspace_of_company(p_company_id));
-  v_people constant uuid[] := array(
-    select h.id from public.ledgra_companies c join public.crewden_employees h on h.workspace_id = c.workspace_id
-    where c.id = p_company_id and (p_after is null or h.id > p_after) order by h.id limit 1000);
 begin
   perform app.require_finance(p_company_id, 'payroll.view');
-  return (
-    select coalesce(jsonb_agg(jsonb_build_object(
-      'id', h.id, 'first_name', h.first_name, 'last_name', h.last_name, 'email', h.email, 'job_title', h.job_title,
-      'department', d.name, 'employment_type', h.employment_type, 'employment_status',
-      case when v_sees_pay or h.employment_status = any ('{terminated,resigned}') then h.employment_status else 'active' end,
-      'hire_date', h.hire_date, 'termination_date', case when v_sees_pay or h.termination_date < v_today then h.termination_date end, 'salary', case when v_sees_pay then h.salary end,
-      'notes', case when v_sees_pay then h.notes end, 'created_at', h.created_at, 'updated_at', h.updated_at
-    ) || coalesce(f.facts, '{}') order by h.id), '[]')
-    from public.crewden_employees h
-    left join public.crewden_departments d on d.id = h.department_id and d.workspace_id = h.workspace_id
-    left join app.pay_facts(v_people) f on f.employee_id = h.id and v_sees_pay
-    where h.id = any (v_people));
+  return app.hr_people(
+    array(select h.id from public.ledgra_companies c join public.crewden_employees h on h.workspace_id = c.workspace_id
+      where c.id = p_company_id and (p_after is null or h.id > p_after) order by h.id limit 1000),
+    app.workspace_of_company(p_company_id) = any (app.my_pay_workspaces('payroll.view')),
+    app.people_day(app.workspace_of_company(p_company_id)));
 end $$;
 select app.offer('public.ledgra_hr_people(uuid,uuid)', 'authenticated');

@@ -87,7 +87,8 @@ begin
 end $$;
 
 -- Invites someone into one company's books with a role, one of the common ones or one of its own. They
--- come as a guest of the workspace and find nothing else there, unless they were invited to more before.
+-- come as a guest of the workspace and find nothing else there, unless they were invited to more before. A guest who
+-- came for something else has the books at once.
 create or replace function public.ledgra_invite_member(
   p_company_id uuid, p_email text, p_role text default null, p_role_id uuid default null
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
@@ -97,9 +98,7 @@ declare
   v_letter jsonb;
 begin
   perform app.require_finance(p_company_id, 'admin');
-  v_letter := public.invite_to_workspace(v_workspace, v_email, coalesce((
-    select role from public.workspace_invitations
-    where workspace_id = v_workspace and email = v_email and accepted_at is null and expires_at > now()), 'guest'), 'fiscora', p_company_id);
+  v_letter := app.invite_guest(v_workspace, v_email, 'fiscora', p_company_id);
   insert into public.ledgra_members as m (company_id, email, role, role_id) values (p_company_id, v_email, p_role, p_role_id)
   on conflict (company_id, email) do update set role = excluded.role, role_id = excluded.role_id;
   return v_letter || jsonb_build_object('company', (select name from public.ledgra_companies where id = p_company_id));

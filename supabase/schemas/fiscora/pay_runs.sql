@@ -73,12 +73,12 @@ begin
   end if;
 end $$;
 
--- Sums up a draft that the caller has written, and notes that they did: they don't approve it.
+-- Sums up a draft that the caller has written, and notes that they did: they don't approve it. What the server works out, nobody wrote.
 create or replace function app.sum_pay_run(p_id uuid) returns public.ledgra_pay_runs
 language sql security definer set search_path = '' as $$
   update public.ledgra_pay_runs r set employee_count = s.count, gross_total = s.gross, net_total = s.net,
     withheld_total = s.gross + s.untaxed - s.net, employer_total = s.employer,
-    written_by = case when auth.uid() = any (r.written_by) then r.written_by else r.written_by || auth.uid() end
+    written_by = case when auth.uid() is null or auth.uid() = any (r.written_by) then r.written_by else r.written_by || auth.uid() end
   from (
     select count(*) as count, coalesce(sum(gross_pay), 0) as gross, coalesce(sum(untaxed_pay), 0) as untaxed, coalesce(sum(net_pay), 0) as net,
       coalesce(sum(pf_employer + esi_employer + gosi_employer), 0) as employer
@@ -170,11 +170,12 @@ end $$;
 select app.offer('public.ledgra_save_pay_run_line(jsonb)', 'authenticated');
 
 -- Brings payslips of a draft up to date, each by its id; columns that aren't given stay as they are. Thousands of them come in
--- several calls. Each leaves a whole draft behind, and whoever hasn't seen the last one changes nothing.
+-- several calls. Each leaves a whole draft behind, and whoever hasn't seen the last one changes nothing. Without a user it is the
+-- server that asks, for those who pay in HR.
 create or replace function public.ledgra_change_pay_run_lines(p_id uuid, p_seen timestamptz, p_lines jsonb) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
-  v public.ledgra_pay_runs := app.take_pay_run(p_id, 'payroll.edit');
+  v public.ledgra_pay_runs := app.take_pay_run(p_id, case when auth.uid() is not null then 'payroll.edit' end);
   v_columns constant text := (
     select string_agg(quote_ident(attname), ', ' order by attnum) from pg_attribute
     where attrelid = 'public.ledgra_pay_run_lines'::regclass and attnum > 0 and not attisdropped
@@ -220,7 +221,7 @@ begin
   perform app.require_finance(p_company_id, 'payroll.view');
   return (
     select coalesce(jsonb_agg(to_jsonb(s) order by s.employee_name, s.employee_id), '[]') from (
-      select k.id as employee_id, (array_agg(l.employee_name order by r.payment_date desc))[1] as employee_name, count(*) as payslips,
+      select k.id as employee_id, (array_agg(l.employee_name order by r.paid_on desc))[1] as employee_name, count(*) as payslips,
         min(r.currency) as currency, sum(l.gross_pay) as gross_pay, sum(l.federal_tax) as federal_tax, sum(l.state_tax) as state_tax,
         sum(l.social_security) as social_security, sum(l.medicare) as medicare, sum(l.pf_employee) as pf_employee,
         sum(l.pf_employer) as pf_employer, sum(l.esi_employee) as esi_employee, sum(l.esi_employer) as esi_employer,
@@ -230,7 +231,7 @@ begin
       -- Whom HR took over during the year has one form for all of it.
       left join app.people_of_hr(p_company_id) h on h.employee_id = l.employee_id
       cross join lateral (select coalesce(h.person, l.employee_id) as id) k
-      where r.company_id = p_company_id and r.country = p_country and r.status = 'paid' and r.payment_date between p_from and p_to
+      where r.company_id = p_company_id and r.country = p_country and r.status = 'paid' and r.paid_on between p_from and p_to
       group by k.id
     ) s);
 end $$;
@@ -238,20 +239,57 @@ select app.offer('public.ledgra_pay_sums(uuid,text,date,date)', 'authenticated')
 
 -- What everyone was paid between two days for periods that began before a third, and for which part of a year.
 -- Drafts count: their people are paid before the later ones.
+create or replace function app.earlier_pays(p_company_id uuid, p_country text, p_from date, p_to date, p_before date, p_people text[] default null)
+returns jsonb language sql stable security definer set search_path = '' as $$
+  select coalesce(jsonb_object_agg(employee_id, to_jsonb(s) - 'employee_id'), '{}') from (
+    select l.employee_id, sum(l.gross_pay) as gross_pay, sum(l.federal_tax) as federal_tax,
+      sum(1.0 / case r.pay_frequency when 'weekly' then 52 when 'biweekly' then 26 when 'semimonthly' then 24 else 12 end) as share_of_year
+    from public.ledgra_pay_runs r join public.ledgra_pay_run_lines l on l.pay_run_id = r.id
+    where r.company_id = p_company_id and r.country = p_country and coalesce(r.paid_on, r.payment_date) between p_from and p_to and r.pay_period_start < p_before
+      and (p_people is null or l.employee_id = any (p_people))
+    group by l.employee_id
+  ) s
+$$;
+
 create or replace function public.ledgra_earlier_pays(p_company_id uuid, p_country text, p_from date, p_to date, p_before date) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 begin
   perform app.require_finance(p_company_id, 'payroll.view');
-  return (
-    select coalesce(jsonb_object_agg(employee_id, to_jsonb(s) - 'employee_id'), '{}') from (
-      select l.employee_id, sum(l.gross_pay) as gross_pay, sum(l.federal_tax) as federal_tax,
-        sum(1.0 / case r.pay_frequency when 'weekly' then 52 when 'biweekly' then 26 when 'semimonthly' then 24 else 12 end) as share_of_year
-      from public.ledgra_pay_runs r join public.ledgra_pay_run_lines l on l.pay_run_id = r.id
-      where r.company_id = p_company_id and r.country = p_country and r.payment_date between p_from and p_to and r.pay_period_start < p_before
-      group by l.employee_id
-    ) s);
+  return app.earlier_pays(p_company_id, p_country, p_from, p_to, p_before);
 end $$;
 select app.offer('public.ledgra_earlier_pays(uuid,text,date,date,date)', 'authenticated');
+
+-- A thousand payslips of a draft and what they follow from today, for the server, which works them out for those who pay in HR:
+-- they don't read what payroll keeps of people. The tax year is given, since each country has its own.
+create or replace function public.ledgra_pay_run_basis(p_id uuid, p_year_start date, p_year_end date, p_after uuid default null) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  r public.ledgra_pay_runs;
+  v_lines jsonb;
+  v_ids text[];
+  v_people uuid[];
+  v_details uuid[];
+begin
+  select * into r from public.ledgra_pay_runs where id = p_id;
+  select coalesce(jsonb_agg(to_jsonb(l) order by l.id), '[]'), coalesce(array_agg(l.employee_id), '{}') into v_lines, v_ids
+  from (select * from public.ledgra_pay_run_lines where pay_run_id = p_id and (p_after is null or id > p_after) order by id limit 1000) l;
+  with known as materialized (select * from app.people_of_hr(r.company_id)), people as (
+    select id as person from unnest(v_ids) id where id like 'hr-%' union select person from known where employee_id = any (v_ids))
+  select array(select app.as_id(substr(person, 4)) from people),
+    array(select k.employee_id::uuid from known k join people using (person) union select app.as_id(id) from unnest(v_ids) id where id not like 'hr-%')
+  into v_people, v_details;
+  v_ids := v_ids || array(select id::text from unnest(v_details) id) || array(select 'hr-' || id from unnest(v_people) id);
+  return jsonb_build_object(
+    'lines', v_lines,
+    -- The currency of the books, where these have no rate for the pay run yet.
+    'rate_needed', (select base_currency from public.ledgra_companies where id = r.company_id and base_currency <> r.currency
+      and coalesce(r.exchange_rate, app.exchange_rate(r.company_id, r.currency, r.payment_date)) is null),
+    'hr', app.hr_people(array(select id from public.crewden_employees where id = any (v_people) and workspace_id = app.workspace_of_company(r.company_id)), true, null),
+    'own', (select coalesce(jsonb_agg(to_jsonb(e)), '[]') from public.ledgra_employees e where company_id = r.company_id and id = any (v_details)),
+    'leave', (select coalesce(jsonb_agg(to_jsonb(l)), '[]') from public.ledgra_leave_records l where company_id = r.company_id and employee_id = any (v_ids)),
+    'earlier', app.earlier_pays(r.company_id, r.country, p_year_start, p_year_end, r.pay_period_start, v_ids));
+end $$;
+select app.offer('public.ledgra_pay_run_basis(uuid,date,date,uuid)', 'service_role');
 
 -- One person under two spellings of their id would be paid twice.
 create or replace function app.spell_employee_id() returns trigger language plpgsql set search_path = '' as $$
@@ -296,7 +334,7 @@ begin
     if v.status = 'paid' then
       -- Whoever takes a payment back must be able to make one.
       perform app.require_finance(v.company_id, 'payroll.post');
-      update public.ledgra_pay_runs set status = p_status, payment_entry_id = null, bank_account_id = null, paid_at = null, paid_by = null
+      update public.ledgra_pay_runs set status = p_status, payment_entry_id = null, bank_account_id = null, paid_on = null, paid_at = null, paid_by = null
       where id = p_id;
       if v.payment_entry_id is not null then perform app.reverse_entry(v.payment_entry_id, null, p_details ->> 'reason'); end if;
     else
@@ -332,7 +370,7 @@ begin
     elsif coalesce(p_details ->> 'bank_account_id', '') = '' then
       raise exception 'Select the bank account to pay from' using errcode = '23514';
     end if;
-    update public.ledgra_pay_runs set status = p_status, paid_at = now(), paid_by = auth.uid(),
+    update public.ledgra_pay_runs set status = p_status, paid_on = coalesce((p_details ->> 'date')::date, v.payment_date), paid_at = now(), paid_by = auth.uid(),
       bank_account_id = (p_details ->> 'bank_account_id')::uuid,
       payment_entry_id = app.post_parts(v.company_id, v_entry || jsonb_build_object(
           'date', coalesce((p_details ->> 'date')::date, v.payment_date), 'description', 'Pay run ' || v.run_number || ' paid',

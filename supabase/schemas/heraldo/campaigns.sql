@@ -115,12 +115,15 @@ begin
   return v_count;
 end $$;
 
--- How many a campaign would reach now, and what is still missing.
-create or replace function public.heraldo_check_campaign(p_campaign_id uuid) returns table (recipients int, gap text, per_day int, domain text)
-language sql stable security definer set search_path = '' as $$
-  select app.heraldo_count_readers(c), app.heraldo_gap(c), d.daily_send_limit, d.domain
-  from public.heraldo_campaigns c left join public.heraldo_domain_reputation d
-    on d.workspace_id = c.workspace_id and d.domain = split_part((select from_email from public.heraldo_sender(c.workspace_id)), '@', 2)
+-- How many a campaign would reach now, and what is still missing. Its domain may have a limit for today; a sender whom
+-- nobody has proven has none, as the mail comes from the server's own address then.
+create or replace function public.heraldo_check_campaign(p_campaign_id uuid)
+returns table (recipients int, gap text, per_day int, sent_today int, domain text, unproven_sender text) language sql stable security definer set search_path = '' as $$
+  select app.heraldo_count_readers(c), app.heraldo_gap(c), d.daily_send_limit,
+    coalesce((select count from app.mail_counts where key = c.workspace_id || ' ' || d.domain and since = date_trunc('day', now(), 'UTC')), 0)::int, d.domain,
+    case when app.sending_domain(c.workspace_id, sender.from_email) is null then sender.from_email end
+  from public.heraldo_campaigns c cross join lateral public.heraldo_sender(c.workspace_id) sender left join public.heraldo_domain_reputation d
+    on d.workspace_id = c.workspace_id and d.domain = app.sending_domain(c.workspace_id, sender.from_email)
   where c.id = p_campaign_id and c.workspace_id = any (app.my_workspaces())
 $$;
 select app.offer('public.heraldo_check_campaign(uuid)', 'authenticated');
@@ -210,7 +213,7 @@ begin
   update public.heraldo_send_jobs j set status = 'sending', started_at = now(), last_subscriber = default,
     waves = case when exists (
       select from public.mail_senders s where s.workspace_id = j.workspace_id and s.per_day is not null
-        and s.address = split_part(lower(p_mailing ->> 'from_email'), '@', 2)) then '{80,60,40,20,0}' else '{0}'::int[] end
+        and s.address = app.sending_domain(s.workspace_id, p_mailing ->> 'from_email')) then '{80,60,40,20,0}' else '{0}'::int[] end
   where id = p_job_id and status = 'preparing' returning * into v_job;
   if not found then return; end if;
   select * into v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
@@ -269,12 +272,12 @@ begin
   end if;
 
   if p_action in ('pause', 'resume') then
-    update public.heraldo_send_jobs set status = v_to, paused_at = case p_action when 'pause' then now() end where id = v_job.id;
+    update public.heraldo_send_jobs set status = v_to, paused_at = case p_action when 'pause' then now() end, error_message = null where id = v_job.id;
     update public.mailings set status = case p_action when 'pause' then 'paused' else 'active' end where id = any (app.heraldo_mailings(v_job.id));
     perform app.heraldo_move_test(v_job.id, p_action);
     if p_action = 'resume' then perform public.wake_mail(); end if;
   elsif v_job.id is not null then
-    update public.heraldo_send_jobs set status = 'cancelled', completed_at = now() where id = v_job.id;
+    update public.heraldo_send_jobs set status = 'cancelled', completed_at = now(), error_message = null where id = v_job.id;
     update public.mailings set status = 'ended', has_more = false where id = any (app.heraldo_mailings(v_job.id));
     perform app.heraldo_move_test(v_job.id, p_action);
     delete from public.heraldo_sends s using public.mail_letters l where l.mailing_id = any (app.heraldo_mailings(v_job.id)) and l.status = 'waiting' and s.id = l.id;

@@ -68,7 +68,7 @@ begin
   delete from app.heraldo_sender_codes where identity_id = p_id;
   insert into public.mail_senders (workspace_id, address, proven_at)
   select workspace_id, from_email, now() from public.heraldo_sender_identities where id = p_id
-  on conflict (workspace_id, address) do update set proven_at = now();
+  on conflict (workspace_id, address) do update set proven_at = coalesce(mail_senders.proven_at, excluded.proven_at);
   update public.heraldo_sender_identities set status = 'verified'
   where from_email = v_code.email and workspace_id = (select workspace_id from public.heraldo_sender_identities where id = p_id);
   return true;
@@ -178,6 +178,13 @@ begin
   return null;
 end $$;
 
+-- The domain that a campaign's mails came from.
+create or replace function app.heraldo_domain_of(p_campaign_id uuid) returns text language sql stable set search_path = '' as $$
+  select app.sending_domain(m.workspace_id, m.from_email, s.sent_at)
+  from public.heraldo_sends s join public.mail_letters l on l.id = s.id join public.mailings m on m.id = l.mailing_id
+  where s.campaign_id = p_campaign_id and s.sent_at is not null limit 1
+$$;
+
 -- What became of the mails that a domain sent since a day. Campaigns and automations that write from another one don't count.
 create or replace function app.heraldo_domain_counts(p_workspace_id uuid, p_domain text, p_from timestamptz) returns jsonb
 language sql stable set search_path = '' as $$
@@ -186,19 +193,19 @@ language sql stable set search_path = '' as $$
     from public.heraldo_counts where workspace_id = p_workspace_id and at >= p_from group by 1
   )
   select jsonb_build_object('sent', coalesce(sum(sent), 0), 'bounced', coalesce(sum(bounced), 0), 'complained', coalesce(sum(complained), 0))
-  from campaign c where p_domain = (
-    select split_part(lower(m.from_email), '@', 2) from public.heraldo_sends s join public.mail_letters l on l.id = s.id join public.mailings m on m.id = l.mailing_id
-    where s.campaign_id = c.campaign_id limit 1)
+  from campaign where app.heraldo_domain_of(campaign_id) = p_domain
 $$;
 
 -- The same to the second, for the few mails of the last days of a warm-up: what came back before somebody let it go on
 -- must not stop it again.
 create or replace function app.heraldo_warm_counts(p_workspace_id uuid, p_domain text, p_from timestamptz) returns jsonb
 language sql stable set search_path = '' as $$
-  select jsonb_build_object('sent', count(*), 'bounced', count(bounced_at), 'complained', count(complained_at))
-  from public.heraldo_sends where workspace_id = p_workspace_id and sent_at >= p_from and campaign_id not in (
-    select j.campaign_id from public.heraldo_send_jobs j join public.mailings m on m.id = j.id
-    where j.workspace_id = p_workspace_id and split_part(lower(coalesce(m.from_email, '')), '@', 2) <> p_domain)
+  with campaign as (
+    select campaign_id, count(*) as sent, count(bounced_at) as bounced, count(complained_at) as complained
+    from public.heraldo_sends where workspace_id = p_workspace_id and sent_at >= p_from group by 1
+  )
+  select jsonb_build_object('sent', coalesce(sum(sent), 0), 'bounced', coalesce(sum(bounced), 0), 'complained', coalesce(sum(complained), 0))
+  from campaign where app.heraldo_domain_of(campaign_id) = p_domain
 $$;
 
 -- The domains of a workspace with the plans that lead them, and what they sent in a month, in the last days of their

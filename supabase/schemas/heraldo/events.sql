@@ -1,11 +1,12 @@
--- What campaigns earned, by currency: the amounts that programs reported, refunds taken off. Those of no campaign
--- stand under null.
+-- What campaigns earned, by currency: the amounts that programs reported, refunds taken off where the purchase stood.
+-- Those of no campaign stand under null.
 create or replace function public.heraldo_revenue(p_workspace_id uuid, p_from timestamptz default null, p_to timestamptz default null)
 returns table (campaign_id uuid, currency text, amount numeric, purchases int) language sql stable set search_path = '' as $$
-  select campaign_id, currency, sum(amount), (count(*) filter (where amount > 0))::int
-  from public.heraldo_events
-  where workspace_id = p_workspace_id and amount is not null
-    and (p_from is null or occurred_at >= p_from) and (p_to is null or occurred_at < p_to)
+  select e.campaign_id, e.currency, sum(e.amount), (count(*) filter (where e.amount > 0))::int
+  from public.heraldo_events e left join public.heraldo_events bought on bought.id = e.refund_of
+  where e.workspace_id = p_workspace_id and e.amount is not null
+    and (p_from is null or e.occurred_at >= p_from and coalesce(bought.occurred_at >= p_from, true))
+    and (p_to is null or coalesce(bought.occurred_at, e.occurred_at) < p_to)
   group by 1, 2 order by 3 desc
 $$;
 select app.offer('public.heraldo_revenue(uuid,timestamp with time zone,timestamp with time zone)', 'authenticated');
@@ -25,41 +26,59 @@ returns table (key text, total int, last_at timestamptz, automations int) langua
 $$;
 select app.offer('public.heraldo_event_figures(uuid)', 'authenticated');
 
+-- The purchase that a refund takes back: the buyer's latest in that currency of which so much is left.
+create or replace function app.heraldo_refunded(p_refund public.heraldo_events) returns public.heraldo_events
+language sql security definer set search_path = '' as $$
+  select * from public.heraldo_events bought
+  where workspace_id = p_refund.workspace_id and (subscriber_id = p_refund.subscriber_id or subscriber_id is null and email = p_refund.email)
+    and amount > 0 and currency = p_refund.currency and occurred_at <= p_refund.occurred_at
+    and (p_refund.campaign_id is null or campaign_id = p_refund.campaign_id)
+    and amount + p_refund.amount + coalesce((select sum(amount) from public.heraldo_events where refund_of = bought.id), 0) >= 0
+  order by occurred_at desc, id limit 1
+$$;
+
 -- Writes down what a program reports of somebody, once for each id that it gives, and lets automations hear of it.
 create or replace function public.heraldo_report_event(p_workspace_id uuid, p_event jsonb) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   v_event public.heraldo_events := jsonb_populate_record(null::public.heraldo_events, p_event);
-  v_email constant text := lower(trim(v_event.email));
-  v_at constant timestamptz := least(coalesce(v_event.occurred_at, now()), now());
-  v_reader uuid;
-  v_campaign uuid;
+  v_is_named constant boolean := v_event.campaign_id is not null;
+  v_bought public.heraldo_events;
   v_new public.heraldo_events;
 begin
-  select id into v_reader from public.heraldo_subscribers where workspace_id = p_workspace_id and lower(email) = v_email limit 1;
-  if v_event.campaign_id is not null then
-    select id into v_campaign from public.heraldo_campaigns where id = v_event.campaign_id and workspace_id = p_workspace_id;
-    if not found then raise exception 'There is no such campaign.' using errcode = 'PT422'; end if;
-  else
-    select campaign_id into v_campaign from public.heraldo_link_clicks
-    where subscriber_id = v_reader and clicked_at between v_at - interval '30 days' and v_at order by clicked_at desc limit 1;
+  if v_is_named and not exists (select from public.heraldo_campaigns where id = v_event.campaign_id and workspace_id = p_workspace_id) then
+    raise exception 'There is no such campaign.' using errcode = 'PT422';
+  end if;
+  v_event.workspace_id := p_workspace_id;
+  v_event.email := lower(trim(v_event.email));
+  v_event.occurred_at := least(coalesce(v_event.occurred_at, now()), now());
+  v_event.subscriber_id := (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and lower(email) = v_event.email limit 1);
+  if v_event.amount < 0 then
+    -- Two refunds at once must not take back the same purchase.
+    perform pg_advisory_xact_lock(hashtext('refund ' || p_workspace_id || v_event.email));
+    v_bought := app.heraldo_refunded(v_event);
+    v_event.campaign_id := coalesce(v_event.campaign_id, v_bought.campaign_id);
+  elsif not v_is_named then
+    select campaign_id into v_event.campaign_id from public.heraldo_link_clicks
+    where subscriber_id = v_event.subscriber_id and clicked_at between v_event.occurred_at - interval '30 days' and v_event.occurred_at
+    order by clicked_at desc limit 1;
   end if;
 
   insert into public.heraldo_custom_events (workspace_id, key, name)
   values (p_workspace_id, v_event.key, initcap(translate(v_event.key, '._', '  '))) on conflict (workspace_id, key) do nothing;
-  insert into public.heraldo_events (workspace_id, key, email, subscriber_id, amount, currency, campaign_id, properties, external_id, occurred_at)
-  values (p_workspace_id, v_event.key, v_email, v_reader, v_event.amount, v_event.currency, v_campaign,
-    coalesce(v_event.properties, '{}'), v_event.external_id, v_at)
+  insert into public.heraldo_events (workspace_id, key, email, subscriber_id, amount, currency, campaign_id, refund_of, properties, external_id, occurred_at)
+  values (p_workspace_id, v_event.key, v_event.email, v_event.subscriber_id, v_event.amount, v_event.currency, v_event.campaign_id, v_bought.id,
+    coalesce(v_event.properties, '{}'), v_event.external_id, v_event.occurred_at)
   on conflict (workspace_id, external_id) do nothing returning * into v_new;
   if v_new.id is null then
     return (select id from public.heraldo_events where workspace_id = p_workspace_id and external_id = v_event.external_id);
   end if;
-  perform app.heraldo_credit(v_new, v_event.campaign_id is not null) where v_new.amount is not null;
+  perform app.heraldo_credit(v_new, v_is_named) where v_new.amount is not null;
 
-  if v_reader is not null then
+  if v_new.subscriber_id is not null then
     -- Whoever reached a goal hears no more of what leads there.
-    perform app.heraldo_leave_for(p_workspace_id, array[v_reader], 'goal', v_event.key);
-    perform app.heraldo_start(p_workspace_id, 'event', v_event.key, array[v_reader]);
+    perform app.heraldo_leave_for(p_workspace_id, array[v_new.subscriber_id], 'goal', v_event.key);
+    perform app.heraldo_start(p_workspace_id, 'event', v_event.key, array[v_new.subscriber_id]);
   end if;
   return v_new.id;
 end $$;

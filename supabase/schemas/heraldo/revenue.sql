@@ -1,14 +1,19 @@
 -- Credits a purchase, as it is reported, to the campaigns that its buyer had clicked in the 30 days before: all of it to
 -- the last, all of it to the first, and the same part to each. One that the shop named gets it whole: the shop saw where
--- its buyer came from.
+-- its buyer came from. A refund takes back from each what the purchase gave it, and when.
 create or replace function app.heraldo_credit(p_event public.heraldo_events, p_is_named boolean) returns void
 language sql security definer set search_path = '' as $$
+  insert into public.heraldo_credits (event_id, campaign_id, workspace_id, currency, occurred_at, last_touch, first_touch, linear)
+  select p_event.id, c.campaign_id, c.workspace_id, c.currency, c.occurred_at,
+    c.last_touch * p_event.amount / bought.amount, c.first_touch * p_event.amount / bought.amount, c.linear * p_event.amount / bought.amount
+  from public.heraldo_credits c join public.heraldo_events bought on bought.id = c.event_id where c.event_id = p_event.refund_of;
+
   with credited as (
     select campaign_id, min(clicked_at) as first_at, max(clicked_at) as last_at from public.heraldo_link_clicks
-    where not p_is_named and subscriber_id = p_event.subscriber_id
+    where not p_is_named and p_event.amount >= 0 and subscriber_id = p_event.subscriber_id
       and clicked_at between p_event.occurred_at - interval '30 days' and p_event.occurred_at group by 1
     union all
-    select p_event.campaign_id, p_event.occurred_at, p_event.occurred_at where p_is_named
+    select p_event.campaign_id, p_event.occurred_at, p_event.occurred_at where p_is_named and p_event.refund_of is null
   )
   insert into public.heraldo_credits (event_id, campaign_id, workspace_id, currency, occurred_at, last_touch, first_touch, linear)
   select p_event.id, campaign_id, p_event.workspace_id, p_event.currency, p_event.occurred_at,

@@ -19,6 +19,11 @@ begin
   return true;
 end $$;
 
+-- What a job says while its readers wait for another day. Letters that were on their way by then don't take it back.
+create or replace function app.heraldo_full_day() returns text language sql immutable set search_path = '' as $$
+  select 'The limit for a day is reached. The others get it as soon as there is room again.'
+$$;
+
 -- The next letters of a campaign, to those of its readers who can still be reached. True while there are others.
 create or replace function app.heraldo_more(p_job_id uuid, p_most int) returns boolean
 language plpgsql security definer set search_path = '' as $$
@@ -36,9 +41,10 @@ begin
   select * into strict v_job from public.heraldo_send_jobs where id = p_job_id for update;
   select * into strict v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
   if p_most = 0 then
-    update public.heraldo_send_jobs set error_message = 'The limit for a day is reached. The others get it as soon as there is room again.'
-    where id = p_job_id;
+    update public.heraldo_send_jobs set error_message = app.heraldo_full_day() where id = p_job_id;
     return true;
+  elsif v_job.error_message = app.heraldo_full_day() then
+    update public.heraldo_send_jobs set error_message = null where id = p_job_id;
   end if;
   v_reached := app.heraldo_reached_sql(v_campaign);
   select array_agg(v.id order by variant_label) into v_tried
@@ -216,11 +222,18 @@ begin
     with event as (
       select (e ->> 'id')::uuid as id, e ->> 'event' as event, least(coalesce((e ->> 'at')::timestamptz, now()), now()) as at, e
       from jsonb_array_elements(p_events) e
+    ), leaving as (
+      -- By however many old mails somebody says so, they leave once, until they come back.
+      select distinct on (coalesce(s.subscriber_id, s.id)) s.id from event join public.heraldo_sends s on s.id = event.id
+      where event = 'left' and not exists (
+        select from public.heraldo_sends other join public.heraldo_subscribers r on r.id = other.subscriber_id
+        where other.subscriber_id = s.subscriber_id and other.id <> s.id and other.unsubscribed_at is not null and r.unsubscribed_at < now())
+      order by coalesce(s.subscriber_id, s.id), at
     ), known as (
       select event.*, s.sent_at as before_sent, s.delivered_at as before_delivered, s.opened_at as before_opened,
         s.clicked_at as before_clicked, s.bounced_at as before_bounced, s.unsubscribed_at as before_left, s.complained_at as before_complained,
         s.status as before_status
-      from event join public.heraldo_sends s on s.id = event.id
+      from event join public.heraldo_sends s on s.id = event.id where event <> 'left' or s.id in (select id from leaving)
     ), stamped as (
       update public.heraldo_sends s set
         status = case when event in ('sent', 'failed', 'uncertain', 'dropped', 'bounced') then event else status end,
@@ -324,7 +337,7 @@ begin
   loop
     update public.heraldo_send_jobs set processed = processed + v.processed, sent = sent + v.sent, failed = failed + v.failed, bounced = bounced + v.bounced,
       error_message = case when v.trouble is not null then 'The mail server can''t be reached at the moment. This goes on by itself. ' || v.trouble
-        when v.flows then null else error_message end
+        when v.flows and error_message <> app.heraldo_full_day() then null else error_message end
     where id = v.job_id and ((v.processed, v.sent, v.failed, v.bounced) <> (0, 0, 0, 0) or v.trouble is not null);
     perform app.heraldo_finish(v.job_id, (select has_more from public.mailings where id = v.job_id));
     -- A young domain is looked after at once, before it is known for this.

@@ -466,14 +466,21 @@ language sql security definer set search_path = '' as $$
   where workspace_id = p_workspace_id and trigger_field = 'tags' and lower(trim(threshold)) = lower(p_from);
   update public.heraldo_engagement_rules set action_value = p_to
   where workspace_id = p_workspace_id and action_type in ('add_tag', 'remove_tag') and action_value = p_from;
-  update public.heraldo_automations set
-    trigger_config = trigger_config || (
-      select coalesce(jsonb_object_agg(key, p_to), '{}') from jsonb_each_text(trigger_config) where key in ('tag', 'exit_tag') and trim(value) = p_from),
-    nodes = (
-      select coalesce(jsonb_agg(case when coalesce(asked ->> 'test', n ->> 'kind') in ('tag', 'add_tag', 'remove_tag') and trim(asked ->> 'value') = p_from
-        then n || jsonb_build_object(case when n ? 'config' then 'config' else 'data' end, asked || jsonb_build_object('value', p_to)) else n end order by place), '[]')
-      from jsonb_array_elements(nodes) with ordinality s (n, place), app.heraldo_asked(n) asked)
-  where workspace_id = p_workspace_id and strpos(trigger_config::text || nodes::text, trim('"' from to_jsonb(p_from)::text)) > 0
+  update public.heraldo_automations set trigger_config = app.heraldo_renamed_trigger(trigger_config, p_from, p_to), nodes = app.heraldo_renamed_steps(nodes, p_from, p_to)
+  where workspace_id = p_workspace_id and strpos(trigger_config::text || nodes::text, trim('"' from to_jsonb(p_from)::text)) > 0;
+  update public.heraldo_automation_templates set trigger_config = app.heraldo_renamed_trigger(trigger_config, p_from, p_to), steps = app.heraldo_renamed_steps(steps, p_from, p_to)
+  where workspace_id = p_workspace_id and strpos(trigger_config::text || steps::text, trim('"' from to_jsonb(p_from)::text)) > 0
+$$;
+
+-- What lets readers into an automation, and its steps, with another name for a tag.
+create or replace function app.heraldo_renamed_trigger(p_config jsonb, p_from text, p_to text) returns jsonb language sql immutable set search_path = '' as $$
+  select p_config || coalesce(jsonb_object_agg(key, p_to), '{}') from jsonb_each_text(p_config) where key in ('tag', 'exit_tag') and trim(value) = p_from
+$$;
+
+create or replace function app.heraldo_renamed_steps(p_steps jsonb, p_from text, p_to text) returns jsonb language sql immutable set search_path = '' as $$
+  select coalesce(jsonb_agg(case when coalesce(asked ->> 'test', n ->> 'kind') in ('tag', 'add_tag', 'remove_tag') and trim(asked ->> 'value') = p_from
+    then n || jsonb_build_object(case when n ? 'config' then 'config' else 'data' end, asked || jsonb_build_object('value', p_to)) else n end order by place), '[]')
+  from jsonb_array_elements(p_steps) with ordinality s (n, place), app.heraldo_asked(n) asked
 $$;
 
 -- A segment's conditions with another name for a tag. They ask without regard to capitals.

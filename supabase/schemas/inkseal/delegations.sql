@@ -42,7 +42,7 @@ begin
   for v_rule in select rule from public.inkseal_delegation_policies where workspace_id = new.workspace_id and is_active loop
     if v_rule ->> 'kind' = 'members_only' and not exists (
       select from public.workspace_members m join auth.users u on u.id = m.user_id
-      where m.workspace_id = new.workspace_id and lower(u.email) = new.delegate_email) then
+      where m.workspace_id = new.workspace_id and m.role <> 'guest' and lower(u.email) = new.delegate_email) then
       raise exception 'Here only members of the workspace may stand in.' using errcode = 'PT422';
     elsif v_rule ->> 'kind' = 'most_days' and coalesce(new.ends_on - new.starts_on >= (v_rule ->> 'days')::integer, true) then
       raise exception 'Here a delegation ends after at most % days.', v_rule ->> 'days' using errcode = 'PT422';

@@ -210,7 +210,7 @@ returns void language sql set search_path = '' as $$
   insert into public.inkseal_notifications (workspace_id, user_id, document_id, type, title, description, document_name)
   select p_document.workspace_id, m.user_id, p_document.id, p_type, p_title, p_text, p_document.title
   from public.workspace_members m
-  where m.workspace_id = p_document.workspace_id and m.user_id = coalesce(p_document.owner_id, p_document.created_by)
+  where m.workspace_id = p_document.workspace_id and m.role <> 'guest' and m.user_id = coalesce(p_document.owner_id, p_document.created_by)
 $$;
 
 create or replace function app.note_void() returns trigger

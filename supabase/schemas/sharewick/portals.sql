@@ -30,10 +30,10 @@ begin
     where c.workspace_id = v_workspace and m.email = v_email
     union all
     select from public.crewden_employees e join auth.users u on u.id = e.account_id
-    where e.workspace_id = v_workspace and lower(u.email) = v_email and e.employment_status <> all ('{terminated,resigned}')
+    where e.workspace_id = v_workspace and lower(u.email) = v_email
     union all
     select from public.workspace_invitations
-    where workspace_id = v_workspace and email = v_email and app = 'crewden' and accepted_at is null
+    where workspace_id = v_workspace and email = v_email and employee_id is not null and accepted_at is null
   ) then return; end if;
   delete from public.workspace_invitations
   where workspace_id = v_workspace and email = v_email and role = 'guest' and accepted_at is null;

@@ -21,11 +21,11 @@ export default defineModule({
   messages: { added: 'Room booked', refused: 'Failed to book' },
   fields: [
     text('booking_title', { label: 'What for', required: true }),
-    whole('duration_minutes', { label: 'Minutes', form: false }),
     text('room_name', { required: true }),
-    person('employee_id', { label: 'Booked by', required: true }),
     wallTime('start_time', { required: true }),
     wallTime('end_time', { check: notBefore('start_time'), required: true }),
+    whole('duration_minutes', { label: 'Minutes', form: false }),
+    person('employee_id', { label: 'Booked by', required: true }),
     choice('room_type', 'meeting_room conference_room boardroom training_room'),
     choice('booking_category', 'internal client interview training'),
     whole('capacity', { initial: '10', blank: 10 }),

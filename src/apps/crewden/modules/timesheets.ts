@@ -22,9 +22,9 @@ export default defineModule({
   isLong: true,
   fields: [
     person('employee_id', { required: true }),
+    day('week_start', { required: true, initial: thisMonday }),
     decimal('total_hours', { label: 'Hours', form: false }),
     decimal('overtime_hours', { label: 'Overtime', form: false }),
-    day('week_start', { required: true, initial: thisMonday }),
     text('project'),
     data('entries', { label: 'Hours', input: weekInput, initial: usualHours, required: true }),
     long('notes'),

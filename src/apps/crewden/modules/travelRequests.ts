@@ -22,10 +22,10 @@ export default defineModule({
   fields: [
     text('purpose', { required: true }),
     person('employee_id', { required: true }),
-    choice('trip_type', 'domestic international'),
     text('destination', { required: true }),
     day('departure_date', { required: true }),
     day('return_date', { check: notBefore('departure_date'), required: true }),
+    choice('trip_type', 'domestic international'),
     choice('transport_mode', 'flight train car bus other'),
     flag('accommodation_required', { label: 'Needs a hotel', initial: true }),
     text('hotel_preference'),

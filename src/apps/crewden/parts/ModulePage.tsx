@@ -1,7 +1,6 @@
-import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, use, useMemo, useState } from 'react'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
-import type { FieldChoice, Register } from '#core/registers/register.ts'
+import type { Register } from '#core/registers/register.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { DayWriterContext } from '#core/ui/dayText.ts'
 import { Field } from '#core/ui/Field.tsx'
@@ -10,23 +9,15 @@ import { Textarea } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { localToday, readDay } from '#lib/day.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
-import {
-  asRegister,
-  decides,
-  type ModuleEntry,
-  mayAdd,
-  moduleRecords,
-} from '../records/asRegister.ts'
+import { decides, type ModuleEntry, mayAdd, moduleRecords } from '../records/asRegister.ts'
 import type { CardLook, Told } from '../records/cardLook.ts'
-import { coursesOf } from '../records/courses.ts'
 import type { Module } from '../records/module.ts'
-import { departments, nameOf } from '../records/people.ts'
+import { nameOf } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 import { AssignDialog } from './AssignDialog.tsx'
 import { ownActions, rowActions } from './moduleActions.ts'
 import { RecordCard } from './RecordCard.tsx'
-
-const none: FieldChoice[] = []
+import { useModuleRegister } from './useModuleRegister.ts'
 
 interface ModulePageProps {
   module: Module
@@ -38,20 +29,13 @@ interface ModulePageProps {
 
 /** One kind of record: what belongs here, the list, and all that can be done with it. */
 export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
-  const { workspaceId, directory, choices, named: people, byId, me } = useCrew()
-  const departmentList = useQuery(departments.list(workspaceId))
-  const needsCourses = module.fields.some(({ from }) => from === 'courses')
-  const courses = useQuery(coursesOf(needsCourses ? workspaceId : undefined))
+  const { workspaceId, directory, choices, byId, me } = useCrew()
+  const own = useModuleRegister(module)
   const writeDay = use(DayWriterContext)
   const [asked, setAsked] = useState<ModuleEntry>()
   const [assigned, setAssigned] = useState<ModuleEntry>()
 
   const register = useMemo((): Register<ModuleEntry> => {
-    const own = asRegister(module, me, {
-      people,
-      departments: departmentList.data?.map(({ id, name }) => ({ value: id, label: name })) ?? none,
-      courses: courses.data ?? none,
-    })
     const told = (row: ModuleEntry): Told => ({
       today: localToday(),
       who: (id, gone = 'Unknown') => {
@@ -104,7 +88,7 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
           />
         )),
     }
-  }, [module, me, people, byId, departmentList.data, courses.data, writeDay, aboutId])
+  }, [module, own, me, byId, writeDay, aboutId])
 
   return (
     <QueryView query={directory}>

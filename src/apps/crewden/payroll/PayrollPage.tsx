@@ -1,27 +1,35 @@
 import { useQuery } from '@tanstack/react-query'
-import { Banknote, ChevronDown, ChevronRight, Wallet } from 'lucide-react'
+import { Banknote, ChevronDown, ChevronRight, RefreshCw, Wallet } from 'lucide-react'
 import { use, useState } from 'react'
 import { useNavigate } from 'react-router'
+import { queryClient } from '#core/data/queries.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { DayWriterContext } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { formatCurrencyValue } from '#lib/money.ts'
+import { typedNumber } from '#lib/number.ts'
 import { statusTone, wordsOf } from '../records/module.ts'
 import { useCrew } from '../records/useCrew.ts'
 import {
   accountsOf,
+  draftStateOf,
   type PayrollRun,
   payslipsOf,
   processPayrollRun,
   runsOf,
+  workOutAgain,
 } from './payrollRuns.ts'
 
 /** The pay runs of the workspace's finance companies. There is one payroll, and this is where HR looks at it. */
@@ -30,7 +38,8 @@ export default function PayrollPage() {
   const navigate = useNavigate()
   const query = useQuery(runsOf(workspaceId))
   const [openId, setOpenId] = useState<string>()
-  const [paid, setPaid] = useState<PayrollRun>()
+  const [paidId, setPaidId] = useState<string | null>()
+  const paid = query.data?.find(({ id }) => id === paidId)
   return (
     <>
       <div className="flex shrink-0 flex-wrap items-center gap-3">
@@ -68,14 +77,14 @@ export default function PayrollPage() {
                   mayPay={me.pays_in.includes(run.company_id ?? '')}
                   isOpen={run.id === openId}
                   onToggle={() => setOpenId(run.id === openId ? undefined : (run.id ?? undefined))}
-                  onPay={() => setPaid(run)}
+                  onPay={() => setPaidId(run.id)}
                 />
               </li>
             ))}
           </ul>
         )}
       </QueryView>
-      {paid && <PayDialog run={paid} onClose={() => setPaid(undefined)} />}
+      {paid && <PayDialog run={paid} onClose={() => setPaidId(undefined)} />}
     </>
   )
 }
@@ -108,6 +117,16 @@ function RunCard({ run, mayPay, isOpen, onToggle, onPay }: RunCardProps) {
     formatCurrencyValue(Number(amount), run.currency ?? 'USD')
   const untaxed = Number(run.total_net) + Number(run.total_deductions) - Number(run.total_gross)
   const Chevron = isOpen ? ChevronDown : ChevronRight
+  const pay: Command = {
+    id: `crew-pay-run.pay.${run.id}`,
+    label: 'Process & Pay',
+    // To look through thousands of payslips takes a moment, in which the button is busy.
+    run: async () => {
+      if (run.status === 'draft')
+        await queryClient.prefetchQuery({ ...draftStateOf(run), staleTime: 0 })
+      onPay()
+    },
+  }
   return (
     <Card className="flex flex-col p-0">
       <button
@@ -150,9 +169,7 @@ function RunCard({ run, mayPay, isOpen, onToggle, onPay }: RunCardProps) {
               Net: <b className="tabular-nums">{money(run.total_net)}</b>
             </span>
             {mayPay && run.status !== 'completed' && (
-              <Button size="sm" className="ml-auto" onClick={onPay}>
-                Process & Pay
-              </Button>
+              <CommandButton command={pay} variant="default" size="sm" className="ml-auto" />
             )}
           </div>
           <Payslips run={run} />
@@ -224,10 +241,13 @@ function Payslips({ run }: { run: PayrollRun }) {
 
 function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
   const { data: accounts = [], isPending, error } = useQuery(accountsOf(run.company_id!))
+  const draft = useQuery(draftStateOf(run))
   const [account, setAccount] = useState<string>()
+  const [rate, setRate] = useState('')
   const chosen = account ?? accounts[0]?.id
+  const booksIn = draft.data?.rate_needed
   // A choice that fills itself later would count as the user's.
-  if (isPending) return null
+  if (isPending || draft.isLoading) return null
   return (
     <FormDialog
       title={`Pay ${formatCurrencyValue(Number(run.total_net), run.currency ?? 'USD')}`}
@@ -237,9 +257,15 @@ function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
       canSubmit={chosen !== undefined}
       onClose={onClose}
       onSubmit={async () => {
-        await processPayrollRun(run, chosen!)
+        await processPayrollRun(run, chosen!, typedNumber(rate))
       }}
     >
+      {draft.data?.outdated && <Outdated run={run} />}
+      {draft.error && (
+        <Notice tone="warning">
+          Whether this pay run is up to date could not be looked up. {draft.error.message}
+        </Notice>
+      )}
       <Field
         label="From"
         help={
@@ -259,6 +285,30 @@ function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
           }))}
         />
       </Field>
+      {booksIn && (
+        <Field
+          label={`${run.currency} for one ${booksIn}`}
+          help="The company has no rate for this day yet."
+        >
+          <NumericInput required noFormat step="0.0001" value={rate} onChange={setRate} />
+        </Field>
+      )}
     </FormDialog>
+  )
+}
+
+/** Says that a draft no longer follows from what is known, and brings it up to date. */
+function Outdated({ run }: { run: PayrollRun }) {
+  const again: Command = {
+    id: 'crew-pay-run.again',
+    label: 'Work out again',
+    icon: RefreshCw,
+    run: () => workOutAgain(run),
+  }
+  return (
+    <Notice tone="warning" title="This pay run is out of date">
+      <p>Salaries, last days, leave, taxes or what was agreed on top have changed since.</p>
+      <CommandButton command={again} size="sm" className="mt-2" />
+    </Notice>
   )
 }

@@ -1,6 +1,6 @@
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { callDatabase } from '#core/data/functions.ts'
+import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
@@ -48,14 +48,47 @@ export const accountsOf = (companyId: string) =>
       })) as unknown as { id: string; account_name: string; currency: string }[],
   })
 
+/** Whether a draft is out of date, and whether the books lack a rate for it. Nothing of one that was approved changes any more. */
+export const draftStateOf = ({ id, status }: PayrollRun) =>
+  tableQuery({
+    key: ['crewden-draft-state', id],
+    tables: [
+      'ledgra_pay_runs',
+      'ledgra_pay_run_lines',
+      'ledgra_employees',
+      'ledgra_leave_records',
+      'ledgra_tax_tables',
+      'ledgra_fx_rates',
+      'crewden_employees',
+      'crewden_salaries',
+      'crewden_sabbaticals',
+      'crewden_payroll_adjustments',
+    ],
+    enabled: status === 'draft',
+    read: (signal) => callFunction('crewden-pay-run', { run_id: id! }, signal),
+  })
+
+/** Brings a draft up to date. The server does it, so whoever asks may still approve it. */
+export const workOutAgain = ({ id }: PayrollRun) =>
+  write({
+    run: () => callFunction('crewden-pay-run', { run_id: id!, work_out: true }),
+    changes: ['ledgra_pay_runs', 'ledgra_pay_run_lines'],
+    success: 'Worked out again',
+  })
+
 /** Approves a pay run and pays it, with all that finance posts for it. */
-export const processPayrollRun = (run: PayrollRun, bankAccountId: string) =>
+export const processPayrollRun = (
+  run: PayrollRun,
+  bankAccountId: string,
+  exchangeRate?: number | null,
+) =>
   write({
     run: () =>
       callDatabase('crewden_process_pay_run', {
         p_id: run.id!,
         p_net_total: Number(run.total_net),
         p_bank_account_id: bankAccountId,
+        ...(exchangeRate && { p_exchange_rate: exchangeRate }),
       }),
     changes: [
       'ledgra_pay_runs',

@@ -15,7 +15,7 @@ const employee = {
 const inviteEmployee = (workplaceId: string, email: string) =>
   write({
     run: () => callFunction('invite-to-workspace', { workplaceId, email }),
-    changes: ['workspace_invitations'],
+    changes: ['workspace_invitations', 'crewden_employees'],
     failure: false,
   })
 

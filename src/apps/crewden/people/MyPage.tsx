@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { Download } from 'lucide-react'
-import { use } from 'react'
+import { use, useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { savePdf } from '#core/files/saveFile.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { DayWriterContext } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -12,6 +13,12 @@ import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import type { Day } from '#lib/day.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
+import grievances from '../modules/grievances.ts'
+import maintenanceRequests from '../modules/maintenanceRequests.ts'
+import travelRequests from '../modules/travelRequests.ts'
+import workplaceRequests from '../modules/workplaceRequests.ts'
+import { useModuleRegister } from '../parts/useModuleRegister.ts'
+import type { Module } from '../records/module.ts'
 import { personOf } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 import { PersonHead } from './PersonHead.tsx'
@@ -42,14 +49,15 @@ const payslipsOf = (workspaceId: string | undefined) =>
       })) as unknown as Payslip[],
   })
 
-const wishes = [
-  ['Ask for a trip', 'travel/travelRequests'],
-  ['Ask for something at work', 'requests/workplaceRequests'],
-  ['Report a repair', 'requests/maintenanceRequests'],
+/** What people ask for most: a form that opens here, or the place where they see what is taken or paid already. */
+const wishes: [label: string, form: Module | string][] = [
+  ['Ask for a trip', travelRequests],
+  ['Ask for something at work', workplaceRequests],
+  ['Report a repair', maintenanceRequests],
   ['Claim an expense', 'expenses'],
   ['Book a room', 'bookings/roomBookings'],
-  ['Complain', 'grievances/grievances'],
-] as const
+  ['Complain', grievances],
+]
 
 /** What somebody finds of themselves: payslips, letters, and what they asked for. */
 export default function MyPage() {
@@ -58,7 +66,10 @@ export default function MyPage() {
   const id = me.person_ids[0] ?? ''
   const person = byId.get(id)
   const whole = useQuery(personOf(id)).data
-  const mayWish = wishes.filter(([, place]) => place !== 'expenses' || me.claims_expenses)
+  const [asked, setAsked] = useState<Module>()
+  const mayWish = wishes.filter(
+    ([, form]) => !me.has_left && (form !== 'expenses' || me.claims_expenses),
+  )
   if (!person) {
     return (
       <QueryView query={directory} failure="Your record could not be loaded.">
@@ -69,19 +80,33 @@ export default function MyPage() {
   return (
     <>
       <PersonHead person={person} />
-      <div className="flex flex-wrap gap-2">
-        {mayWish.map(([label, place]) => (
-          <Button key={place} variant="outline" size="sm" onClick={() => open(place)}>
-            {label}
-          </Button>
-        ))}
-      </div>
+      {mayWish.length > 0 && (
+        <div className="flex flex-wrap gap-2">
+          {mayWish.map(([label, form]) => (
+            <Button
+              key={label}
+              variant="outline"
+              size="sm"
+              onClick={() => (typeof form === 'string' ? open(form) : setAsked(form))}
+            >
+              {label}
+            </Button>
+          ))}
+        </div>
+      )}
       <Payslips />
       {whole && <PersonParticulars person={whole} />}
       {whole && <SalaryHistory person={whole} />}
       <PersonRecords id={person.id} />
+      {asked && <AskDialog module={asked} onClose={() => setAsked(undefined)} />}
     </>
   )
+}
+
+function AskDialog({ module, onClose }: { module: Module; onClose: () => void }) {
+  const { workspaceId } = useCrew()
+  const register = useModuleRegister(module)
+  return <RegisterDialog register={register} scopeId={workspaceId!} onClose={onClose} />
 }
 
 function Payslips() {

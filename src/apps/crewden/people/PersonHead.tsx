@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Mail, Phone } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -17,6 +17,8 @@ export function PersonHead({ person, children }: { person: Person; children?: Re
   )
   const manager = byId.get(person.manager_id ?? '')
   const reports = people.filter(({ manager_id }) => manager_id === person.id)
+  const [showsAll, setShowsAll] = useState(false)
+  const shown = showsAll || reports.length < 10 ? reports : reports.slice(0, 8)
   const to = (colleague: Person) => (
     <Button
       key={colleague.id}
@@ -65,8 +67,12 @@ export function PersonHead({ person, children }: { person: Person; children?: Re
       {(manager || reports.length > 0) && (
         <div className="flex flex-wrap items-center gap-x-1 text-muted-foreground">
           {manager && <>Reports to {to(manager)}</>}
-          {reports.length > 0 && <>Manages {reports.slice(0, 8).map(to)}</>}
-          {reports.length > 8 && ` and ${reports.length - 8} others`}
+          {reports.length > 0 && <>Manages {shown.map(to)}</>}
+          {shown.length < reports.length && (
+            <Button variant="ghost" size="sm" onClick={() => setShowsAll(true)}>
+              and {reports.length - shown.length} others
+            </Button>
+          )}
         </div>
       )}
     </header>

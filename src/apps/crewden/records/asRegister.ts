@@ -19,6 +19,8 @@ export interface Choices {
   people: readonly FieldChoice[]
   departments: readonly FieldChoice[]
   courses: readonly FieldChoice[]
+  /** In which currency payroll pays somebody. */
+  paidIn?: (personId: string) => string
 }
 
 /** Who decides on records of a kind. */
@@ -102,17 +104,24 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
       const { from, byHr: _, ...rest } = field
       const isAside = rest.kind === 'long' || rest.kind === 'flag'
       const list = rest.list ?? (!isAside && shown++ < 7 ? true : 'more')
-      // People ask and book for themselves.
+      // People ask, book and write for themselves.
       const isMe = field.key === (right === 'given' ? people[1] : subject) && own.size > 0
       return {
         ...(rest as unknown as RegisterField<ModuleEntry>),
         list,
         ...(from && { choices: choices[from] }),
+        ...(from === 'courses' &&
+          choices.courses.length === 0 && { help: 'HR hasn’t added a course yet.' }),
         ...(from === 'people' && { lost: 'Somebody who left' }),
         ...(isMe &&
           !isDecider && { choices: choices.people.filter(({ value }) => own.has(value)) }),
-        ...(isMe && (!isDecider || right === 'booked') && { initial: me.person_ids[0] }),
+        ...(isMe && (!isDecider || /booked|notices/.test(right)) && { initial: me.person_ids[0] }),
         ...(field.key === 'currency' && { initial: me.currency }),
+        // A pay run passes over what was agreed in another currency than its own.
+        ...(field.key === 'currency' &&
+          right === 'pay' &&
+          subject &&
+          choices.paidIn && { follows: { key: subject, as: choices.paidIn } }),
       }
     })
 

@@ -162,14 +162,11 @@ export const wordsOf = (value: string): string =>
     ? value.replace('_', ' to ')
     : value === value.toUpperCase()
       ? value
-      : capitalize(value.replaceAll('_', ' '))
+      : capitalize(value.replaceAll('_', ' ')).replace(acronyms, (word) => word.toUpperCase())
 
-const acronyms: Record<string, string> = { Id: 'ID', Url: 'URL', 'Hr notes': 'HR notes' }
+const acronyms = /\b(gps|hr|id|it|kpi|nda|nps|rfid|suv|url)\b/gi
 
-const labelOf = (key: string): string => {
-  const label = wordsOf(key.replace(/^is_|_id$|_url$/g, ''))
-  return acronyms[label] ?? label
-}
+const labelOf = (key: string): string => wordsOf(key.replace(/^is_|_id$|_url$/g, ''))
 
 /** What a word means wherever it stands. */
 export const tones: Partial<Record<string, Tone>> = {

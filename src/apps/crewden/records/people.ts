@@ -24,6 +24,8 @@ export interface Person {
   hire_date?: Day | null
   termination_date?: Day | null
   leaves_as?: string | null
+  /** Where payroll taxes them, for those who read what they earn. */
+  pay_country?: string | null
 }
 
 export interface Directory {
@@ -45,7 +47,7 @@ export const hasLeft = ({ employment_status }: Pick<Person, 'employment_status'>
 export const directoryOf = (workspaceId: string | undefined) =>
   tableQuery<Directory>({
     key: ['crewden-directory', workspaceId ?? null],
-    tables: ['crewden_employees'],
+    tables: ['crewden_employees', 'ledgra_employees'],
     enabled: Boolean(workspaceId),
     read: async () => {
       const people = (await callDatabase('crewden_directory', {
@@ -72,6 +74,8 @@ export interface Me {
   person_ids: string[]
   /** Of these, the ones on which others decide. */
   judged: string[]
+  /** A guest who worked here once: payslips and papers are all that is left to read. */
+  has_left: boolean
   is_hr: boolean
   handles_cases: boolean
   sees_pay: boolean
@@ -120,8 +124,6 @@ export const departments = defineRecords({
 export type WholePerson = Person &
   Partial<Omit<Row<'crewden_employees'>, keyof Person>> & {
     workspace_id: string
-    /** Where payroll taxes them, for those who read what they earn. */
-    pay_country?: string | null
   }
 
 export const personOf = (id: string) =>

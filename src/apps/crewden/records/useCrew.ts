@@ -1,12 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
+import { useCallback } from 'react'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { payCurrency } from '#lib/payroll/countries.ts'
-import { type Directory, directoryOf, type Me, meIn, type WholePerson } from './people.ts'
+import { type Directory, directoryOf, type Me, meIn, type Person } from './people.ts'
 
 const nobody: Directory = { people: [], byId: new Map(), choices: [], named: [] }
 const noRights: Me = {
   person_ids: [],
   judged: [],
+  has_left: false,
   is_hr: false,
   handles_cases: false,
   sees_pay: false,
@@ -26,14 +28,18 @@ export function useCrew() {
   const directory = useQuery(directoryOf(workspaceId))
   const meQuery = useQuery(meIn(workspaceId))
   const me = meQuery.data ?? noRights
+  /** In which currency payroll pays somebody, or whoever is new. */
+  const paidIn = useCallback(
+    (person?: Pick<Person, 'pay_country'>) =>
+      payCurrency(person?.pay_country, me.company_country, me.currency),
+    [me.company_country, me.currency],
+  )
   return {
     workspaceId,
     directory,
     ...(directory.data ?? nobody),
     me,
     meQuery,
-    /** In which currency payroll pays somebody, or whoever is new. */
-    paidIn: (person?: WholePerson) =>
-      payCurrency(person?.pay_country, me.company_country, me.currency),
+    paidIn,
   }
 }

@@ -14,10 +14,10 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Board } from '#core/views/Board.tsx'
 import jobPostings from '../modules/jobPostings.ts'
+import { useModuleRegister } from '../parts/useModuleRegister.ts'
 import { HireDialog } from '../people/HireDialog.tsx'
-import { asRegister } from '../records/asRegister.ts'
 import { wordsOf } from '../records/module.ts'
-import { departments, nameOf } from '../records/people.ts'
+import { nameOf } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 import { ApplicantDialog } from './ApplicantDialog.tsx'
 import { applicants, postings, stages } from './applicants.ts'
@@ -26,24 +26,15 @@ type Applicant = Row<'crewden_applicants'>
 
 /** The applicants of a position, from the application to the first day. */
 export default function RecruitingPage() {
-  const { workspaceId, me } = useCrew()
+  const { workspaceId } = useCrew()
   const { rows: jobs, query: jobQuery } = postings.useList(workspaceId)
-  const departmentRows = departments.useList(workspaceId).rows
   const [chosen, setChosen] = useState<string>()
   const job = jobs.find(({ id }) => id === chosen) ?? jobs[0]
   const { rows, query } = applicants.useList(job?.id)
   const [asked, setAsked] = useState<'job' | Applicant | 'applicant'>()
   const [hired, setHired] = useState<Applicant>()
 
-  const register = useMemo(
-    () =>
-      asRegister(jobPostings, me, {
-        people: [],
-        departments: departmentRows.map(({ id, name }) => ({ value: id, label: name })),
-        courses: [],
-      }),
-    [me, departmentRows],
-  )
+  const register = useModuleRegister(jobPostings)
   const addJob: Command = {
     id: 'job.add',
     label: 'Add position',

@@ -1,9 +1,20 @@
-import { CalendarPlus, Check, ListChecks, Pencil, RotateCcw, Trash2 } from 'lucide-react'
+import {
+  CalendarPlus,
+  Check,
+  Circle,
+  CircleCheck,
+  ListChecks,
+  Pencil,
+  RotateCcw,
+  Trash2,
+} from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
+import { offerUndo } from '#core/live/offerUndo.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { dayOf } from '#lib/day.ts'
@@ -17,6 +28,8 @@ import { TodayAgendaStrip } from './TodayAgendaStrip.tsx'
 
 const types = ['all', 'call', 'email', 'meeting', 'task', 'note', 'stage_change'] as const
 const rowId = ({ id }: Activity) => id
+/** A number, and always the same function: there are very many to put in order. */
+const momentOf = ({ scheduledAt }: Activity) => Date.parse(scheduledAt)
 
 /** Everything that was done and is to be done. */
 export default function ActivityList() {
@@ -65,16 +78,13 @@ export default function ActivityList() {
         width: 170,
         cell: ({ scheduledAt }) =>
           `${writtenDay(dayOf(new Date(scheduledAt)))}, ${writeTime(scheduledAt)}`,
-        // Compared as numbers, since there are very many.
-        sort: ({ scheduledAt }) => Date.parse(scheduledAt),
+        sort: momentOf,
       },
       {
         id: 'done',
         header: 'Done',
         width: 70,
-        cell: ({ completedAt }) =>
-          completedAt ? <Check aria-label="Done" className="size-4 text-success" /> : '',
-        sort: ({ completedAt }) => (completedAt ? 1 : 0),
+        cell: (activity) => <DoneMark activity={activity} />,
       },
     ],
     [titles],
@@ -168,5 +178,24 @@ export default function ActivityList() {
         }
       />
     </div>
+  )
+}
+
+/** Ticks it off. From the list of what is to be done it goes at once, so the way back is offered. */
+function DoneMark({ activity }: { activity: Activity }) {
+  const { canEdit, completeActivity } = useCrm()
+  const { id, type, title, completedAt } = activity
+  return (
+    <IconButton
+      icon={completedAt ? CircleCheck : Circle}
+      size="icon-sm"
+      label={`Mark "${title}" ${completedAt ? 'incomplete' : 'complete'}`}
+      className={completedAt ? 'text-success' : 'text-muted-foreground'}
+      disabled={!canEdit || type === 'stage_change'}
+      onClick={() => {
+        const { undo } = completeActivity(id, !completedAt)
+        if (!completedAt) offerUndo(`Done: "${title}"`, undo)
+      }}
+    />
   )
 }

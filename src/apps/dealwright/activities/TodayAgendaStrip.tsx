@@ -1,4 +1,5 @@
 import { CalendarCheck } from 'lucide-react'
+import { useMemo } from 'react'
 import { Card } from '#core/ui/Card.tsx'
 import { dayOf, localToday } from '#lib/day.ts'
 import { ActivityRows } from '../parts/ActivityRows.tsx'
@@ -8,13 +9,15 @@ import { useCrm } from '../records/crm.ts'
 export function TodayAgendaStrip() {
   const { activities } = useCrm()
   const today = localToday()
-  const near = new Date(Date.now() - 2 * 86_400_000).toISOString()
-  const todays = activities
-    .filter(
-      ({ scheduledAt, type }) =>
-        scheduledAt > near && type !== 'stage_change' && dayOf(new Date(scheduledAt)) === today,
-    )
-    .sort((a, b) => (a.scheduledAt < b.scheduledAt ? -1 : 1))
+  const todays = useMemo(() => {
+    const near = new Date(Date.now() - 2 * 86_400_000).toISOString()
+    return activities
+      .filter(
+        ({ scheduledAt, type }) =>
+          scheduledAt > near && type !== 'stage_change' && dayOf(new Date(scheduledAt)) === today,
+      )
+      .sort((a, b) => (a.scheduledAt < b.scheduledAt ? -1 : 1))
+  }, [activities, today])
   if (todays.length === 0) return null
   const done = todays.filter(({ completedAt }) => completedAt).length
   const now = new Date().toISOString()

@@ -1,5 +1,6 @@
 import { ChartColumn } from 'lucide-react'
 import { useDeferredValue, useMemo, useState } from 'react'
+import { preloadCharts } from '#core/ui/ChartCard.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
@@ -17,6 +18,7 @@ import { ActivityEffectiveness } from './ActivityEffectiveness.tsx'
 import { BestTimeToSend } from './BestTimeToSend.tsx'
 import { ExportMenu } from './ExportMenu.tsx'
 import { useClock, useCountedDeals } from './figuresOf.ts'
+import { Later } from './Later.tsx'
 import { LeadSourceRoiPanel } from './LeadSourceRoiPanel.tsx'
 import { Overview } from './Overview.tsx'
 import { PipelineComparison } from './PipelineComparison.tsx'
@@ -25,6 +27,8 @@ import { RevenueForecastPanel } from './RevenueForecastPanel.tsx'
 import { StageConversionFlow } from './StageConversionFlow.tsx'
 import { StageHealthPanel } from './StageHealthPanel.tsx'
 import { WinLossAnalysis } from './WinLossAnalysis.tsx'
+
+preloadCharts()
 
 const tabs = [
   { value: 'overview', label: 'Overview' },
@@ -107,10 +111,12 @@ function LoadedAnalytics() {
         </TabPanel>
         <TabPanel value="stages" className="flex flex-col gap-4">
           <PipelineComparison {...counted} all={all} choice={choice} />
-          <div className="grid grid-cols-1 gap-4 xl:grid-cols-2">
-            <StageConversionFlow deals={chosen} stages={stages} />
-            <StageHealthPanel deals={chosen} stages={stages} now={clock.now} />
-          </div>
+          <Later>
+            <div className="grid grid-cols-1 gap-4 xl:grid-cols-2">
+              <StageConversionFlow deals={chosen} stages={stages} />
+              <StageHealthPanel deals={chosen} stages={stages} now={clock.now} />
+            </div>
+          </Later>
         </TabPanel>
         <TabPanel value="outcomes">
           <WinLossAnalysis deals={chosen} stages={stages} />

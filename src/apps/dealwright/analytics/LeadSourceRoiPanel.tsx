@@ -11,6 +11,7 @@ import { useShortMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 import { sources } from '../records/pipelines.ts'
 import { useConverted } from './figuresOf.ts'
+import { Later } from './Later.tsx'
 import { Dot, Panel } from './Panel.tsx'
 
 interface LeadSourceRoiPanelProps {
@@ -157,20 +158,22 @@ export function LeadSourceRoiPanel({ deals, clock }: LeadSourceRoiPanelProps) {
           }
         />
       </Panel>
-      {earning.length > 0 && (
-        <ChartCard
-          title="Revenue by source"
-          description="Each beside the running total, the largest first"
-          kind="bar"
-          data={earning}
-          xKey="name"
-          series={[
-            { key: 'value', label: 'Revenue', color: '#14b8a6' },
-            { key: 'cumulative', label: 'Cumulative', color: '#94a3b8' },
-          ]}
-          numberFormat={money}
-        />
-      )}
+      <Later>
+        {earning.length > 0 && (
+          <ChartCard
+            title="Revenue by source"
+            description="Each beside the running total, the largest first"
+            kind="bar"
+            data={earning}
+            xKey="name"
+            series={[
+              { key: 'value', label: 'Revenue', color: '#14b8a6' },
+              { key: 'cumulative', label: 'Cumulative', color: '#94a3b8' },
+            ]}
+            numberFormat={money}
+          />
+        )}
+      </Later>
     </div>
   )
 }

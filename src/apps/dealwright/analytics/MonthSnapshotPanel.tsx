@@ -13,7 +13,7 @@ import {
 import { memo, type ReactNode, useMemo, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { type Activity, type Deal, percentOf } from '#lib/deals/deal.ts'
+import { type Activity, byDeal, type Deal, percentOf } from '#lib/deals/deal.ts'
 import {
   type Clock,
   closedIn,
@@ -43,10 +43,12 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
 }: MonthSnapshotPanelProps) {
   const [back, setBack] = useState(0)
   const money = useShortMoney()
+  const own = useMemo(() => {
+    const held = byDeal(activities)
+    return deals.flatMap(({ id }) => held.get(id) ?? [])
+  }, [deals, activities])
   const { month, before, name } = useMemo(() => {
     const [former, chosen] = monthsAround(clock.zone, clock.now, back + 1)
-    const held = new Set(deals.map(({ id }) => id))
-    const own = activities.filter(({ dealId }) => held.has(dealId))
     // A past month is looked at as of its last moment.
     const at = (to: number) => new Date(Math.min(clock.now.getTime(), to - 1))
     // On the second of a month, all of the month before would make every team look lazy.
@@ -62,7 +64,7 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
       },
       name: monthText(chosen!.key),
     }
-  }, [deals, activities, clock, back])
+  }, [deals, own, clock, back])
   return (
     <Panel
       title={name}

@@ -9,6 +9,7 @@ import {
   computeStageSeries,
 } from '#lib/deals/stageFigures.ts'
 import type { Counted } from './figuresOf.ts'
+import { Later } from './Later.tsx'
 import { MonthlySeriesTable } from './MonthlySeriesTable.tsx'
 import { MonthSnapshotPanel } from './MonthSnapshotPanel.tsx'
 import {
@@ -32,28 +33,21 @@ interface OverviewProps extends Counted {
   summary: AnalyticsSummary
 }
 
-/** The figures of a Monday morning, the most asked ones first. Drawn again only for other deals: charts take long. */
-export const Overview = memo(function Overview({
-  deals,
-  all,
-  stages,
-  activities,
-  clock,
-  summary,
-}: OverviewProps) {
-  const figures = useMemo(() => {
-    const now = clock.now.getTime()
-    const reached = computeConversionFunnel(deals, stages)
-    return {
-      waterfall: reached.map(({ name, count, fill }) => ({
-        name,
-        reached: count,
-        rate: reached[0]?.count ? Math.floor((count / reached[0].count) * 100 + 0.5) : 0,
-        color: fill,
-      })),
-      days: averageDaysInStages(deals, stages, now),
-    }
-  }, [deals, stages, clock])
+/** The figures of a Monday morning, the most asked ones first. */
+export const Overview = memo(function Overview(props: OverviewProps) {
+  const { all, activities, clock, summary } = props
+  return (
+    <div className="flex flex-col gap-4">
+      <OverviewKpiCards summary={summary} />
+      <MonthSnapshotPanel deals={all} activities={activities} clock={clock} />
+      <Later>
+        <Details {...props} />
+      </Later>
+    </div>
+  )
+})
+
+function Details({ deals, all, stages, clock, summary }: OverviewProps) {
   // Every period holds all open deals, so that these stay the same, and their charts needn't be drawn again.
   const lasting = useMemo(() => {
     const series = computeStageSeries(all, stages)
@@ -70,21 +64,42 @@ export const Overview = memo(function Overview({
     }
   }, [all, stages, clock])
   return (
-    <div className="flex flex-col gap-4">
-      <OverviewKpiCards summary={summary} />
-      <MonthSnapshotPanel deals={all} activities={activities} clock={clock} />
+    <>
       <StageBarCharts series={lasting.series} />
-      <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
-        <MonthlyTrendsCard series={lasting.trend} />
-        <DealAgingCard series={lasting.aging} />
-        <AnalyticsFunnelCard series={lasting.funnel} />
-        <ConversionWaterfallCard series={figures.waterfall} />
-        <AvgDaysInStageCard series={figures.days} />
-        <TopDealsCard deals={deals} stages={stages} />
-      </div>
-      <SalesVelocityCard summary={summary} />
-      <WonLostDealLists deals={deals} summary={summary} />
-      <MonthlySeriesTable series={lasting.months} />
-    </div>
+      <Later>
+        <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+          <MonthlyTrendsCard series={lasting.trend} />
+          <DealAgingCard series={lasting.aging} />
+          <AnalyticsFunnelCard series={lasting.funnel} />
+          <Progress deals={deals} stages={stages} clock={clock} />
+          <TopDealsCard deals={deals} stages={stages} />
+        </div>
+        <SalesVelocityCard summary={summary} />
+        <WonLostDealLists deals={deals} summary={summary} />
+        <MonthlySeriesTable series={lasting.months} />
+      </Later>
+    </>
   )
-})
+}
+
+/** How far the deals of the period came, and how long they stood. */
+function Progress({ deals, stages, clock }: Pick<OverviewProps, 'deals' | 'stages' | 'clock'>) {
+  const { waterfall, days } = useMemo(() => {
+    const reached = computeConversionFunnel(deals, stages)
+    return {
+      waterfall: reached.map(({ name, count, fill }) => ({
+        name,
+        reached: count,
+        rate: reached[0]?.count ? Math.floor((count / reached[0].count) * 100 + 0.5) : 0,
+        color: fill,
+      })),
+      days: averageDaysInStages(deals, stages, clock.now.getTime()),
+    }
+  }, [deals, stages, clock])
+  return (
+    <>
+      <ConversionWaterfallCard series={waterfall} />
+      <AvgDaysInStageCard series={days} />
+    </>
+  )
+}

@@ -7,7 +7,7 @@ import {
   Timer,
   TrendingUp,
 } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { memo, type ReactNode, useMemo, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -52,8 +52,23 @@ interface PipelineComparisonProps extends Counted {
 type Part = 'funnel' | 'velocity' | 'radar' | 'trends'
 
 /** How deals go through the pipeline, and where they wait. */
-export function PipelineComparison(props: PipelineComparisonProps) {
-  const { deals, all, stages, activities, clock, choice } = props
+export const PipelineComparison = ({ choice, ...counted }: PipelineComparisonProps) => (
+  <section aria-label="Pipeline Comparison" className="flex flex-col gap-3">
+    <header className="flex items-center justify-between gap-3">
+      <h2 className="font-semibold text-base">Pipeline Comparison</h2>
+      {choice}
+    </header>
+    <Comparison {...counted} />
+  </section>
+)
+
+const Comparison = memo(function Comparison({
+  deals,
+  all,
+  stages,
+  activities,
+  clock,
+}: Omit<PipelineComparisonProps, 'choice'>) {
   const [open, setOpen] = useState<Part | undefined>('funnel')
   const money = useShortMoney()
   const velocities = useStageVelocity(deals, stages, activities)
@@ -71,11 +86,7 @@ export function PipelineComparison(props: PipelineComparisonProps) {
     ['Stuck Days', `${kpis.bottleneckDays}d`],
   ] as const
   return (
-    <section aria-label="Pipeline Comparison" className="flex flex-col gap-3">
-      <header className="flex items-center justify-between gap-3">
-        <h2 className="font-semibold text-base">Pipeline Comparison</h2>
-        {choice}
-      </header>
+    <>
       <dl className="grid grid-cols-2 gap-3 md:grid-cols-3 xl:grid-cols-6">
         {tiles.map(([label, value]) => (
           <Card key={label} className="min-w-0 px-3 py-2">
@@ -119,9 +130,9 @@ export function PipelineComparison(props: PipelineComparisonProps) {
       >
         <Trends deals={all} clock={clock} />
       </CollapsibleSection>
-    </section>
+    </>
   )
-}
+})
 
 interface CollapsibleSectionProps {
   title: string

@@ -20,6 +20,7 @@ import { useDesk } from '../parts/desk.ts'
 import { useMoney, useShortMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 import { useClock, useCountedDeals } from './figuresOf.ts'
+import { Later } from './Later.tsx'
 import { Panel, VelocityNote } from './Panel.tsx'
 
 const medals = ['#f59e0b', '#94a3b8', '#cd7f32']
@@ -51,9 +52,11 @@ export function RepScorecard() {
         />
       </Panel>
       <RepKpiTiles metrics={active.metrics} />
-      <RepTrendAndRadar {...active} />
-      <RepStageChart rep={active.rep} stages={allStages} />
-      <RepActiveDeals deals={active.rep.deals} stages={allStages} />
+      <Later>
+        <RepTrendAndRadar {...active} />
+        <RepStageChart rep={active.rep} stages={allStages} />
+        <RepActiveDeals deals={active.rep.deals} stages={allStages} />
+      </Later>
     </div>
   )
 }

@@ -19,6 +19,7 @@ import {
 import { monthsAround } from '#lib/zone.ts'
 import { useMoney, useShortMoney } from '../parts/money.ts'
 import { useForecasts } from './figuresOf.ts'
+import { Later } from './Later.tsx'
 import { Dot, Nothing, Panel, toneOf } from './Panel.tsx'
 
 interface RevenueForecastPanelProps {
@@ -131,87 +132,89 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
           </button>
         ))}
       </div>
-      <div className="grid grid-cols-1 gap-4 lg:grid-cols-5">
-        <Panel
-          title="Next six months"
-          note={undated > 0 && `${undated.toLocaleString()} open deals without a closing day`}
-          className="lg:col-span-3"
-        >
-          <div className="flex h-56 flex-col">
-            <Chart
-              title="Next six months"
-              kind="bar"
-              data={months.map(({ key, ...month }) => ({ ...month, month: monthText(key, '') }))}
-              xKey="month"
-              series={shown.map(({ of, label, color }) => ({ key: of, label, color }))}
-              numberFormat={short}
-            />
-          </div>
-          <h4 className="font-medium">Forecast and actual, last six months</h4>
-          <table className="w-full text-right tabular-nums">
-            <thead className="text-muted-foreground text-xs">
-              <tr className="border-b">
-                <th className="py-1 text-left font-normal">Month</th>
-                <th className="py-1 font-normal">Forecast</th>
-                <th className="py-1 font-normal">Actual</th>
-                <th className="py-1 font-normal">Variance</th>
-              </tr>
-            </thead>
-            <tbody>
-              {accuracy.map(({ key, forecast, actual, variance }) => (
-                <tr key={key} className="border-b last:border-0">
-                  <th className="py-1 text-left font-normal">{monthText(key)}</th>
-                  <td>{forecast === undefined ? '—' : money(Math.round(forecast))}</td>
-                  <td>{money(actual)}</td>
-                  <td>{variance === undefined ? '—' : `${variance}%`}</td>
+      <Later>
+        <div className="grid grid-cols-1 gap-4 lg:grid-cols-5">
+          <Panel
+            title="Next six months"
+            note={undated > 0 && `${undated.toLocaleString()} open deals without a closing day`}
+            className="lg:col-span-3"
+          >
+            <div className="flex h-56 flex-col">
+              <Chart
+                title="Next six months"
+                kind="bar"
+                data={months.map(({ key, ...month }) => ({ ...month, month: monthText(key, '') }))}
+                xKey="month"
+                series={shown.map(({ of, label, color }) => ({ key: of, label, color }))}
+                numberFormat={short}
+              />
+            </div>
+            <h4 className="font-medium">Forecast and actual, last six months</h4>
+            <table className="w-full text-right tabular-nums">
+              <thead className="text-muted-foreground text-xs">
+                <tr className="border-b">
+                  <th className="py-1 text-left font-normal">Month</th>
+                  <th className="py-1 font-normal">Forecast</th>
+                  <th className="py-1 font-normal">Actual</th>
+                  <th className="py-1 font-normal">Variance</th>
                 </tr>
-              ))}
-            </tbody>
-          </table>
-          <p className="text-muted-foreground text-xs">
-            A month’s forecast is what its deals were worth when it began. “—”: nothing was kept
-            then.
-          </p>
+              </thead>
+              <tbody>
+                {accuracy.map(({ key, forecast, actual, variance }) => (
+                  <tr key={key} className="border-b last:border-0">
+                    <th className="py-1 text-left font-normal">{monthText(key)}</th>
+                    <td>{forecast === undefined ? '—' : money(Math.round(forecast))}</td>
+                    <td>{money(actual)}</td>
+                    <td>{variance === undefined ? '—' : `${variance}%`}</td>
+                  </tr>
+                ))}
+              </tbody>
+            </table>
+            <p className="text-muted-foreground text-xs">
+              A month’s forecast is what its deals were worth when it began. “—”: nothing was kept
+              then.
+            </p>
+          </Panel>
+          <Panel title="Forecast Confidence" className="lg:col-span-2">
+            <div className="flex items-center gap-5">
+              <Ring
+                label={`Confidence ${confidence.confidenceScore} of 100`}
+                fraction={confidence.confidenceScore / 100}
+                size={84}
+                strokeWidth={8}
+              >
+                <span className="text-xl">{confidence.confidenceScore}</span>
+              </Ring>
+              <dl className="grid flex-1 grid-cols-[1fr_auto] gap-y-1 tabular-nums">
+                <dt className="text-muted-foreground">Monthly target</dt>
+                <dd className="text-right">{short(confidence.monthlyTarget)}</dd>
+                <dt className="text-muted-foreground">Coverage</dt>
+                <dd className={cn('text-right', toneOf(confidence.pipelineCoverage, 3, 1))}>
+                  {confidence.pipelineCoverage.toFixed(1)}×
+                </dd>
+                <dt className="text-muted-foreground">Avg probability</dt>
+                <dd className="text-right">{Math.round(confidence.avgProbability)}%</dd>
+                <dt className="text-muted-foreground">Months forecast well</dt>
+                <dd className="text-right">{Math.round(confidence.forecastAccuracy)}%</dd>
+              </dl>
+            </div>
+            <div className="flex h-64 flex-col">
+              <Chart
+                title="Forecast Confidence"
+                kind="radar"
+                data={confidence.radarData.map((entry) => ({ ...entry }))}
+                xKey="metric"
+                series={[{ key: 'value', label: 'Confidence', color: '#14b8a6' }]}
+                hideLegend
+              />
+            </div>
+          </Panel>
+        </div>
+        <Panel title="Forecast by stage">
+          {byStage.length === 0 && <Nothing>No open deals.</Nothing>}
+          <StageRows rows={byStage} />
         </Panel>
-        <Panel title="Forecast Confidence" className="lg:col-span-2">
-          <div className="flex items-center gap-5">
-            <Ring
-              label={`Confidence ${confidence.confidenceScore} of 100`}
-              fraction={confidence.confidenceScore / 100}
-              size={84}
-              strokeWidth={8}
-            >
-              <span className="text-xl">{confidence.confidenceScore}</span>
-            </Ring>
-            <dl className="grid flex-1 grid-cols-[1fr_auto] gap-y-1 tabular-nums">
-              <dt className="text-muted-foreground">Monthly target</dt>
-              <dd className="text-right">{short(confidence.monthlyTarget)}</dd>
-              <dt className="text-muted-foreground">Coverage</dt>
-              <dd className={cn('text-right', toneOf(confidence.pipelineCoverage, 3, 1))}>
-                {confidence.pipelineCoverage.toFixed(1)}×
-              </dd>
-              <dt className="text-muted-foreground">Avg probability</dt>
-              <dd className="text-right">{Math.round(confidence.avgProbability)}%</dd>
-              <dt className="text-muted-foreground">Months forecast well</dt>
-              <dd className="text-right">{Math.round(confidence.forecastAccuracy)}%</dd>
-            </dl>
-          </div>
-          <div className="flex h-64 flex-col">
-            <Chart
-              title="Forecast Confidence"
-              kind="radar"
-              data={confidence.radarData.map((entry) => ({ ...entry }))}
-              xKey="metric"
-              series={[{ key: 'value', label: 'Confidence', color: '#14b8a6' }]}
-              hideLegend
-            />
-          </div>
-        </Panel>
-      </div>
-      <Panel title="Forecast by stage">
-        {byStage.length === 0 && <Nothing>No open deals.</Nothing>}
-        <StageRows rows={byStage} />
-      </Panel>
+      </Later>
     </div>
   )
 }

@@ -15,6 +15,7 @@ import {
 } from '#lib/deals/winLoss.ts'
 import { capitalize } from '#lib/text.ts'
 import { useMoney } from '../parts/money.ts'
+import { Later } from './Later.tsx'
 import { Dot, Nothing, Panel, toneOf } from './Panel.tsx'
 import { ReasonRing, reasonColor } from './ReasonRing.tsx'
 
@@ -77,94 +78,98 @@ export const WinLossAnalysis = memo(function WinLossAnalysis({
       <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
         <ReasonCard title="Win Reasons" reasons={wins} offset={0} />
         <ReasonCard title="Loss Reasons" reasons={losses} offset={4} />
-        <Panel title="Win Rate by Priority">
-          {priorities.length === 0 && none}
-          <div className="grid grid-cols-2 gap-3">
-            {priorities.map(({ segment, winRate, won, lost, avgDays }) => (
-              <div key={segment} className="rounded-md border p-3">
-                <p className="flex items-center gap-2">
-                  <Dot color={priorityColors[segment] ?? 'var(--muted-foreground)'} />
-                  <span className={cn('font-semibold text-lg', toneOf(winRate, 60, 30))}>
-                    {winRate}%
+      </div>
+      <Later>
+        <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+          <Panel title="Win Rate by Priority">
+            {priorities.length === 0 && none}
+            <div className="grid grid-cols-2 gap-3">
+              {priorities.map(({ segment, winRate, won, lost, avgDays }) => (
+                <div key={segment} className="rounded-md border p-3">
+                  <p className="flex items-center gap-2">
+                    <Dot color={priorityColors[segment] ?? 'var(--muted-foreground)'} />
+                    <span className={cn('font-semibold text-lg', toneOf(winRate, 60, 30))}>
+                      {winRate}%
+                    </span>
+                  </p>
+                  <p>{capitalize(segment)}</p>
+                  <p className="text-muted-foreground text-xs">
+                    {won}W / {lost}L · {avgDays}d avg
+                  </p>
+                </div>
+              ))}
+            </div>
+          </Panel>
+          <Panel title="Win Rate by Label" className="min-h-72">
+            {labels.length === 0 ? (
+              none
+            ) : (
+              <Chart
+                title="Win Rate by Label"
+                kind="stacked"
+                data={labels.map((entry) => ({ ...entry }))}
+                xKey="segment"
+                series={[
+                  { key: 'won', label: 'Won', color: '#10b981' },
+                  { key: 'lost', label: 'Lost', color: '#ef4444' },
+                ]}
+                numberFormat={(value) => (Number.isInteger(value) ? value.toLocaleString() : '')}
+              />
+            )}
+          </Panel>
+        </div>
+        <Panel title="Win Rate by Closing Stage" note="Stage where deal was when closed">
+          {byStage.length === 0 && none}
+          <ul className="flex flex-col gap-1.5">
+            {byStage.map(({ segment, color, total, won, lost, winRate }) => (
+              <li key={segment} className="grid grid-cols-[8rem_1fr_3rem] items-center gap-3">
+                <span className="flex items-center gap-2 truncate">
+                  <Dot color={color} />
+                  {segment}
+                </span>
+                <span className="relative h-6 rounded-sm bg-accent/50">
+                  <span
+                    className="absolute inset-y-0 left-0 rounded-sm bg-accent"
+                    style={{ width: `${(total / widest) * 100}%` }}
+                  />
+                  <span
+                    className="absolute inset-y-0 left-0 rounded-sm bg-success/40"
+                    style={{ width: `${(won / widest) * 100}%` }}
+                  />
+                  <span className="absolute inset-y-0 left-2 flex items-center text-xs tabular-nums">
+                    {won}W / {lost}L
                   </span>
-                </p>
-                <p>{capitalize(segment)}</p>
+                </span>
+                <span className={cn('text-right tabular-nums', toneOf(winRate, 60, 30))}>
+                  {winRate}%
+                </span>
+              </li>
+            ))}
+          </ul>
+        </Panel>
+        <Panel title="Average Deal Size: Won vs Lost">
+          <div className="flex items-end justify-center gap-16">
+            {(
+              [
+                ['Won', avgWonValue, stats.wonCount, 'bg-success'],
+                ['Lost', avgLostValue, stats.lostCount, 'bg-destructive'],
+              ] as const
+            ).map(([label, value, count, ink]) => (
+              <div key={label} className="flex w-32 flex-col items-center">
+                <span
+                  className={cn('w-16 rounded-t-md opacity-80', ink)}
+                  style={{ height: Math.min(120, (value / larger) * 120) }}
+                />
+                <p className="mt-2 font-semibold tabular-nums">{money(value)}</p>
                 <p className="text-muted-foreground text-xs">
-                  {won}W / {lost}L · {avgDays}d avg
+                  {label} ({count})
                 </p>
               </div>
             ))}
           </div>
+          {comparison && <p className="text-center text-muted-foreground">{comparison}</p>}
         </Panel>
-        <Panel title="Win Rate by Label" className="min-h-72">
-          {labels.length === 0 ? (
-            none
-          ) : (
-            <Chart
-              title="Win Rate by Label"
-              kind="stacked"
-              data={labels.map((entry) => ({ ...entry }))}
-              xKey="segment"
-              series={[
-                { key: 'won', label: 'Won', color: '#10b981' },
-                { key: 'lost', label: 'Lost', color: '#ef4444' },
-              ]}
-              numberFormat={(value) => (Number.isInteger(value) ? value.toLocaleString() : '')}
-            />
-          )}
-        </Panel>
-      </div>
-      <Panel title="Win Rate by Closing Stage" note="Stage where deal was when closed">
-        {byStage.length === 0 && none}
-        <ul className="flex flex-col gap-1.5">
-          {byStage.map(({ segment, color, total, won, lost, winRate }) => (
-            <li key={segment} className="grid grid-cols-[8rem_1fr_3rem] items-center gap-3">
-              <span className="flex items-center gap-2 truncate">
-                <Dot color={color} />
-                {segment}
-              </span>
-              <span className="relative h-6 rounded-sm bg-accent/50">
-                <span
-                  className="absolute inset-y-0 left-0 rounded-sm bg-accent"
-                  style={{ width: `${(total / widest) * 100}%` }}
-                />
-                <span
-                  className="absolute inset-y-0 left-0 rounded-sm bg-success/40"
-                  style={{ width: `${(won / widest) * 100}%` }}
-                />
-                <span className="absolute inset-y-0 left-2 flex items-center text-xs tabular-nums">
-                  {won}W / {lost}L
-                </span>
-              </span>
-              <span className={cn('text-right tabular-nums', toneOf(winRate, 60, 30))}>
-                {winRate}%
-              </span>
-            </li>
-          ))}
-        </ul>
-      </Panel>
-      <Panel title="Average Deal Size: Won vs Lost">
-        <div className="flex items-end justify-center gap-16">
-          {(
-            [
-              ['Won', avgWonValue, stats.wonCount, 'bg-success'],
-              ['Lost', avgLostValue, stats.lostCount, 'bg-destructive'],
-            ] as const
-          ).map(([label, value, count, ink]) => (
-            <div key={label} className="flex w-32 flex-col items-center">
-              <span
-                className={cn('w-16 rounded-t-md opacity-80', ink)}
-                style={{ height: Math.min(120, (value / larger) * 120) }}
-              />
-              <p className="mt-2 font-semibold tabular-nums">{money(value)}</p>
-              <p className="text-muted-foreground text-xs">
-                {label} ({count})
-              </p>
-            </div>
-          ))}
-        </div>
-        {comparison && <p className="text-center text-muted-foreground">{comparison}</p>}
-      </Panel>
+      </Later>
     </section>
   )
 })

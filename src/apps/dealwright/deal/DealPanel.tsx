@@ -1,4 +1,13 @@
-import { CopyPlus, Mail, Share2, ThumbsDown, Trash2, Trophy, Undo2 } from 'lucide-react'
+import {
+  CalendarPlus,
+  CopyPlus,
+  Mail,
+  Share2,
+  ThumbsDown,
+  Trash2,
+  Trophy,
+  Undo2,
+} from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { SidePane } from '#core/frame/SidePane.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -101,6 +110,12 @@ function OpenDeal({ deal }: { deal: Deal }) {
             <Button size="sm" variant="outline" onClick={() => setTab('mail')}>
               <Mail aria-hidden /> Email
             </Button>
+            <IconButton
+              icon={CalendarPlus}
+              size="icon-sm"
+              label="Log activity"
+              onClick={() => ask({ kind: 'activity', dealId: deal.id })}
+            />
             <IconButton
               icon={CopyPlus}
               size="icon-sm"

@@ -110,7 +110,7 @@ export default function DealTable() {
       {
         id: 'value',
         header: 'Value',
-        width: 152,
+        width: 130,
         align: 'right',
         cell: (d) => money(d.value, d.currency),
         sort: (d) => amountOf(d) ?? 0,
@@ -118,7 +118,7 @@ export default function DealTable() {
       {
         id: 'stage',
         header: 'Stage',
-        width: 130,
+        width: 118,
         cell: (d) => <StageMark stage={byId.get(d.stageId)} />,
         sort: (d) => byId.get(d.stageId)?.order ?? -1,
       },
@@ -159,7 +159,7 @@ export default function DealTable() {
       {
         id: 'closes',
         header: 'Close Date',
-        width: 112,
+        width: 110,
         cell: (d) => writtenDay(d.expectedCloseDate),
         sort: (d) => d.expectedCloseDate || null,
       },

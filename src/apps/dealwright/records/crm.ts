@@ -59,6 +59,8 @@ export interface Crm extends DealActions {
   pipelineDeals: readonly Deal[]
   /** Of all pipelines. */
   deals: readonly Deal[]
+  /** Those that can still come back. */
+  deletedDeals: readonly (Deal & { deletedAt: string })[]
   dealOf: (id: string | undefined) => Deal | undefined
   contacts: readonly Contact[]
   activities: readonly Activity[]

@@ -101,6 +101,7 @@ export function dealActions(sources: Sources) {
         stage_entered_at: null,
         source_id: null,
         deleted_at: null,
+        outcome_when_deleted: null,
         merged_into: null,
         is_imported: isImported,
         position: place,
@@ -266,11 +267,17 @@ export function dealActions(sources: Sources) {
       return added[0]!.id
     },
 
-    /** They are hidden with all that belongs to them, and gone for good a day later. */
+    /** They are hidden with all that belongs to them, and gone for good 30 days later. */
     deleteDeals(ids: readonly string[]) {
       const { undo } = hide(deals as never, ids)
       const only = ids.length === 1 && deals.rows.find(({ id }) => id === ids[0])
       offerUndo(only ? `Deleted "${only.title}"` : `Deleted ${counted(ids.length, 'deal')}`, undo)
+    },
+
+    restoreDeals(ids: readonly string[]) {
+      const { undo } = change(new Map(ids.map((id) => [id, { deleted_at: null }])))
+      const only = ids.length === 1 && deals.rows.find(({ id }) => id === ids[0])
+      offerUndo(only ? `“${only.title}” is back` : `${counted(ids.length, 'deal')} are back`, undo)
     },
 
     addContacts(wanted: readonly Partial<Contact>[]) {
@@ -309,7 +316,7 @@ export function dealActions(sources: Sources) {
 
     completeActivity(id: string, isDone: boolean) {
       const completed_at = isDone ? storedMoment() : null
-      activities.change({ changed: new Map([[id, { completed_at }]]) })
+      return activities.change({ changed: new Map([[id, { completed_at }]]) })
     },
 
     deleteActivity(id: string) {

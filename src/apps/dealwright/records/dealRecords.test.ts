@@ -172,9 +172,15 @@ it('does what follows from a change, whoever made it, and nothing after an impor
       { type: 'log_activity', config: { title: 'Say thank you', type: 'note' } },
     ],
   }
+  const unclear = {
+    ...rule,
+    id: 'r2',
+    conditions: [{ field: 'value', operator: 'feels_like', value: 1000 }],
+    actions: [{ type: 'change_label', config: { label: 'unclear' } }],
+  }
   await ben.client
     .from('dealwright_settings')
-    .insert({ workspace_id: workspaceId, key: 'automations', value: [rule] })
+    .insert({ workspace_id: workspaceId, key: 'automations', value: [rule, unclear] })
 
   const [large, small, imported] = await Promise.all([
     addDeal('Large', { value: 5000 }),
@@ -209,6 +215,63 @@ it('does what follows from a change, whoever made it, and nothing after an impor
     { event: 'deal.won', title: 'Large' },
     { event: 'deal.won', title: 'Small' },
   ])
+  await ann.client.from('dealwright_webhooks').delete().eq('id', hook!.id)
+})
+
+it('keeps a deleted deal for a month, and tells once what became of it meanwhile', async () => {
+  const { data: hook } = await ann.client
+    .from('dealwright_webhooks')
+    .insert({
+      workspace_id: workspaceId,
+      name: 'W',
+      url: 'https://w.example',
+      events: ['deal.won'],
+    })
+    .select('id')
+    .single()
+  const { data: pipelineId } = await ann.client.rpc('dealwright_create_pipeline', {
+    p_workspace_id: workspaceId,
+    p_name: 'Short-lived',
+  })
+  const { data: stage } = await ann.client
+    .from('dealwright_stages')
+    .select('id, pipeline_id')
+    .eq('pipeline_id', pipelineId!)
+    .limit(1)
+    .single()
+  const { id } = await addDeal('Won in the bin', { stage_id: stage!.id, pipeline_id: pipelineId })
+  const change = async (fields: object) => {
+    const { error } = await ben.client.from('dealwright_deals').update(fields).eq('id', id)
+    expect(error).toBeNull()
+  }
+  const told = () => sql('select from public.webhook_deliveries where webhook_id = $1', [hook!.id])
+  const daysLater = async (days: number) => {
+    await sql(
+      `with quiet as materialized (select set_config('session_replication_role', 'replica', true))
+       update public.dealwright_deals set updated_at = now() - make_interval(days => $2) from quiet where id = $1`,
+      [id, days],
+    )
+    const { error } = await backend.service.rpc('dealwright_daily', { p_workspace_id: workspaceId })
+    expect(error).toBeNull()
+    return (await sql('select from public.dealwright_deals where id = $1', [id])).length
+  }
+
+  const deleted_at = new Date().toISOString()
+  await change({ deleted_at })
+  await change({ outcome: 'won' })
+  expect(await told()).toHaveLength(0)
+  const removed = await ann.client.rpc('dealwright_delete_pipeline', { p_pipeline_id: pipelineId! })
+  expect(removed.error).toBeNull()
+  expect(await daysLater(29)).toBe(1)
+  await change({ deleted_at: null })
+  expect(await told()).toHaveLength(1)
+  await change({ deleted_at })
+  await change({ deleted_at: null })
+  expect(await told()).toHaveLength(1)
+  expect((await dealOf(id)).pipeline_id).toBe(stages[0]!.pipeline_id)
+
+  await change({ deleted_at })
+  expect(await daysLater(31)).toBe(0)
   await ann.client.from('dealwright_webhooks').delete().eq('id', hook!.id)
 })
 

@@ -69,6 +69,13 @@ it('tells whoever is named in a comment, and nobody whose name only begins like 
   await comment(ben, deal.id, 'Look, @Ann!')
   const told = ann.client.from('dealwright_notifications').select('message').eq('type', 'mention')
   expect((await told).data).toEqual([{ message: 'Look, @Ann!' }])
+
+  // An investor who is a guest reads no word of it.
+  const gus = await backend.user('gus')
+  const place = { workspace_id: workspaceId, user_id: gus.id, role: 'guest' } as const
+  await backend.service.from('workspace_members').insert(place)
+  await comment(ben, deal.id, 'Not a word to @Gus')
+  expect((await gus.client.from('dealwright_notifications').select()).data).toEqual([])
 })
 
 it('sends a rule’s mails in the name of whoever wrote it, not of who adds the deal', async () => {

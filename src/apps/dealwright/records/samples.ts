@@ -91,6 +91,7 @@ export const sampleDeals: DealRow[] = deals.map(([title, value, stage, probabili
     labels: i === 0 ? ['hot'] : i === 8 ? ['cold'] : [],
     is_imported: false,
     deleted_at: null,
+    outcome_when_deleted: null,
     merged_into: null,
     created_at: moment(-40 + i * 4),
     updated_at: moment(-1),

@@ -46,6 +46,13 @@ export function useCrmOf(source: CrmSource): Crm {
   const pipelineId = pipeline?.id
 
   const deals = useMemo(() => dealRows.rows.filter(isThere).map(toDeal), [dealRows.rows])
+  const deletedDeals = useMemo(
+    () =>
+      dealRows.rows.flatMap((row) =>
+        row.deleted_at && !row.merged_into ? { ...toDeal(row), deletedAt: row.deleted_at } : [],
+      ),
+    [dealRows.rows],
+  )
   const contacts = useMemo(
     () => contactRows.rows.filter(isThere).map(toContact),
     [contactRows.rows],
@@ -58,13 +65,22 @@ export function useCrmOf(source: CrmSource): Crm {
     () => allStages.filter((stage) => stage.pipelineId === pipelineId),
     [allStages, pipelineId],
   )
+  // As one text, so that the activities stay the same list while nothing is deleted: much is worked out from it.
+  const hiddenDeals = useMemo(
+    () =>
+      dealRows.rows
+        .filter((row) => !isThere(row))
+        .map(({ id }) => id)
+        .join(),
+    [dealRows.rows],
+  )
   const activities = useMemo(() => {
     // A deleted deal takes its activities along for as long as it is hidden.
-    const hidden = new Set(dealRows.rows.filter((row) => !isThere(row)).map(({ id }) => id))
+    const hidden = new Set(hiddenDeals ? hiddenDeals.split(',') : [])
     return activityRows.rows
       .filter((row) => isThere(row) && !(hidden.size && hidden.has(row.deal_id ?? '')))
       .map(toActivity)
-  }, [activityRows.rows, dealRows.rows])
+  }, [activityRows.rows, hiddenDeals])
 
   /** A link to a deal that was merged leads to the one that stayed. */
   const dealOf = (id: string | undefined) => {
@@ -110,6 +126,7 @@ export function useCrmOf(source: CrmSource): Crm {
     allStages,
     pipelineDeals,
     deals,
+    deletedDeals,
     dealOf,
     contacts,
     activities,

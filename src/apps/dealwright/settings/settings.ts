@@ -138,11 +138,11 @@ const panels: Panel[] = [
   },
   {
     key: 'data',
-    label: 'Import and reset',
+    label: 'Import, restore, reset',
     group: 'workspace',
     icon: Import,
     description: 'Contacts, deals and activities from files.',
-    keywords: ['csv', 'xlsx', 'excel', 'delete all'],
+    keywords: ['csv', 'xlsx', 'excel', 'delete all', 'deleted deals', 'bring back', 'undo'],
     load: () => import('./data/DataTab.tsx'),
   },
   {

@@ -2,12 +2,13 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { connect } from '#core/data/client.ts'
 import type { PayrollCountryCode } from '#lib/payroll/countries.ts'
 import { payrollCountries } from '#lib/payroll/countries.ts'
+import { draftChanges } from '#lib/payroll/draft.ts'
+import { type EarlierPays, taxFactsOf } from '#lib/payroll/earlierPay.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { mergeEmployees, type PayrollEmployee } from '#lib/payroll/people.ts'
 import type { TestUser } from '../../../../tests/ground/backend.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
 import { planPayRun } from './runs/candidates.ts'
-import { type EarlierPays, taxFactsOf } from './runs/earlierPay.ts'
 import type { WholePayRun } from './runs/payRuns.ts'
 import { workOutAgain } from './runs/workOutAgain.ts'
 
@@ -152,6 +153,11 @@ it('takes leave off again for whoever works a draft out without seeing salaries'
     const { data } = await c.owner.client.from('ledgra_pay_runs').select().eq('id', draft.id)
     return data![0]!.gross_total
   }
+  // Seven days are more than the leave that shows, such as those after a last day that few know of yet.
+  const seen = { ...draft, lines } as unknown as WholePayRun
+  const x = { id: 'hr-x', name: 'X', salary: null, hourly_rate: null } as PayrollEmployee
+  const basis = { employees: [x], leave: [], tables: [], earlier: {} }
+  expect(draftChanges(seen, basis)[0]).not.toHaveProperty('unpaid_days')
   expect([draft.gross_total, await again(14)]).toEqual([2100, 1400])
   // A window that still shows the lines from before replaces none.
   await expect(again(21)).rejects.toThrow('changed this pay run')
@@ -292,10 +298,10 @@ it('lets a draft follow what was agreed on top, but not what was typed, and pays
 
 it('knows what the year brought so far, and makes one form of it for whom HR took over', async () => {
   const eli = await c.add('ledgra_employees', { name: 'Eli' })
-  const paid = async (month: string, who: string, more = {}) => {
-    const { id } = await run('AE', month, { [who]: facts(1200) }, { exchange_rate: 1, ...more })
+  const paid = async (month: string, who: string, date = `${month}-28`) => {
+    const { id } = await run('AE', month, { [who]: facts(1200) }, { exchange_rate: 1 })
     await move(id, 'approved')
-    await move(id, 'paid', { bank_account_id: bank, exchange_rate: 1 })
+    await move(id, 'paid', { bank_account_id: bank, exchange_rate: 1, date })
   }
   await paid('2023-11', eli)
   await paid('2023-12', eli)
@@ -305,6 +311,9 @@ it('knows what the year brought so far, and makes one form of it for whom HR too
   )) as [{ id: string }]
   await c.sql('update ledgra_employees set crewden_id = $2 where id = $1', [eli, id])
   await paid('2023-10', `hr-${id}`)
+  // Planned for one year and paid in the next, or the other way round, it belongs where it was paid.
+  await paid('2022-12', eli, '2023-01-02')
+  await paid('2024-01', eli, '2023-12-29')
 
   const year = {
     p_company_id: c.companyId,
@@ -313,19 +322,19 @@ it('knows what the year brought so far, and makes one form of it for whom HR too
     p_to: '2023-12-31',
   }
   expect(await c.call('ledgra_pay_sums', year)).toMatchObject([
-    { employee_id: `hr-${id}`, payslips: 3, gross_pay: 3600 },
+    { employee_id: `hr-${id}`, payslips: 5, gross_pay: 6000 },
   ])
   const earlier = await c.call('ledgra_earlier_pays', { ...year, p_before: '2023-12-01' })
   const slip = { gross_pay: 1200, federal_tax: 0 }
-  expect(earlier).toMatchObject({ [eli]: slip, [`hr-${id}`]: slip })
+  expect(earlier).toMatchObject({ [eli]: { ...slip, gross_pay: 2400 }, [`hr-${id}`]: slip })
   const person = {
     ...{ id: `hr-${id}`, details_id: eli, national_id: null },
     ...{ hire_date: null, termination_date: null },
   }
   const december = { country: 'AE', pay_period_start: '2023-12-01' }
   const known = taxFactsOf(person.id, person, december, earlier as unknown as EarlierPays)
-  expect(known.earlier).toMatchObject({ gross_pay: 2400 })
-  expect(known.earlier!.share_of_year).toBeCloseTo(1 / 6)
+  expect(known.earlier).toMatchObject({ gross_pay: 3600 })
+  expect(known.earlier!.share_of_year).toBeCloseTo(1 / 4)
 })
 
 it('makes files for the bank and payslips of what was approved, never of what a window still shows', async () => {

@@ -18,9 +18,9 @@ const register = defineRegister<Row<'heraldo_import_jobs'>>({
   removal: 'The readers stay.',
   fields: [
     { key: 'name', label: 'File' },
-    { key: 'total_rows', label: 'Rows', kind: 'number', width: 90 },
+    { key: 'total_rows', label: 'Rows', kind: 'number', width: 80 },
     { key: 'imported', label: 'Imported', kind: 'number', width: 100 },
-    { key: 'duplicates', label: 'Known already', kind: 'number', width: 130 },
+    { key: 'duplicates', label: 'Known', kind: 'number', width: 90 },
     { key: 'skipped', label: 'Skipped', kind: 'number', width: 90 },
     { key: 'audience_name', label: 'Audience' },
     { key: 'created_at', label: 'When', kind: 'moment', width: 175 },

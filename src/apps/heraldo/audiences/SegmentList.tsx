@@ -114,7 +114,7 @@ function SegmentDialog({ workspaceId, segment, onClose }: SegmentDialogProps) {
   }
   return (
     <FormDialog
-      title={segment ? 'Edit segment' : 'New segment'}
+      title={segment ? 'Edit segment' : 'Add segment'}
       submitLabel="Save"
       size="lg"
       canSubmit={name.trim() !== ''}

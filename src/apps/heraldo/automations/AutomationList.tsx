@@ -122,21 +122,21 @@ export const automationColumns: Column<AutomationPerformance>[] = [
   {
     id: 'trigger',
     header: 'Begins when a reader',
-    width: 165,
+    width: 160,
     cell: ({ triggerType }) =>
       triggers.find(({ value }) => value === triggerType)?.label ?? triggerType,
   },
   ...(
     [
-      ['totalEntries', 'Came in'],
-      ['activeNow', 'On the way'],
-      ['failed', 'Left'],
+      ['totalEntries', 'Came in', 100],
+      ['activeNow', 'On the way', 120],
+      ['failed', 'Left', 80],
     ] as const
   ).map(
-    ([id, header]): Column<AutomationPerformance> => ({
+    ([id, header, width]): Column<AutomationPerformance> => ({
       id,
       header,
-      width: 105,
+      width,
       align: 'right',
       sort: (row) => row[id],
       cell: (row) => row[id].toLocaleString('en'),
@@ -145,7 +145,7 @@ export const automationColumns: Column<AutomationPerformance>[] = [
   {
     id: 'rate',
     header: 'Reach the end',
-    width: 185,
+    width: 165,
     align: 'right',
     sort: ({ conversionRate }) => conversionRate,
     cell: ({ conversionRate }) => <AutomationRateBar rate={conversionRate} />,

@@ -12,6 +12,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { readList, readObject, readText } from '#lib/read.ts'
+import { counted } from '#lib/text.ts'
 import { MailStateNotice } from '../parts/MailStateNotice.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { AutomationRateBar } from './AutomationRateBar.tsx'
@@ -175,7 +176,7 @@ function NewSequence({ workspaceId, onMade, onClose }: NewSequenceProps) {
           options={Object.entries(dripTemplates).map(([value, { label, steps }]) => ({
             value,
             label,
-            detail: steps.length ? `${steps.length} steps` : undefined,
+            detail: steps.length ? counted(steps.length, 'step') : undefined,
           }))}
         />
       </Field>

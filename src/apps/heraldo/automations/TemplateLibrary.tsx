@@ -10,7 +10,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { readObject } from '#lib/read.ts'
-import { capitalize } from '#lib/text.ts'
+import { capitalize, counted } from '#lib/text.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { deployTemplate, storedTemplates } from './automations.ts'
 import { builtinTemplates, categoryOf, difficultyOf } from './builtinTemplates.ts'
@@ -112,9 +112,9 @@ export function AutomationTemplateCard({ template, onOpen }: AutomationTemplateC
       </p>
       <p className="mt-auto flex justify-between text-muted-foreground text-xs tabular-nums">
         <span>{template.estimated_time || 'N/A'}</span>
-        <span>{template.steps.length} steps</span>
+        <span>{counted(template.steps.length, 'step')}</span>
         {template.avg_performance_score > 0 && <span>{template.avg_performance_score}%</span>}
-        <span>{template.use_count.toLocaleString()} uses</span>
+        <span>{counted(template.use_count, 'use')}</span>
       </p>
     </Card>
   )
@@ -161,7 +161,7 @@ export function AutomationTemplateDialog({ template, onClose }: AutomationTempla
           <Badge tone={difficulty.tone}>{difficulty.label}</Badge>
           {template.estimated_time && <Badge>{template.estimated_time}</Badge>}
           {template.avg_performance_score > 0 && <Badge>{template.avg_performance_score}%</Badge>}
-          <Badge>{template.use_count.toLocaleString()} deploys</Badge>
+          <Badge>{counted(template.use_count, 'deploy')}</Badge>
         </p>
         <section>
           <h3 className="font-medium">Workflow Steps</h3>

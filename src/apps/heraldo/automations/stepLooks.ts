@@ -103,8 +103,10 @@ export function configText(node: AutomationNode, names: ReadonlyMap<string, stri
   if (node.type === 'delay' && asked.delay_value) {
     return `${asked.delay_value} ${readText(asked.delay_unit, '') || 'days'}`
   }
+  // Once its email is written, that has the subject.
+  const unsaid = ['test', 'action', asked.campaign_id ? 'subject' : '']
   return Object.entries(asked)
-    .filter(([key, value]) => value && key !== 'test' && key !== 'action')
+    .filter(([key, value]) => value && !unsaid.includes(key))
     .map(([, value]) => names.get(String(value)) ?? (isId(value) ? '' : String(value)))
     .filter(Boolean)
     .join(' · ')

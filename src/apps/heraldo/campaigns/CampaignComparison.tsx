@@ -23,8 +23,10 @@ export default function CampaignComparison() {
   const { rows, query: list } = campaigns.useList(workspaceId)
   const counted = useQuery(figuresOf(workspaceId))
   const figures = counted.data ?? []
-  const [chosen, setChosen] = useState<[string | null, string | null]>([null, null])
+  const [picked, setPicked] = useState<[string?, string?]>([])
   const sent = rows.filter(({ id }) => figures.some(({ campaign_id }) => campaign_id === id))
+  // The latest two, until somebody chooses others.
+  const chosen = [picked[0] ?? sent[0]?.id, picked[1] ?? sent[1]?.id] as const
   const sides = chosen.flatMap((id) => {
     const campaign = sent.find((each) => each.id === id)
     const counts = figures.find(({ campaign_id }) => campaign_id === id)
@@ -58,8 +60,8 @@ export default function CampaignComparison() {
             className="w-64"
             aria-label={side === 0 ? 'First campaign' : 'Second campaign'}
             placeholder={side === 0 ? 'First campaign' : 'Second campaign'}
-            value={chosen[side]}
-            onValueChange={(id) => setChosen(side === 0 ? [id, chosen[1]] : [chosen[0], id])}
+            value={chosen[side] ?? null}
+            onValueChange={(id) => setPicked(side === 0 ? [id, chosen[1]] : [chosen[0], id])}
             options={sent.map(({ id, name }) => ({ value: id, text: name }))}
           />
         ))}

@@ -106,7 +106,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
     },
     {
       id: 'campaign.review',
-      label: 'Ask for review',
+      label: 'Request Approval',
       icon: Stamp,
       available: campaign.status === 'draft' && !campaign.is_automatic,
       run: after(() => setDialog('review')),

@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -19,6 +21,7 @@ import { customFields } from '../records/content.ts'
 
 /** How many will get it and what is still missing, before anything leaves. */
 export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose: () => void }) {
+  const { open } = useFrame()
   const check = useQuery(checkOf(campaign))
   const { data: mail } = useMailState()
   const [when, setWhen] = useState<'now' | 'later'>('now')
@@ -45,8 +48,9 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
   const domain = domains.useList(campaign.workspace_id).rows.find(isOurs)
   const { rows: warmups } = plans.useList(campaign.workspace_id)
   const plan = domain && warmups.find(({ id }) => id === domain.plan_id)
-  const days = domain ? daysToSend(recipients, domain, plan) : 1
-  const takesDays = perDay > 0 && days > 1
+  const sentToday = check.data?.sent_today ?? 0
+  const today = domain && { ...domain, daily_send_limit: Math.max(0, perDay - sentToday) }
+  const days = today && perDay > 0 ? daysToSend(recipients, today, plan) : 1
   const tested = readTest(campaign.ab_config)
 
   const send = async () => {
@@ -83,10 +87,25 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
                   in every email.
                 </Notice>
               )}
-              {takesDays && (
+              {check.data?.unproven_sender && (
+                <Notice
+                  tone="warning"
+                  title="It comes from this server’s own address"
+                  actions={
+                    <Button variant="ghost" size="sm" onClick={() => open('settings/senders')}>
+                      Verify it
+                    </Button>
+                  }
+                >
+                  Nobody has verified {check.data.unproven_sender} yet, so it only gets the answers.
+                </Notice>
+              )}
+              {days > 1 && (
                 <Notice title={`This takes about ${counted(days, 'day')}`}>
                   {check.data?.domain} sends {perDay.toLocaleString('en')} mails today, while it is
-                  warmed up. Your keenest readers come first.
+                  warmed up
+                  {sentToday > 0 && `, and ${sentToday.toLocaleString('en')} are out already`}. Your
+                  keenest readers come first.
                 </Notice>
               )}
               {check.data?.per_day === 0 && (

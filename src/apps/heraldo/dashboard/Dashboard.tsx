@@ -65,7 +65,8 @@ export default function Dashboard() {
   )
   const counts = sumCounts(figures.data ?? [])
   const rates = sendRates(counts)
-  const health = figures.data && readers.data ? emailHealth({ counts, ...readers.data }) : undefined
+  // Before anything was sent, there is no advice to give.
+  const health = counts.sent && readers.data ? emailHealth({ counts, ...readers.data }) : undefined
   const leaders = leaderboard(rows, figures.data ?? [])
   const running = rows.filter(({ status }) => status === 'sending' || status === 'scheduled').length
   const countsOpens = mail?.countsOpens !== false

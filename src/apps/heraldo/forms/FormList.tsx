@@ -7,7 +7,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { capitalize } from '#lib/text.ts'
+import { capitalize, counted } from '#lib/text.ts'
 import { OpenCard } from '../parts/OpenCard.tsx'
 import { OpenList } from '../parts/OpenList.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
@@ -64,7 +64,7 @@ export function FormCard({ form, onOpen }: FormCardProps) {
     <OpenCard
       name={form.name}
       status={form.status}
-      detail={`${label} · ${readStored(fields).length} fields`}
+      detail={`${label} · ${counted(readStored(fields).length, 'field')}`}
       picture={
         <span className="grid size-9 place-items-center rounded-md bg-primary-tint text-primary">
           <Icon aria-hidden className="size-4" />
@@ -114,11 +114,12 @@ export function FormLeaderboardRow({ form, place, onOpen }: FormLeaderboardRowPr
       <span className="min-w-0 flex-1">
         <span className="block truncate font-medium">{form.name}</span>
         <span className="text-muted-foreground text-xs">
-          {capitalize(form.type.replaceAll('_', ' '))} · {readStored(form.fields).length} fields
+          {capitalize(form.type.replaceAll('_', ' '))} ·{' '}
+          {counted(readStored(form.fields).length, 'field')}
         </span>
       </span>
       <span className="text-muted-foreground tabular-nums">
-        {form.views.toLocaleString()} views · {form.submissions.toLocaleString()} leads
+        {counted(form.views, 'view')} · {counted(form.submissions, 'lead')}
       </span>
       <FormRateBar rate={form.conversion_rate ?? 0} />
     </button>

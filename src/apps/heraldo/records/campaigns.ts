@@ -82,6 +82,7 @@ export const checkOf = ({ id, updated_at }: Campaign, enabled = true) =>
       'heraldo_campaigns',
       'heraldo_approvals',
       'heraldo_settings',
+      'heraldo_sender_identities',
       'heraldo_segments',
       'heraldo_send_jobs',
     ],

@@ -23,7 +23,7 @@ export function useOpenInvitations(workspaceId: string | undefined, isAdmin: boo
             .eq('workspace_id', workspaceId ?? '')
             .is('accepted_at', null)
             // Guests of companies stand with them.
-            .or('role.neq.guest,app.eq.crewden')
+            .or('role.neq.guest,employee_id.not.is.null')
             .order('email')
             .abortSignal(signal),
         ) ?? [],

@@ -1,4 +1,4 @@
-import { meetsCondition } from '#lib/databases/recordFilters.ts'
+import { meetsKnownCondition } from '#lib/databases/recordFilters.ts'
 import { utcToday } from '#lib/day.ts'
 import { fillMergeFields } from '#lib/deals/mergeFields.ts'
 import { type RuleStep, readRuleSteps } from '#lib/deals/ruleSteps.ts'
@@ -28,7 +28,7 @@ export async function runDealRule(payload: unknown, host: FunctionHost): Promise
       if ('conditions' in task) {
         for (const each of task.conditions) {
           const fields = await fieldsFor(host, run, each.currency)
-          if (!meetsCondition(fields, each)) return [{ way: 'no' }]
+          if (!meetsKnownCondition(fields, each)) return [{ way: 'no' }]
         }
         return [{ way: 'yes' }]
       }

@@ -15,20 +15,18 @@ import { mailMarketingNotices } from './mailMarketingNotices.ts'
 export const heraldoHandlers: DueHandlers = {
   'heraldo-send': beginCampaign,
   'heraldo-daily': async (payload, host) => {
-    const workspaceId = idIn(payload, 'workspace_id')
     // Segments and rules, which come then, go by how people read.
-    await lookAtReaders(host, workspaceId)
+    if (await goesOn('heraldo-daily', await lookAtReaders(host, payload), host)) return
+    const workspaceId = idIn(payload, 'workspace_id')
     await doDailyWork(host, workspaceId)
     await lookAfterDomains(host, workspaceId)
   },
-  'heraldo-look': (payload, host) => lookAtReaders(host, idIn(payload, 'workspace_id')),
+  'heraldo-look': async (payload, host) => {
+    await goesOn('heraldo-look', await lookAtReaders(host, payload), host)
+  },
   'heraldo-domains': (payload, host) => lookAfterDomains(host, idIn(payload, 'workspace_id')),
   'heraldo-export': async (payload, host) => {
-    const rest = await writeExport(host, payload)
-    if (!rest) return
-    // What else is due comes in between.
-    const next = { p_kind: 'heraldo-export', p_payload: rest as Json }
-    dataOf(await asService(host).rpc('schedule_work', next))
+    await goesOn('heraldo-export', await writeExport(host, payload), host)
   },
   'heraldo-remove-export': async (payload, host) => {
     const folder = readText(readObject(payload).folder, '')
@@ -57,6 +55,13 @@ export const heraldoHandlers: DueHandlers = {
     dataOf(await asService(host).rpc('heraldo_check_alerts', { p_workspace_id }))
   },
   'heraldo-notice-mail': mailMarketingNotices,
+}
+
+/** Has the rest of long work done after whatever else is due, and says whether there is any. */
+async function goesOn(p_kind: string, rest: object | undefined, host: FunctionHost) {
+  if (!rest) return false
+  dataOf(await asService(host).rpc('schedule_work', { p_kind, p_payload: rest as Json }))
+  return true
 }
 
 const idIn = (payload: unknown, name: string) => readText(readObject(payload)[name], '')

@@ -10,7 +10,11 @@ export async function mailMarketingNotices(payload: unknown, host: FunctionHost)
   const userId = readText(readObject(payload).user_id, '')
   const db = asService(host)
   const mailed_at = new Date().toISOString()
-  const places = db.from('workspace_members').select('workspace_id').eq('user_id', userId)
+  const places = db
+    .from('workspace_members')
+    .select('workspace_id')
+    .eq('user_id', userId)
+    .neq('role', 'guest')
   // Whoever has left a workspace since learns no more of it.
   const theirs = dataOf(await places).map(({ workspace_id }) => workspace_id)
   const notices = dataOf(

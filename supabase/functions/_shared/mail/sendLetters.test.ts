@@ -251,13 +251,13 @@ it('keeps to the hour of the server and the day of a domain, and lets people go 
 
   await sql('truncate app.mail_counts')
   await sql(
-    `insert into public.mail_senders (workspace_id, address, per_day) values ($1, 'northwind.example', 5)`,
+    `insert into public.mail_senders (workspace_id, address, proven_at, per_day) values ($1, 'northwind.example', now(), 5)`,
     [workspaceId],
   )
   await run()
   await run()
   expect(server.letters).toHaveLength(15)
-  await sql(`update public.mail_senders set per_day = null`)
+  await sql(`delete from public.mail_senders`)
   await backend.service.from('mailings').update({ status: 'paused' }).eq('id', first)
   await run()
   expect(server.letters).toHaveLength(15)

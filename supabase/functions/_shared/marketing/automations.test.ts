@@ -312,6 +312,8 @@ it('goes on with a tag that gets another name', async () => {
   const tag = { type: 'action', kind: 'remove_tag', label: '', config: { value: 'visitor' } }
   const trigger = { category: 'drip', trigger: 'tag', tag: 'visitor' }
   const series = await start(trigger, [sends('a', await mail('Hi')), { id: 'b', ...tag }])
+  const kept = { workspace_id, name: 'For later', trigger_config: trigger, steps: [tag] }
+  await ann.client.from('heraldo_automation_templates').insert(kept)
   const kit = await join('kit@x.example', { tags: ['old'] })
   const renamed = { p_workspace_id: workspace_id, p_from: 'visitor', p_to: 'guest' }
   expect((await ann.client.rpc('heraldo_change_tag', renamed)).error).toBeNull()
@@ -328,6 +330,11 @@ it('goes on with a tag that gets another name', async () => {
   expect(data).toEqual({
     tags: ['old'],
     heraldo_automation_contacts: [{ automation_id: series }],
+  })
+  const templates = ann.client.from('heraldo_automation_templates')
+  expect((await templates.select('trigger_config, steps').single()).data).toEqual({
+    trigger_config: { ...trigger, tag: 'guest' },
+    steps: [{ ...tag, config: { value: 'guest' } }],
   })
 })
 

@@ -6,6 +6,7 @@ import {
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
 import type { FunctionHost } from '../host.ts'
+import { lookAtReaders } from './lookAtReaders.ts'
 import { writeExport } from './writeExport.ts'
 
 let backend: TestBackend
@@ -147,6 +148,11 @@ it('begins each day of a warm-up at its own midnight, and judges a domain by its
   )
   expect(planned).toEqual([{ at: '00:00' }])
 
+  await sql(
+    `insert into public.mail_senders (workspace_id, address, proven_at) values ($1, 'young.example', '2020-01-01')
+    on conflict (workspace_id, address) do update set proven_at = excluded.proven_at`,
+    [workspace_id],
+  )
   const rated = await sql<{ sent: string }>(
     `select app.heraldo_domain_counts($1, domain, '2020-01-01') ->> 'sent' as sent from unnest('{young.example,other.example}'::text[]) domain`,
     [workspace_id],
@@ -209,19 +215,7 @@ it('writes a long export in parts, and loses nobody between them', async () => {
     `insert into public.heraldo_subscribers (workspace_id, email) select $1, 'more' || n || '@x.example' from generate_series(1, 2500) n`,
     [workspace_id],
   )
-  const { app, context, service } = backend
-  const keys: Record<string, string> = {
-    SUPABASE_URL: context.url,
-    SUPABASE_ANON_KEY: context.anonKey,
-    SUPABASE_SERVICE_ROLE_KEY: context.serviceKey,
-  }
-  const host = {
-    env: (name: string) => keys[name],
-    fetch: async (input, init) => app.fetch(new Request(input, init)),
-    sendMail: async () => false,
-    finishLater: () => {},
-  } satisfies FunctionHost
-
+  const host = ownHost()
   await sql('delete from public.heraldo_exports')
   const row = { workspace_id, export_type: 'subscribers' }
   const { data } = await ann.client.from('heraldo_exports').insert(row).select('id').single()
@@ -234,9 +228,33 @@ it('writes a long export in parts, and loses nobody between them', async () => {
   const pieces = await Promise.all(
     Array.from({ length: job!.parts }, async (_, part) => {
       const path = `${workspace_id}/${data!.id}/${part + 1}`
-      return (await service.storage.from('heraldo-exports').download(path)).data!.text()
+      return (await backend.service.storage.from('heraldo-exports').download(path)).data!.text()
     }),
   )
   const lines = pieces.join('').split('\n')
   expect([lines.length, new Set(lines).size, job!.total_rows]).toEqual([2541, 2541, 2540])
 })
+
+it('looks at a long list in parts, and counts each reader once', async () => {
+  const host = ownHost()
+  let rest: object | undefined = { workspace_id }
+  for (; rest; rest = await lookAtReaders(host, JSON.parse(JSON.stringify(rest)), 1000));
+  const figures = ben.client.from('heraldo_audience_figures').select('figures')
+  expect((await figures.single()).data!.figures).toMatchObject({ mails: { readers: 2540 } })
+})
+
+/** What a function gets, for those that are called by hand. */
+function ownHost(): FunctionHost {
+  const { app, context } = backend
+  const keys: Record<string, string> = {
+    SUPABASE_URL: context.url,
+    SUPABASE_ANON_KEY: context.anonKey,
+    SUPABASE_SERVICE_ROLE_KEY: context.serviceKey,
+  }
+  return {
+    env: (name: string) => keys[name],
+    fetch: async (input, init) => app.fetch(new Request(input, init)),
+    sendMail: async () => false,
+    finishLater: () => {},
+  }
+}

@@ -180,11 +180,29 @@ it('keeps to the day’s limit of a young domain, and writes to the keenest firs
     .single()
   expect(limited.data).toEqual({ daily_send_limit: 2, warmup_status: 'warming' })
 
+  // As long as nobody has proven the address, the mail comes from the server's own.
+  const unproven = await start('At once')
+  const check = async (p_campaign_id: string) =>
+    (await ben.client.rpc('heraldo_check_campaign', { p_campaign_id }).single()).data
+  expect(await check(unproven)).toMatchObject({
+    per_day: null,
+    unproven_sender: 'news@young.example',
+  })
+  await run()
+  expect(sentWith('At once')).toHaveLength(40)
+  await sql(
+    `insert into public.mail_senders (workspace_id, address, proven_at) values ($1, 'news@young.example', now())`,
+    [workspaceId],
+  )
+  expect(await check(unproven)).toMatchObject({ per_day: 2, unproven_sender: null })
+
   await start('Slowly')
   await run()
   const first = sentWith('Slowly')
   expect(first.slice(0, 2).sort()).toEqual(['r7@x.example', 'r9@x.example'])
   expect(first.length).toBeLessThan(40)
+  const waits = ben.client.from('heraldo_send_jobs').select('error_message').eq('status', 'sending')
+  expect((await waits.single()).data!.error_message).toContain('limit for a day')
   // The next day.
   await sql(`delete from app.mail_counts`)
   await run()
@@ -254,9 +272,11 @@ it('takes an address for somebody’s own once the code that was mailed there co
   expect(data!.status).toBe('pending')
   const p_id = data!.id
   await ben.client.from('heraldo_sender_identities').update({ status: 'verified' }).eq('id', p_id)
-  expect((await sql('select 1 from public.mail_senders where proven_at is not null')).length).toBe(
-    0,
-  )
+  expect(
+    await sql(
+      `select 1 from public.mail_senders where proven_at is not null and address = 'hello@own.example'`,
+    ),
+  ).toEqual([])
   expect((await vic.client.rpc('heraldo_mail_sender_code', { p_id })).error?.code).toBe('42501')
   expect((await ben.client.rpc('heraldo_mail_sender_code', { p_id })).data).toBe(
     'hello@own.example',
@@ -338,7 +358,7 @@ it('looks at every reader, and counts the list from them', async () => {
       { stage: 'new', engagement: 0 },
       { stage: 'active', count: 5 },
     ],
-    tags: [{ tag: null, readers: total[0]!.n, sends: 160 }],
+    tags: [{ tag: null, readers: total[0]!.n, sends: 200 }],
   })
   const freshen = async () =>
     (await vic.client.rpc('heraldo_freshen', { p_workspace_id: workspaceId })).data
@@ -425,6 +445,28 @@ it('writes down who left, and lets nobody rewrite it', async () => {
   expect(
     (await ben.client.rpc('heraldo_reactivate', { p_subscriber_id: reader!.id })).error?.message,
   ).toContain('only they can come back')
+})
+
+it('counts somebody once who leaves by several old mails, and again once they came back', async () => {
+  const mails = await sql<{ id: string }>(
+    `select id from public.heraldo_sends where email = 'r12@x.example' order by id limit 4`,
+  )
+  const [first, second, third, fourth] = mails.map(({ id }) => id)
+  const leave = async (...ids: (string | undefined)[]) => {
+    const p_events = ids.map((id) => ({ id, event: 'left' }))
+    expect((await backend.service.rpc('note_letters', { p_events })).error).toBeNull()
+    const [found] = await sql<{ n: number }>(
+      `select sum(unsubscribed)::int as n from public.heraldo_counts`,
+    )
+    return found!.n
+  }
+  const before = await leave()
+  // A mailbox tells of several at once.
+  expect(await leave(first, second)).toBe(before + 1)
+  expect(await leave(third)).toBe(before + 1)
+  const back = { p_letter_id: first!, p_choices: { back: true } }
+  expect((await backend.service.rpc('heraldo_save_choices', back)).error).toBeNull()
+  expect(await leave(fourth)).toBe(before + 2)
 })
 
 it('exports a list in pieces that make one file, and renews reports', async () => {
@@ -536,6 +578,27 @@ it('credits a purchase to the mails that led to it, each currency apart', async 
     'r5@x.example 7 GBP',
     'r5@x.example 99 USD',
   ])
+
+  // Taken back once another campaign was clicked, a part of it first. What nobody bought is no campaign's.
+  await sql(`update public.heraldo_link_clicks set clicked_at = now() where campaign_id = $1`, [
+    old,
+  ])
+  await buy({ key: 'refund', amount: -9, currency: 'USD' })
+  await buy({ key: 'refund', amount: -99, currency: 'USD' })
+  await buy({ key: 'refund', amount: -5000, currency: 'JPY' })
+  await buy({ key: 'refund', amount: -7, currency: 'GBP', campaign_id: early })
+  const { data: left } = await vic.client.rpc('heraldo_revenue', { p_workspace_id: workspaceId })
+  const { data: shared } = await vic.client.rpc('heraldo_returns', {
+    p_workspace_id: workspaceId,
+    p_model: 'linear',
+  })
+  for (const [rows, sum] of [
+    [left!, 'amount'],
+    [shared!, 'revenue'],
+  ] as const) {
+    const kept = rows.map((row) => [row.campaign_id, Number(row[sum as never])])
+    expect(kept.filter(([, amount]) => amount !== 0)).toEqual([[old, 1]])
+  }
 })
 
 it('tells what the last week brought once, on whichever day this machine is on again', async () => {

@@ -1,5 +1,6 @@
-import { audienceTally } from '#lib/marketing/audienceTally.ts'
+import { audienceTally, type BegunTally } from '#lib/marketing/audienceTally.ts'
 import { readerFigures } from '#lib/marketing/readerFigures.ts'
+import { readObject, readText } from '#lib/read.ts'
 import { dayIn } from '#lib/zone.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
@@ -7,10 +8,20 @@ import type { FunctionHost } from '../host.ts'
 
 /** So few at a time that nobody else waits. */
 const slice = 200
+const nobody = '00000000-0000-0000-0000-000000000000'
 
-/** Works out anew how every reader of a workspace reads, and what that comes to for the whole list. */
-export async function lookAtReaders(host: FunctionHost, p_workspace_id: string): Promise<void> {
+/**
+ * Works out anew how every reader of a workspace reads, and what that comes to for the whole list. Gives where to go on
+ * after so many readers: mail and other work wait for this to end.
+ */
+export async function lookAtReaders(
+  host: FunctionHost,
+  payload: unknown,
+  most = 4000,
+): Promise<object | undefined> {
   const db = asService(host)
+  const begun = readObject(payload)
+  const p_workspace_id = readText(begun.workspace_id, '')
   const opened = dataOf(
     await db
       .from('heraldo_counts')
@@ -20,9 +31,12 @@ export async function lookAtReaders(host: FunctionHost, p_workspace_id: string):
       .limit(1),
   )
   const isCounted = opened.length > 0
-  const tally = audienceTally()
-  let p_after = '00000000-0000-0000-0000-000000000000'
-  for (;;) {
+  const tally = audienceTally(undefined, begun.tally as BegunTally | undefined)
+  let p_after = readText(begun.after, nobody)
+  for (let seen = 0; ; seen += slice) {
+    if (seen >= most) {
+      return { workspace_id: p_workspace_id, after: p_after, tally: tally.putAway() }
+    }
     const readers = dataOf(
       await db.rpc('heraldo_read_histories', { p_workspace_id, p_after, p_most: slice }),
     )
@@ -40,4 +54,5 @@ export async function lookAtReaders(host: FunctionHost, p_workspace_id: string):
   )
   const p_figures = tally.result(dayIn(workspace?.timezone ?? 'UTC')) as never
   dataOf(await db.rpc('heraldo_keep_audience', { p_workspace_id, p_figures }))
+  return undefined
 }

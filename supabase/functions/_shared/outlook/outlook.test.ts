@@ -164,3 +164,52 @@ it('loses no text and no length of a meeting on the way, however many there were
   expect(kept).toEqual([{ title: 'Their name', description: agenda }])
   expect(there.body?.content).toBe(agenda)
 })
+
+it('changes a text in the calendar of which only the beginning was seen here', async () => {
+  const agenda = 'Gutters, tiles, prices. '.repeat(20).trim()
+  const own = (id: string) =>
+    event(id, 'ann@office.example', {
+      bodyPreview: agenda.slice(0, 255),
+      body: { content: agenda.replaceAll('. ', '.\r\n') },
+      organizer: { emailAddress: { address: 'zoe@x.example' } },
+      attendees: [],
+    })
+  outlook.events.push(own('Longer'), own('Corrected'), own('Left alone'))
+  const sync = async () => (await call(ann, 'calendar-sync', 'sync')).data.counts
+  await sync()
+  const change = async (title: string, edit: (text: string) => string, more: object = {}) => {
+    const rows = () => ann.client.from('dealwright_activities')
+    const { data } = await rows().select('id, description').eq('title', title).single()
+    const description = edit(data!.description)
+    await rows()
+      .update({ description, ...more })
+      .eq('id', data!.id)
+  }
+  await change('Longer', (text) => `${text} Bring the ladder.`)
+  await change('Corrected', (text) => text.replace('Gutters', 'Pipes'))
+  await change('Left alone', (text) => text, { title: 'Renamed' })
+  expect(await sync()).toMatchObject({ events_updated: 3 })
+  const textOf = (id: string) =>
+    outlook.events.find((each) => each.id === id)!.body!.content.replace(/\s+/g, ' ')
+  expect(textOf('Longer')).toBe(`${agenda} Bring the ladder.`)
+  expect(textOf('Corrected')).toBe(agenda.replace('Gutters', 'Pipes'))
+  expect(textOf('Left alone')).toBe(agenda)
+  expect(await sync()).toMatchObject({ events_updated: 0, conflicts_found: 0 })
+
+  // Both gave it another name: whoever decides for their own brings their text along.
+  outlook.events.push(own('Argued'))
+  await sync()
+  outlook.events.at(-1)!.subject = 'Argued there'
+  await change('Argued', (text) => `${text} Bring cake.`, { title: 'Argued here' })
+  const { conflicts } = (await call(ann, 'calendar-sync', 'sync')).data
+  const resolutions = [{ ...conflicts[0], winner: 'dealwright' }]
+  await call(ann, 'calendar-sync', 'resolve', { resolutions })
+  expect(outlook.events.at(-1)!.subject).toBe('Argued here')
+  expect(textOf('Argued')).toBe(`${agenda} Bring cake.`)
+  expect(await sync()).toMatchObject({ events_updated: 0, conflicts_found: 0 })
+
+  // It is whole here now, and may become shorter.
+  await change('Longer', () => 'Cancelled')
+  await sync()
+  expect(textOf('Longer')).toBe('Cancelled')
+})

@@ -6,6 +6,7 @@ import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { logged, type Owner, openOutlook, ownRows } from './connection.ts'
 import type { Graph } from './graph.ts'
+import { changedWhole } from './wholeText.ts'
 
 /** What both sides say of a meeting. */
 interface Meeting {
@@ -48,8 +49,9 @@ const hour = 3_600_000
 const lengthOf = (event: JsonObject): number =>
   Date.parse(momentOf(event.end)) - Date.parse(momentOf(event.start))
 
-/** A calendar tells only the first 255 letters of a text. */
-const isCut = (text: string) => text.length >= 250
+const longestText = 100_000
+/** A list of events tells only the first 255 letters of a text. */
+const isCut = (text: string) => text.length >= 250 && text.length <= 255
 const plain = (text: string) => text.replace(/\s+/g, ' ').trim()
 const isSameText = (a: string, b: string): boolean => {
   const [one, other] = [plain(a), plain(b)]
@@ -59,6 +61,9 @@ const isSameTime = (a: Meeting, b: Meeting) =>
   Date.parse(a.scheduled_at) === Date.parse(b.scheduled_at)
 const same = (a: Meeting, b: Meeting) =>
   a.title === b.title && isSameText(a.description, b.description) && isSameTime(a, b)
+/** The same to the last letter, for texts that are whole on both sides. */
+const isEqual = (a: Meeting, b: Meeting) =>
+  same(a, b) && plain(a.description) === plain(b.description)
 
 /** Their version, but for the rest of a text of which they show the beginning. */
 const takeOver = (theirs: Meeting, own: Meeting): Meeting => ({
@@ -85,26 +90,47 @@ const eventBody = ({ title, description, scheduled_at }: Meeting, length = hour)
   },
 })
 
+/** One event that can't be read or changed, such as a holiday, holds up none of the others. */
+function skipRefused(error: unknown): undefined {
+  if (!(error instanceof Refusal)) throw error
+}
+
+const placeOf = (eventId: string) => `me/events/${encodeURIComponent(eventId)}`
+
+interface Sides {
+  own: Meeting
+  theirs: Meeting
+  agreed: Meeting
+}
+
+/** A meeting that was changed here, with its whole text instead of the beginning. */
+async function readWhole(graph: Graph, eventId: string, { own, theirs, agreed }: Sides) {
+  const { body } = await graph.get(`${placeOf(eventId)}?$select=body`)
+  const whole = readText(readObject(body).content, '')
+  const seen = agreed.description
+  return {
+    theirs: { ...theirs, description: whole },
+    own: { ...own, description: changedWhole(whole, seen, own.description, isCut(seen)) },
+    agreed: isCut(seen) ? { ...agreed, description: whole } : agreed,
+  }
+}
+
 /**
- * Writes in the calendar what was changed here, and nothing else: its meetings keep their length, and a text stays of
- * which nobody here has seen the end. Gives what both sides say then; nothing where nothing could be written.
+ * Writes in the calendar what was changed here, and nothing else: its meetings keep their length. Says whether it could.
  */
 async function changeEvent(graph: Graph, event: JsonObject, own: Meeting, theirs: Meeting) {
   const { subject, body, start, end } = eventBody(own, lengthOf(event))
-  const hasNewText = !isSameText(own.description, theirs.description) && !isCut(theirs.description)
   const change = {
     ...(own.title !== theirs.title && { subject }),
-    ...(hasNewText && { body }),
+    ...(plain(own.description) !== plain(theirs.description) && { body }),
     ...(!isSameTime(own, theirs) && { start, end }),
   }
-  if (hasGuests(event) || Object.keys(change).length === 0) return undefined
+  if (hasGuests(event) || Object.keys(change).length === 0) return false
   try {
-    await graph.patch(`me/events/${encodeURIComponent(readText(event.id, ''))}`, change)
-    return { ...own, description: hasNewText ? own.description : theirs.description }
+    await graph.patch(placeOf(readText(event.id, '')), change)
+    return true
   } catch (error) {
-    // One event that can't be changed, such as a holiday, holds up none of the others.
-    if (error instanceof Refusal) return undefined
-    throw error
+    return skipRefused(error) ?? false
   }
 }
 
@@ -122,12 +148,12 @@ export const syncCalendar = (host: FunctionHost, owner: Owner) =>
     const events = await graph.list(
       `me/calendarView?${range}&$top=100&$select=id,subject,bodyPreview,start,end,sensitivity,isCancelled,attendees,organizer`,
     )
-    const listed = new Set(events.map(({ id }) => id))
+    const known = new Set(events.map(({ id }) => id))
     const isInWindow = ({ scheduled_at }: Meeting) =>
       Date.parse(scheduled_at) >= from && Date.parse(scheduled_at) <= to
     const links = new Map(
       (await readLinks(host, owner))
-        .filter(({ event_id, agreed }) => listed.has(event_id) || isInWindow(agreed))
+        .filter(({ event_id, agreed }) => known.has(event_id) || isInWindow(agreed))
         .map((link) => [link.event_id, link]),
     )
     const held = await readActivities(
@@ -153,7 +179,7 @@ export const syncCalendar = (host: FunctionHost, owner: Owner) =>
       const link = links.get(event_id)
       links.delete(event_id)
       const isPrivate = readText(event.sensitivity, 'normal') !== 'normal'
-      const theirs = meetingOf(event)
+      const listed = meetingOf(event)
       if (!link) {
         const guests = emailsOf(event).flatMap((email) => personOf.get(email) ?? [])
         if (isPrivate || event.isCancelled === true || guests.length === 0) {
@@ -165,22 +191,31 @@ export const syncCalendar = (host: FunctionHost, owner: Owner) =>
         changes.push({
           event_id,
           activity_id: randomUUID(),
-          agreed: theirs,
-          values: { ...theirs, deal_id, completed_at: isOver ? theirs.scheduled_at : null },
+          agreed: listed,
+          values: { ...listed, deal_id, completed_at: isOver ? listed.scheduled_at : null },
         })
         counts.events_created += 1
         continue
       }
-      const { activity_id, agreed } = link
-      const own = held.get(activity_id)
+      const { activity_id } = link
+      const activity = held.get(activity_id)
       // Deleted here: their calendar stays theirs, and it doesn't come back.
-      if (!own) continue
-      const [changedThere, changedHere] = [!same(theirs, agreed), !same(own, agreed)]
+      if (!activity) continue
+      const changedHere = !isEqual(activity, link.agreed)
+      const sides = { own: activity, theirs: listed, agreed: link.agreed }
+      const isPart = changedHere && isCut(listed.description)
+      const whole = isPart ? await readWhole(graph, event_id, sides).catch(skipRefused) : sides
+      if (!whole || whole.own.description.length > longestText) {
+        counts.events_skipped += 1
+        continue
+      }
+      const { own, theirs, agreed } = whole
+      const changedThere = !same(theirs, agreed)
       if (event.isCancelled === true || isPrivate) {
         changes.push({ event_id, activity_id, is_gone: true, removes: !changedHere })
         counts.events_updated += 1
-      } else if (same(theirs, own)) {
-        if (changedHere) changes.push({ event_id, activity_id, agreed: theirs })
+      } else if (changedHere ? isEqual(theirs, own) : !changedThere) {
+        if (changedHere) changes.push({ event_id, activity_id, agreed: own, values: own })
       } else if (changedThere && changedHere && strategy === 'ask_me') {
         conflicts.push({
           dealwright_activity_id: activity_id,
@@ -188,13 +223,15 @@ export const syncCalendar = (host: FunctionHost, owner: Owner) =>
           outlook: theirs,
           dealwright: own,
         })
+        // Whoever decides has the whole text before them, and so has the next look.
+        if (isPart) changes.push({ event_id, activity_id, agreed, values: own })
       } else if (changedThere && (!changedHere || strategy === 'outlook_wins')) {
         changes.push({ event_id, activity_id, agreed: theirs, values: takeOver(theirs, own) })
         counts.events_updated += 1
       } else if (changedHere) {
-        const written = await changeEvent(graph, event, own, theirs)
-        if (written) changes.push({ event_id, activity_id, agreed: written })
-        counts[written ? 'events_updated' : 'events_skipped'] += 1
+        const isWritten = await changeEvent(graph, event, own, theirs)
+        if (isWritten) changes.push({ event_id, activity_id, agreed: own, values: own })
+        counts[isWritten ? 'events_updated' : 'events_skipped'] += 1
       }
     }
     // Gone from the calendar, though it was to be in this window.
@@ -204,7 +241,7 @@ export const syncCalendar = (host: FunctionHost, owner: Owner) =>
         event_id,
         activity_id,
         is_gone: true,
-        removes: own !== undefined && same(own, agreed),
+        removes: own !== undefined && isEqual(own, agreed),
       })
       counts.events_updated += 1
     }
@@ -277,10 +314,9 @@ async function pushMeetings(
   for (const { id, title, description, scheduled_at } of meetings) {
     const meeting = { title, description, scheduled_at }
     const made = await graph.post('me/events', { ...eventBody(meeting), transactionId: id })
-    // As the calendar has it: it shortens long texts.
-    const agreed = { ...meeting, description: readText(made.bodyPreview, description) }
-    const event_id = readText(made.id, '')
-    await settle(host, owner, [{ event_id, activity_id: id, agreed }])
+    await settle(host, owner, [
+      { event_id: readText(made.id, ''), activity_id: id, agreed: meeting },
+    ])
   }
   return meetings.length
 }
@@ -304,11 +340,12 @@ export async function resolveConflicts(
       await settle(host, owner, [{ event_id, activity_id, agreed: outlook, values }])
       continue
     }
-    const path = `me/events/${encodeURIComponent(event_id)}?$select=id,start,end,attendees`
+    const path = `${placeOf(event_id)}?$select=id,start,end,attendees`
     const event = await graph.get(path).catch(() => undefined)
-    const written = event?.id ? await changeEvent(graph, event, dealwright, outlook) : undefined
+    const isWritten = event?.id && (await changeEvent(graph, event, dealwright, outlook))
     // Where their calendar keeps its own version, that isn't asked about again.
-    await settle(host, owner, [{ event_id, activity_id, agreed: written ?? outlook }])
+    const agreed = isWritten ? dealwright : outlook
+    await settle(host, owner, [{ event_id, activity_id, agreed }])
   }
   const done = new Set(chosen.map((each) => each.dealwright_activity_id))
   const conflicts = open.filter((each) => !done.has(each.dealwright_activity_id))

@@ -17,6 +17,7 @@ import { type ImportEntity, importEntities } from '../../import/importFields.ts'
 import { CrmView } from '../../parts/CrmView.tsx'
 import { useCrm } from '../../records/crm.ts'
 import { SettingsSection } from '../SettingsSection.tsx'
+import { DeletedDeals } from './DeletedDeals.tsx'
 import { MultiFileImportPanel } from './MultiFileImportPanel.tsx'
 
 export default function DataTab() {
@@ -49,6 +50,7 @@ function LoadedDataTab() {
         </ul>
       </SettingsSection>
       <MultiFileImportPanel />
+      <DeletedDeals />
       {canManage && <ResetSection />}
       {imported && <ImportDialog entity={imported} onClose={() => setImported(undefined)} />}
     </>
@@ -106,7 +108,7 @@ function ResetSection() {
             </Button>
           }
         >
-          It is gone for good a day after that.
+          It is gone for good 30 days after that.
         </Notice>
       )}
       {isAsked && <ResetDialog onClose={() => setAsked(false)} />}
@@ -122,7 +124,7 @@ function ResetDialog({ onClose }: { onClose: () => void }) {
       size="sm"
       destructive
       title="Delete all data?"
-      description={`${counted(deals.length, 'deal')} of all pipelines and ${counted(contacts.length, 'contact')} disappear for everybody. For a day, an admin can bring them back here.`}
+      description={`${counted(deals.length, 'deal')} of all pipelines and ${counted(contacts.length, 'contact')} disappear for everybody. For 30 days, an admin can bring them back here.`}
       submitLabel="Delete everything"
       onClose={onClose}
       onSubmit={async () => {

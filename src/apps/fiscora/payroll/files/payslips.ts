@@ -78,7 +78,7 @@ export async function generatePayslips({
           period: {
             start: run.pay_period_start,
             end: run.pay_period_end,
-            payment_date: run.payment_date,
+            payment_date: run.paid_on ?? run.payment_date,
             country: run.country,
           },
         },

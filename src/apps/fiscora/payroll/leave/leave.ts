@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { defineRecords } from '#core/data/records.ts'
+import { underTodaysIds } from '#lib/payroll/people.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { usePayrollEmployees } from '../people/employees.ts'
 
@@ -29,20 +30,11 @@ export const leaveBalances = defineRecords({
   messages: { added: 'Saved', updated: 'Saved', removed: 'Saved' },
 })
 
-/**
- * All leave, each under the id that its person has today: someone who was added here first may since have
- * come from HR, and their leave stays theirs.
- */
+/** All leave, each under the id that its person has today. */
 export function useLeave() {
   const { companyId } = useCompanyContext()
   const { rows, query } = leaveRecords.useList(companyId)
   const { employees } = usePayrollEmployees()
-  const records = useMemo(() => {
-    const today = new Map(employees.map(({ id, details_id }) => [details_id, id]))
-    return rows.map((record) => ({
-      ...record,
-      employee_id: today.get(record.employee_id) ?? record.employee_id,
-    }))
-  }, [rows, employees])
+  const records = useMemo(() => underTodaysIds(rows, employees), [rows, employees])
   return { records, query }
 }

@@ -23,6 +23,7 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { sortRows } from '#core/ui/sortRows.ts'
 import { exactSum } from '#lib/number.ts'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
+import { isOutdated } from '#lib/payroll/draft.ts'
 import { peopleById } from '#lib/payroll/people.ts'
 import { counted, matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -55,7 +56,7 @@ import {
   type WholePayRun,
 } from './payRuns.ts'
 import { payslipColumns } from './payslipColumns.tsx'
-import { isOutdated, workOutAgain } from './workOutAgain.ts'
+import { workOutAgain } from './workOutAgain.ts'
 
 interface PayRunViewProps {
   run: WholePayRun
@@ -303,7 +304,9 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           {country && payrollCountries[country].name}, {formats.day(run.pay_period_start)} –{' '}
           {formats.day(run.pay_period_end)}
         </span>
-        <span>Pay day {formats.day(run.payment_date)}</span>
+        <span>
+          {run.paid_on ? 'Paid on' : 'Pay day'} {formats.day(run.paid_on ?? run.payment_date)}
+        </span>
         {facts}
       </div>
       <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-2 rounded-lg border bg-card px-4 py-2.5">

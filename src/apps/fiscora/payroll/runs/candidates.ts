@@ -5,6 +5,7 @@ import {
   payFrequencies,
   payrollCountries,
 } from '#lib/payroll/countries.ts'
+import { type EarlierPays, taxFactsOf } from '#lib/payroll/earlierPay.ts'
 import { daysIn, type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
 import { type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { frequencyOf, isOfHr, type PayrollEmployee } from '#lib/payroll/people.ts'
@@ -18,7 +19,6 @@ import {
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { counted } from '#lib/text.ts'
 import { countryOf } from '../people/payDetails.ts'
-import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
 import type { LineToSave } from './payRuns.ts'
 
 /** The last day of a pay period that begins on a day. */

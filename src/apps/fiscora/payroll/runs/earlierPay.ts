@@ -1,14 +1,8 @@
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { exactSum } from '#lib/number.ts'
-import type { EarlierPay } from '#lib/payroll/computePayrollDeductions.ts'
-import { lastDayOf } from '#lib/payroll/leave.ts'
-import type { PayPeriod, TaxFacts } from '#lib/payroll/payLine.ts'
-import type { PayrollEmployee } from '#lib/payroll/people.ts'
+import type { EarlierPays } from '#lib/payroll/earlierPay.ts'
+import type { PayPeriod } from '#lib/payroll/payLine.ts'
 import { taxYearDays, taxYearOf } from '#lib/payroll/taxTables.ts'
-
-/** By the id under which each payslip names its person. */
-export type EarlierPays = Readonly<Record<string, EarlierPay>>
 
 /** What everyone was paid in the tax year of a pay run, before its period. */
 export const earlierPays = (
@@ -32,37 +26,4 @@ export const earlierPays = (
         p_before: pay_period_start,
       })) as unknown as EarlierPays,
   })
-}
-
-type Person = Pick<
-  PayrollEmployee,
-  'id' | 'details_id' | 'national_id' | 'hire_date' | 'termination_date'
->
-
-/** What counts for someone's taxes in a pay run. Payslips from before HR knew them have the id they had here. */
-export function taxFactsOf(
-  id: string,
-  person: Person | undefined,
-  { country, pay_period_start }: Pick<PayPeriod, 'country' | 'pay_period_start'>,
-  earlier: EarlierPays,
-): TaxFacts {
-  const last = person && lastDayOf(person)
-  // After somebody's last day in the United Kingdom, the year's tax is no longer evened out: with their expenses they
-  // would get back taxes of the months in which they earned more.
-  const isByItself = country === 'UK' && last != null && last < pay_period_start
-  const ids = new Set([id, person?.id, person?.details_id])
-  const paid = [...ids].flatMap((each) => earlier[each ?? ''] ?? [])
-  const total = (key: keyof EarlierPay) => exactSum(paid.map((pay) => pay[key]))
-  return {
-    ...(!isByItself && {
-      earlier: {
-        gross_pay: total('gross_pay'),
-        federal_tax: total('federal_tax'),
-        share_of_year: total('share_of_year'),
-      },
-    }),
-    hire_date: person?.hire_date,
-    // An Iqama, the residence permit of foreigners, has a number that begins with 2.
-    ...(country === 'SA' && { is_citizen: !person?.national_id?.trim().startsWith('2') }),
-  }
 }

@@ -8,6 +8,7 @@ import { adviceOf } from '#lib/advice.ts'
 import { automationColumns } from '../../automations/AutomationList.tsx'
 import { useAutomationPerformance } from '../../automations/automationPerformance.ts'
 import { automationStatus } from '../../automations/automationStatus.ts'
+import { triggers } from '../../automations/TriggerFields.tsx'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { BarList, count } from '../parts/pieces.tsx'
@@ -85,7 +86,7 @@ export default function Automations() {
                 items={all.triggerBreakdown.map(({ trigger, count: value }) => ({
                   id: trigger,
                   value,
-                  label: <span className="capitalize">{trigger.replaceAll('_', ' ')}</span>,
+                  label: triggers.find((each) => each.value === trigger)?.label ?? trigger,
                 }))}
               />
             </div>

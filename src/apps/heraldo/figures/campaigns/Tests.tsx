@@ -130,6 +130,7 @@ function TestCard({ test }: { test: TestRow }) {
     test.ends_at &&
     new Date(test.ends_at).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
   const isRunning = test.status === 'running'
+  const chosen = test.variants.find(({ is_chosen }) => is_chosen)
   return (
     <Card className="flex flex-wrap items-center gap-x-6 gap-y-4">
       <div className="min-w-0 flex-1 basis-80">
@@ -141,6 +142,7 @@ function TestCard({ test }: { test: TestRow }) {
           {test.test_sample_percent}% of the readers, decided by{' '}
           {test.winner_criteria === 'click_rate' ? 'clicks' : 'opens'}
           {isRunning && (ends ? ` · the better one goes out on ${ends}` : ' · being sent')}
+          {chosen && ` · everybody else got ${chosen.variant_label}`}
         </p>
         <ul className="flex flex-col gap-2.5">
           {test.variants.map(({ id, variant_label, subject, sends, opens, clicks, is_winner }) => (

@@ -9,6 +9,7 @@ import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { counted } from '#lib/text.ts'
 import { type PlannedSend, plannedSends } from '../../calendar/plannedSends.ts'
 import { withConflicts } from '../../calendar/plans.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
@@ -82,7 +83,7 @@ export default function Queue() {
                       <TriangleAlert aria-label={plan.conflict} className="size-4 text-warning" />
                     )}
                     <span className="ml-auto text-muted-foreground text-xs tabular-nums">
-                      {timeOf(plan.scheduled_at)} · {count(plan.audience_size)} readers ·{' '}
+                      {timeOf(plan.scheduled_at)} · {counted(plan.audience_size, 'reader')} ·{' '}
                       {plan.channel}
                     </span>
                   </Card>

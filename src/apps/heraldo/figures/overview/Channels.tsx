@@ -37,7 +37,8 @@ export default function Channels() {
         <ul className="grid grid-cols-1 gap-4 md:grid-cols-2">
           {channels.map(({ key, label, icon: Icon }) => {
             const counts = sumCounts(results.filter(({ channel }) => channel === key))
-            const written = rows.filter(({ channel }) => channel === key).length
+            // As the list of campaigns has them: without the mails of automations.
+            const written = rows.filter((row) => row.channel === key && !row.is_automatic).length
             const delivery = percent(counts.delivered, counts.sent)
             const quality = qualityOf(delivery)
             const facts = {

@@ -8,6 +8,7 @@ import {
   MousePointerClick,
   Send,
   ShoppingBag,
+  Undo2,
 } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { formatCurrencyValue } from '#lib/money.ts'
@@ -27,6 +28,12 @@ export const touchKinds = {
   joined: { label: 'Joined', many: 'Forms', icon: ClipboardPen, ink: 'text-primary' },
 }
 export type TouchKind = keyof typeof touchKinds
+const refund = { label: 'Refunded', icon: Undo2, ink: 'text-warning' }
+
+const lookOf = ({ kind, about }: Touch) =>
+  kind === 'bought' && about?.startsWith('-')
+    ? refund
+    : (touchKinds[kind as TouchKind] ?? touchKinds.sent)
 
 /** Something that happened between a workspace and a reader. */
 export interface Touch {
@@ -48,7 +55,7 @@ interface TouchListProps<Event> {
 /** What happened, the latest first. */
 export const TouchList = <Event extends Touch>({ events, nameOf }: TouchListProps<Event>) =>
   events.map((event, place) => {
-    const { label, icon: Icon, ink } = touchKinds[event.kind as TouchKind] ?? touchKinds.sent
+    const { label, icon: Icon, ink } = lookOf(event)
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: two opens may share a moment.
       <div key={`${event.at} ${place}`} className="flex items-center gap-3 px-4 py-2">

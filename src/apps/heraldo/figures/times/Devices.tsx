@@ -5,6 +5,7 @@ import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { percent } from '#lib/marketing/rates.ts'
 import { sum } from '#lib/number.ts'
+import { counted } from '#lib/text.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { devicesOf, useAudienceFigures } from '../parts/figureQueries.ts'
@@ -70,7 +71,7 @@ export default function Devices() {
                     id: row.name,
                     label: row.name,
                     value: row.opens,
-                    text: `${count(row.opens)} opens · ${count(row.clicks)} clicks`,
+                    text: `${counted(row.opens, 'open')} · ${counted(row.clicks, 'click')}`,
                   }))}
                 />
               </div>
@@ -120,7 +121,7 @@ export function Geography() {
                   label: countryName(row.name),
                   value: row.opens,
                   color: row.name === 'Unknown' ? 'var(--muted-foreground)' : undefined,
-                  text: `${count(row.opens)} opens (${percent(row.opens, opens)}%) · ${count(row.clicks)} clicks (${percent(row.clicks, clicks)}%)`,
+                  text: `${counted(row.opens, 'open')} (${percent(row.opens, opens)}%) · ${counted(row.clicks, 'click')} (${percent(row.clicks, clicks)}%)`,
                 }))}
               />
               {places.length < countries.length && (

@@ -5,6 +5,7 @@ import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { HeatGrid } from '#core/ui/HeatGrid.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { counted } from '#lib/text.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { countsBy } from '../parts/figureQueries.ts'
@@ -48,13 +49,13 @@ export default function SendTimes() {
                   key={`${weekday} ${hour}`}
                   label={place === 0 ? 'Most opened' : 'Then'}
                   value={`${weekdays[weekday]} ${hourName(hour)}`}
-                  detail={`${count(opens)} opens · ${confidence} confidence`}
+                  detail={`${counted(opens, 'open')} · ${confidence} confidence`}
                 />
               ))}
               <Figure
                 label="Based on"
                 value={times.quality}
-                detail={`${count(times.total)} opens in 30 days`}
+                detail={`${counted(times.total, 'open')} in 30 days`}
               />
             </FigureRow>
             <Card>
@@ -67,7 +68,7 @@ export default function SendTimes() {
                   values: hours.map((hour) => opensAt(weekday, hour)),
                 }))}
                 describe={(row, hour) =>
-                  `${weekdays[week[row]!]} ${hourName(hour)}: ${opensAt(week[row]!, hour)} opens`
+                  `${weekdays[week[row]!]} ${hourName(hour)}: ${counted(opensAt(week[row]!, hour), 'open')}`
                 }
               />
             </Card>

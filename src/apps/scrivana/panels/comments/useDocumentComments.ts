@@ -86,7 +86,7 @@ const isSaved = (saving: Promise<unknown>) =>
 /** What colleagues say about a document: the newest thread first, in step with what others write. */
 export function useDocumentComments(documentId: string | undefined) {
   const list = documentComments.useComments(documentId)
-  const colleagues = useColleagues()
+  const colleagues = useColleagues().filter(({ role }) => role !== 'guest')
   const { user } = useAuth()
   const tell = (text: string) => (id: string) => tellNamed(id, text, colleagues, user?.id)
   const { topLevel, threads } = list
