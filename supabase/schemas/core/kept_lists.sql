@@ -68,6 +68,7 @@ language plpgsql stable set search_path = '' as $$
 declare v_is_open boolean;
 begin
   execute format('select exists (select from public.%I where id = $1)', p_list.parent) into v_is_open using p_scope;
+  v_is_open := v_is_open and (p_list.parent <> 'workspaces' or p_scope = any (app.my_workspaces()));
   if not v_is_open then
     raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
   end if;
@@ -96,15 +97,7 @@ grant execute on function app.changed_since(text, uuid, text, text) to authentic
 create or replace function public.read_kept_changes(p_list text, p_scope uuid, p_since text default null, p_writer text default '')
 returns jsonb language plpgsql stable set search_path = '' as $$
 begin
-<<<<<<< HEAD
   perform app.require_kept_list(app.kept_list(p_list), p_scope);
-=======
-  execute format('select exists (select from public.%I where id = $1)', v_list.parent) into v_is_open using p_scope;
-  v_is_open := v_is_open and (v_list.parent <> 'workspaces' or p_scope = any (app.my_workspaces()));
-  if not v_is_open then
-    raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
-  end if;
->>>>>>> main
   return app.changed_since(p_list, p_scope, p_since, p_writer);
 end $$;
 select app.offer('public.read_kept_changes(text,uuid,text,text)', 'authenticated');
