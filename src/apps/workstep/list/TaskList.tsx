@@ -63,10 +63,11 @@ export default function TaskList() {
   )
 
   const scroller = useRef<HTMLDivElement>(null)
+  // All lines are measured anew whenever their keys come from another function.
   const virtualizer = useVirtualizer({
     count: lines.length,
     getScrollElement: () => scroller.current,
-    getItemKey: (index) => lines[index]!.id,
+    getItemKey: useCallback((index: number) => lines[index]!.id, [lines]),
     estimateSize: (index) => heights[lines[index]!.kind],
     overscan: 12,
   })
