@@ -1,3 +1,6 @@
+-- Which domain a campaign's latest mail came from, however many it sent.
+create index on public.heraldo_sends (campaign_id, sent_at) where sent_at is not null;
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 create or replace function public.crewden_process_pay_run(p_id uuid, p_net_total numeric, p_bank_account_id uuid, p_exchange_rate numeric default null) returns void
@@ -16,5 +19,11 @@ begin
 end $$;
 
 select app.offer('public.crewden_process_pay_run(uuid,numeric,uuid,numeric)', 'authenticated');
+
+create or replace function app.heraldo_domain_of(p_campaign_id uuid) returns text language sql stable set search_path = '' as $$
+  select app.sending_domain(m.workspace_id, m.from_email, s.sent_at)
+  from (select id, sent_at from public.heraldo_sends where campaign_id = p_campaign_id and sent_at is not null order by sent_at desc limit 1) s
+  join public.mail_letters l on l.id = s.id join public.mailings m on m.id = l.mailing_id
+$$;
 set check_function_bodies = on;
 -- End of the functions.
