@@ -3,6 +3,14 @@ create index on public.heraldo_sends (campaign_id, sent_at) where sent_at is not
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.people_named(p_workspace_id uuid, p_text text) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(m.user_id), '{}')
+  from public.workspace_members m join public.profiles f on f.user_id = m.user_id
+  where m.workspace_id = p_workspace_id and m.role <> 'guest' and trim(f.display_name) <> ''
+    and lower(p_text) ~ ('@' || regexp_replace(lower(f.display_name), '(\W)', '\\\1', 'g') || '(?![[:lower:][:digit:]])')
+$$;
+
 create or replace function public.crewden_process_pay_run(p_id uuid, p_net_total numeric, p_bank_account_id uuid, p_exchange_rate numeric default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_pay_runs;

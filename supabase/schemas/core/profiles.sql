@@ -93,5 +93,5 @@ language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(m.user_id), '{}')
   from public.workspace_members m join public.profiles f on f.user_id = m.user_id
   where m.workspace_id = p_workspace_id and m.role <> 'guest' and trim(f.display_name) <> ''
-    and lower(p_text) ~ ('@' || regexp_replace(lower(f.display_name), '(\W)', '\\\1', 'g') || '(?![[:lower:]])')
+    and lower(p_text) ~ ('@' || regexp_replace(lower(f.display_name), '(\W)', '\\\1', 'g') || '(?![[:lower:][:digit:]])')
 $$;

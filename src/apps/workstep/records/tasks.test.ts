@@ -347,6 +347,7 @@ it('tells those who are named in a comment, and nobody whose name only begins li
   for (const [name, content] of [
     ['Ann (CEO)', 'Ask @ann (ceo)!'],
     ['Ann', 'Ask @Anna'],
+    ['Desk 1', 'Ask @Desk 12'],
     ['李雷', '@李雷你好'],
   ] as const) {
     await nameAnn(name)
@@ -357,7 +358,7 @@ it('tells those who are named in a comment, and nobody whose name only begins li
       .match({ message: content })
     told.push(data?.[0]?.type === 'mention')
   }
-  expect(told).toEqual([true, false, true])
+  expect(told).toEqual([true, false, false, true])
 })
 
 it('gives tasks to nobody who can’t see them, and tells them nothing', async () => {
