@@ -11,6 +11,13 @@ language sql stable security definer set search_path = '' as $$
     and lower(p_text) ~ ('@' || regexp_replace(lower(f.display_name), '(\W)', '\\\1', 'g') || '(?![[:lower:][:digit:]])')
 $$;
 
+create or replace function app.first_here(p_workspace_id uuid, variadic p_users uuid[]) returns uuid
+language sql stable security definer set search_path = '' as $$
+  select user_id from public.workspace_members
+  where workspace_id = p_workspace_id and (user_id = any (p_users) and role <> 'guest' or role = 'owner')
+  order by array_position(p_users, user_id), created_at limit 1
+$$;
+
 create or replace function public.crewden_process_pay_run(p_id uuid, p_net_total numeric, p_bank_account_id uuid, p_exchange_rate numeric default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_pay_runs;
@@ -82,12 +89,8 @@ begin
   if v_run.status = 'active' and v_due > now() then
     perform app.dealwright_wake_run(v_run.id, v_run.deal_id, v_due);
   elsif v_run.status = 'failed' then
-    -- Its author may have left, be a guest by now, or never have been known, and so may the deal's owner.
-    perform app.dealwright_notify((
-        select user_id from public.workspace_members
-        where workspace_id = v_deal.workspace_id and (user_id in (v_run.author_id, v_deal.owner_id) and role <> 'guest' or role = 'owner')
-        order by user_id is not distinct from v_run.author_id desc, user_id is not distinct from v_deal.owner_id desc limit 1),
-      v_deal.workspace_id, 'failed',
+    -- Its author may have left, or never been known.
+    perform app.dealwright_notify(app.first_here(v_deal.workspace_id, v_run.author_id, v_deal.owner_id), v_deal.workspace_id, 'failed',
       format('“%s” stopped', v_run.name), v_error, v_deal.id);
   end if;
 end $$;
@@ -99,5 +102,81 @@ create or replace function app.heraldo_domain_of(p_campaign_id uuid) returns tex
   from (select id, sent_at from public.heraldo_sends where campaign_id = p_campaign_id and sent_at is not null order by sent_at desc limit 1) s
   join public.mail_letters l on l.id = s.id join public.mailings m on m.id = l.mailing_id
 $$;
+
+create or replace function public.workstep_settle_rule(p_run_id uuid, p_stood_at text, p_acts boolean, p_move jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_run public.workstep_automation_logs;
+  v_rule public.workstep_automations;
+  v_task public.workstep_tasks;
+  v_config jsonb;
+  v_error text := p_move ->> 'error';
+  v_responsible uuid;
+begin
+  select * into v_run from public.workstep_automation_logs where id = p_run_id and status = 'active' and coalesce(step, '') = p_stood_at for update;
+  if v_run.id is null then return; end if;
+  select * into v_rule from public.workstep_automations where id = v_run.automation_id;
+  v_config := v_rule.action_config;
+  select * into v_task from public.workstep_tasks where id = v_run.task_id and deleted_at is null;
+  perform set_config('app.round', v_run.round::text, true);
+  -- A rule may be called like a colleague.
+  perform set_config('app.actor', format('Rule “%s”', v_rule.name), true);
+  if p_acts then
+    begin
+      if v_task.id is null then raise exception 'The task is no longer there.'; end if;
+      case v_rule.action_type
+        when 'set_status' then
+          update public.workstep_tasks set status = coalesce(v_config ->> 'status', status) where id = v_task.id;
+        when 'set_priority' then
+          update public.workstep_tasks set priority = coalesce(v_config ->> 'priority', priority) where id = v_task.id;
+        when 'set_assignee' then
+          if nullif(v_config ->> 'assignee_id', '') is null then raise exception 'The rule doesn’t say who gets the task.'; end if;
+          update public.workstep_tasks set assignee_id = (v_config ->> 'assignee_id')::uuid where id = v_task.id;
+        when 'move_to_section' then
+          if not exists (select from public.workstep_sections where id::text = v_config ->> 'section_id' and project_id = v_task.project_id) then
+            raise exception 'The rule’s section is no longer there.';
+          end if;
+          update public.workstep_tasks set section_id = (v_config ->> 'section_id')::uuid, position = coalesce((
+            select max(position) + 1000 from public.workstep_tasks
+            where coalesce(parent_task_id, section_id, project_id)::text = v_config ->> 'section_id'), 1000)
+          where id = v_task.id and section_id::text is distinct from v_config ->> 'section_id';
+        when 'add_label' then
+          insert into public.workstep_task_labels (task_id, label_id, workspace_id)
+          select v_task.id, id, workspace_id from public.workstep_labels where id::text = v_config ->> 'label_id' and workspace_id = v_task.workspace_id
+          on conflict do nothing;
+        when 'add_comment' then
+          insert into public.workstep_comments (workspace_id, task_id, user_id, rule_name, content)
+          values (v_task.workspace_id, v_task.id, null, v_rule.name, v_config ->> 'content');
+        when 'mark_complete' then
+          if v_config ->> 'target' = 'parent' then
+            update public.workstep_tasks t set status = 'done' where id = v_task.parent_task_id and not is_completed and not exists (
+              select from public.workstep_tasks s where s.parent_task_id = t.id and not s.is_completed and s.deleted_at is null);
+          else
+            update public.workstep_tasks set status = 'done' where id = v_task.id and not is_completed;
+          end if;
+        when 'set_due_date' then
+          update public.workstep_tasks set due_date = (now() at time zone 'UTC')::date + coalesce(app.workstep_days(v_config ->> 'days'), 0)
+          where id = v_task.id;
+      end case;
+    exception when others then
+      v_error := sqlerrm;
+    end;
+  end if;
+  perform set_config('app.round', '', true);
+  perform set_config('app.actor', '', true);
+
+  update public.workstep_automation_logs set
+    step = p_move ->> 'next', message = v_error, executed_at = now(), due_at = coalesce((p_move ->> 'due_at')::timestamptz, now()),
+    status = case when v_error is not null then 'failed' when p_move ->> 'next' is null then 'completed' else status end
+  where id = p_run_id;
+  v_responsible := app.first_here(v_rule.workspace_id, v_rule.created_by);
+  if v_error is not null and not exists (
+    select from public.workstep_notifications where user_id = v_responsible and type = 'failed' and not is_read and title = format('“%s” failed', v_rule.name))
+  then
+    perform app.workstep_notify(v_responsible, v_rule.workspace_id, 'failed', format('“%s” failed', v_rule.name), v_error, v_rule.project_id, null, v_task.id);
+  end if;
+end $$;
+
+select app.offer('public.workstep_settle_rule(uuid,text,boolean,jsonb)', 'service_role');
 set check_function_bodies = on;
 -- End of the functions.

@@ -165,12 +165,8 @@ begin
   if v_run.status = 'active' and v_due > now() then
     perform app.dealwright_wake_run(v_run.id, v_run.deal_id, v_due);
   elsif v_run.status = 'failed' then
-    -- Its author may have left, be a guest by now, or never have been known, and so may the deal's owner.
-    perform app.dealwright_notify((
-        select user_id from public.workspace_members
-        where workspace_id = v_deal.workspace_id and (user_id in (v_run.author_id, v_deal.owner_id) and role <> 'guest' or role = 'owner')
-        order by user_id is not distinct from v_run.author_id desc, user_id is not distinct from v_deal.owner_id desc limit 1),
-      v_deal.workspace_id, 'failed',
+    -- Its author may have left, or never been known.
+    perform app.dealwright_notify(app.first_here(v_deal.workspace_id, v_run.author_id, v_deal.owner_id), v_deal.workspace_id, 'failed',
       format('“%s” stopped', v_run.name), v_error, v_deal.id);
   end if;
 end $$;
