@@ -37,6 +37,16 @@ export function dayOf(moment: Date): Day {
   return `${String(moment.getFullYear()).padStart(4, '0')}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`
 }
 
+const written = new Intl.DateTimeFormat('en-GB', {
+  day: 'numeric',
+  month: 'short',
+  year: 'numeric',
+  timeZone: 'UTC',
+})
+
+/** "4 May 2027": short, and read the same on both sides of the Atlantic. */
+export const writeDay = (day: Day): string => written.format(new Date(`${day}T00:00:00Z`))
+
 /** Today where this runs: on a page, the reader's own. */
 export const localToday = (): Day => dayOf(new Date())
 

@@ -1,3 +1,5 @@
+import { dayOf, writeDay } from './day.ts'
+
 const steps: [Intl.RelativeTimeFormatUnit, number][] = [
   ['year', 365 * 24 * 60],
   ['month', 30 * 24 * 60],
@@ -26,13 +28,7 @@ export function formatEventTime(
   if (Number.isNaN(date.getTime())) return { absolute: '', relative: '' }
   const minutes = Math.round(minutesBetween(date, now))
   return {
-    absolute: date.toLocaleString(undefined, {
-      year: 'numeric',
-      month: 'short',
-      day: 'numeric',
-      hour: '2-digit',
-      minute: '2-digit',
-    }),
+    absolute: `${writeDay(dayOf(date))}, ${date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })}`,
     relative:
       minutes < 1
         ? 'just now'

@@ -59,6 +59,25 @@ export function startOfDayIn(zone: string, day: Day): number {
   return dayIn(zone, start) === day ? start : start + 3_600_000
 }
 
+/** How many rows fall on each of some days in a row, by a moment that they name. */
+export function countByDay<Row>(
+  zone: string,
+  days: readonly Day[],
+  rows: readonly Row[],
+  momentOf: (row: Row) => Moment,
+): number[] {
+  const counts = days.map(() => 0)
+  // Days are looked up, not asked of the calendar for each of thousands of rows.
+  const starts = days.map((day) => startOfDayIn(zone, day))
+  const end = startOfDayIn(zone, addDays(days.at(-1)!, 1))
+  for (const row of rows) {
+    const at = numberOf(momentOf(row))
+    if (at < starts[0]! || at >= end) continue
+    counts[starts.findLastIndex((start) => start <= at)]! += 1
+  }
+  return counts
+}
+
 export interface Month {
   /** "2027-03" */
   key: string

@@ -88,8 +88,8 @@ it('shows one table in six ways, and keeps what is moved in each', async () => {
   const column = (label: string) => page.getByRole('region', { name: label, exact: true })
   const cards = (label: string) =>
     column(label)
-      .locator('[data-kanban-card-id]')
-      .evaluateAll((all) => all.map((card) => card.getAttribute('aria-label')))
+      .locator('[data-card-title]')
+      .evaluateAll((all) => all.map((card) => card.textContent))
   const card = (title: string) => page.getByRole('button', { name: title, exact: true })
   await drag(page, card('Rent a van'), 40, column('Done'))
   await expect.poll(() => cards('Done')).toEqual(['Rent a van'])
@@ -130,9 +130,7 @@ it('shows one table in six ways, and keeps what is moved in each', async () => {
   await card('Pack').waitFor()
   await addView('List')
   const lines = () =>
-    page
-      .locator('[data-item]')
-      .evaluateAll((all) => all.map((line) => line.getAttribute('aria-label')))
+    page.locator('[data-card-title]').evaluateAll((all) => all.map((line) => line.textContent))
   await expect.poll(lines).toHaveLength(3)
   await drag(page, card('Pack'), 40, page.locator('[data-nav-index="2"]'))
   await expect.poll(async () => (await lines()).at(-1)).toBe('Pack')

@@ -7,10 +7,10 @@ type Window = Pick<Traveller, 'page'>
 
 /** The titles of a section in the list, from top to bottom. */
 const titlesIn = async ({ page }: Window, first: string, last: string) => {
-  const all = await page.locator('[data-task], [data-line] h3').evaluateAll((found) =>
+  const all = await page.locator('[data-card-title], [data-line] h3').evaluateAll((found) =>
     found
       .map((element) => ({
-        text: element.getAttribute('aria-label') ?? element.textContent ?? '',
+        text: element.textContent ?? '',
         top: element.getBoundingClientRect().top,
       }))
       .sort((a, b) => a.top - b.top)
@@ -25,7 +25,7 @@ async function addTasks({ page }: Window, titles: string[]) {
   for (const title of titles) {
     await field.fill(title)
     await field.press('Enter')
-    await page.locator(`[data-task][aria-label="${title}"]`).waitFor()
+    await page.getByRole('button', { name: title, exact: true }).waitFor()
   }
   await field.press('Escape')
 }
@@ -69,7 +69,7 @@ it('plans a project from a template together, one of the two on the train', asyn
   const context = ann.page.context()
   await context.setOffline(true)
   const moveUp = async ({ page }: Window, title: string, steps: number) => {
-    const line = page.locator(`[data-task][aria-label="${title}"]`)
+    const line = page.getByRole('button', { name: title, exact: true })
     await line.focus()
     for (let at = steps - 1; at >= 0; at--) {
       await line.press('Control+ArrowUp')
@@ -88,7 +88,8 @@ it('plans a project from a template together, one of the two on the train', asyn
   // Done is done in every view.
   await ben.page.getByRole('button', { name: 'Complete Order tiles' }).click()
   await ann.page.getByRole('button', { name: 'Board', exact: true }).click()
-  const card = ann.page.locator('[data-kanban-card-id]', { hasText: 'Order tiles' })
+  const board = ann.page.getByRole('region', { name: 'Tasks', exact: true })
+  const card = board.locator('[data-card]', { hasText: 'Order tiles' })
   await card.getByRole('button', { name: 'Reopen Order tiles' }).waitFor()
   await card.click()
   const pane = ann.page.getByRole('complementary', { name: 'Order tiles' })

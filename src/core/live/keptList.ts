@@ -124,7 +124,10 @@ export function openKeptList<Row extends KeptRow>(
   function tell(more: Partial<KeptState> = {}) {
     const disputed = waiting.filter(({ isDisputed }) => isDisputed)
     const disputes = disputed.length ? disputesOf(disputed) : noDisputes
-    state = { ...state, ...more, waitingCount: waiting.length - disputed.length, disputes }
+    const next = { ...state, ...more, waitingCount: waiting.length - disputed.length, disputes }
+    // Or whoever shows it would draw the same again.
+    const isNew = (key: string) => next[key as keyof KeptState] !== state[key as keyof KeptState]
+    if (Object.keys(next).some(isNew)) state = next
     for (const listener of listeners) listener()
   }
   const show = (ids?: Iterable<string>) => {

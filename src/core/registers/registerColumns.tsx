@@ -1,7 +1,6 @@
 import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import type { Column } from '#core/ui/DataTable.tsx'
-import { writeDay } from '#core/ui/dayText.ts'
-import { dayOf } from '#lib/day.ts'
+import { writeDay, writeMoment } from '#core/ui/dayText.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { choiceOf, type Entry, type Register, type RegisterField, statusOf } from './register.ts'
 
@@ -35,7 +34,7 @@ export function shown<Row>(
       return writtenDay(text.slice(0, 10))
     case 'moment':
     case 'wallTime':
-      return `${writtenDay(dayOf(new Date(text)))}, ${new Date(text).toLocaleTimeString(undefined, { timeStyle: 'short' })}`
+      return writeMoment(text, 'short', writtenDay)
     case 'time':
       return text.slice(0, 5)
     case 'number':

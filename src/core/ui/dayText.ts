@@ -1,5 +1,7 @@
-import { createContext } from 'react'
-import { type Day, dayOf, readDay } from '#lib/day.ts'
+import { createContext, use } from 'react'
+import { type Day, dayOf, readDay, writeDay } from '#lib/day.ts'
+
+export { writeDay }
 
 /** Whether everything below reads 4/5/2027 as 5 April. Without a word, as the reader's browser does. */
 export const MonthFirstContext = createContext<boolean | undefined>(undefined)
@@ -7,22 +9,31 @@ export const MonthFirstContext = createContext<boolean | undefined>(undefined)
 /** The day on which every week below begins; 0 is Sunday. */
 export const WeekStartContext = createContext(1)
 
-const written = new Intl.DateTimeFormat('en-GB', {
-  day: 'numeric',
-  month: 'short',
-  year: 'numeric',
-  timeZone: 'UTC',
-})
-
-/** "4 May 2027": short, and read the same on both sides of the Atlantic. */
-export const writeDay = (day: Day): string => written.format(new Date(`${day}T00:00:00Z`))
-
 /** The day of a moment, as it was for the reader. */
 export const writeDate = (moment: string | number | Date): string =>
   writeDay(dayOf(new Date(moment)))
 
 /** How everything below writes a day in its fields and lists. */
 export const DayWriterContext = createContext(writeDay)
+
+/** "4 May", where the year is plain: along an axis. */
+export const writeAxisDay = (day: Day): string => writeDay(day).slice(0, -5)
+
+/** "4 May 2027, 2:05 PM", by the reader's own clock; `medium` has the seconds too. */
+export function writeMoment(
+  moment: string | Date,
+  timeStyle: 'short' | 'medium' = 'short',
+  write = writeDay,
+): string {
+  const at = new Date(moment)
+  return `${write(dayOf(at))}, ${at.toLocaleTimeString(undefined, { timeStyle })}`
+}
+
+/** `writeMoment` with the day as everything around it has it. */
+export function useMomentWriter() {
+  const write = use(DayWriterContext)
+  return (moment: string | Date) => writeMoment(moment, 'short', write)
+}
 
 const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
 

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Specimen } from '#core/ui/gallery/Specimen.tsx'
 import { Board } from './Board.tsx'
+import { CardTitle } from './CardTitle.tsx'
 
 interface Candidate {
   id: string
@@ -22,7 +23,7 @@ const first: Candidate[] = Array.from({ length: 2400 }, (_, index) => ({
 
 const renderCard = ({ name, role }: Candidate) => (
   <div className="p-2.5">
-    <div className="font-medium">{name}</div>
+    <CardTitle className="block font-medium">{name}</CardTitle>
     <div className="text-muted-foreground text-xs">{role}</div>
   </div>
 )

@@ -4,6 +4,7 @@ import { isOverlayOpen } from '#core/ui/keyboardScope.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
 import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
 import { BoardColumnView, columnWidth } from './BoardColumnView.tsx'
+import { cardWithKeys, focusCard } from './cardFocus.ts'
 
 export interface BoardColumn<Card> {
   id: string
@@ -148,15 +149,14 @@ export function Board<Card>(props: BoardProps<Card>) {
       event.preventDefault()
       const id = latest.current.cardId(first)
       setActive(id)
-      board.current?.querySelector<HTMLElement>(`[data-kanban-card-id="${id}"]`)?.focus()
+      focusCard(board.current?.querySelector(`[data-card="${id}"]`))
     }
     document.addEventListener('keydown', follow)
     return () => document.removeEventListener('keydown', follow)
   }, [hasPageKeys])
 
   const followKeys = (event: KeyboardEvent) => {
-    const target = event.target as HTMLElement
-    const id = target.dataset.kanbanCardId
+    const id = cardWithKeys(event.target)
     if (id === undefined) return
     const at = columns.findIndex((column) => column.cards.some((card) => cardId(card) === id))
     const column = columns[at]

@@ -13,6 +13,8 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import type { BoardColumn, BoardProps } from './Board.tsx'
+import { TabStopContext } from './CardTitle.tsx'
+import { cardFocusClass, focusCard } from './cardFocus.ts'
 
 export const columnWidth = 280
 const slotHeight = 44
@@ -231,7 +233,7 @@ const BoardCard = memo(function BoardCard<Card>({
   useEffect(() => {
     if (wanted.current !== id) return
     wanted.current = undefined
-    box.current?.focus({ preventScroll: true })
+    focusCard(box.current)
   })
   return (
     <div
@@ -240,28 +242,29 @@ const BoardCard = memo(function BoardCard<Card>({
       style={{ transform: `translateY(${top}px)` }}
       className="absolute inset-x-2 top-0 [contain:layout_style]"
     >
-      {/* biome-ignore lint/a11y/useSemanticElements: a button can't hold the menu's. */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: its title is the button. */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the board has the keys of all cards. */}
       <div
         ref={box}
-        role="button"
-        tabIndex={isTabStop ? 0 : -1}
-        data-kanban-card-id={id}
-        aria-label={name}
+        data-card={id}
         onFocus={() => onFocus(id)}
         onPointerDown={(event) => latest.current.onMoveCard && onPress(event, { card, columnId })}
-        onClick={(event) => latest.current.onOpen(card, event)}
+        onClick={(event) => {
+          focusCard(event.currentTarget)
+          latest.current.onOpen(card, event)
+        }}
         onContextMenu={(event) => {
           if (!hasMenu) return
           event.preventDefault()
           latest.current.onMenu?.(card, pointOf(event))
         }}
         className={cn(
-          'group/card relative select-none rounded-md border bg-card transition-[border-color,opacity] hover:border-input focus-visible:-outline-offset-1',
+          'group/card relative select-none rounded-md border bg-card transition-[border-color,opacity] hover:border-input -outline-offset-1',
+          cardFocusClass,
           isDragged && 'opacity-40',
         )}
       >
-        {renderCard(card)}
+        <TabStopContext value={isTabStop}>{renderCard(card)}</TabStopContext>
         {hasMenu && (
           <button
             type="button"

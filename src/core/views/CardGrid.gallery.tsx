@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Specimen } from '#core/ui/gallery/Specimen.tsx'
 import { CardGrid } from './CardGrid.tsx'
+import { CardTitle } from './CardTitle.tsx'
 
 const names = ['Harbour office', 'Workshop', 'Reading room', 'Canteen', 'Boat house', 'Archive']
 const first = Array.from({ length: 600 }, (_, index) => ({
@@ -24,7 +25,7 @@ function SampleGrid() {
       itemHeight={64}
       renderItem={({ name, seats }) => (
         <div className="p-3">
-          <div className="font-medium">{name}</div>
+          <CardTitle className="block font-medium">{name}</CardTitle>
           <div className="text-muted-foreground text-xs">{seats} seats</div>
         </div>
       )}

@@ -7,6 +7,8 @@ import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
 import { useWidth } from '#core/ui/useWidth.ts'
 import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import { pointOf } from './BoardColumnView.tsx'
+import { TabStopContext } from './CardTitle.tsx'
+import { cardFocusClass, cardWithKeys, focusCard } from './cardFocus.ts'
 
 interface CardGridProps<Item> {
   label: string
@@ -85,13 +87,13 @@ export function CardGrid<Item>({
 
   useEffect(() => {
     if (!wanted.current) return
-    const card = scroller?.querySelector<HTMLElement>(`[data-item="${wanted.current}"]`)
+    const card = scroller?.querySelector(`[data-card="${wanted.current}"]`)
     if (!card) return
     wanted.current = undefined
-    card.focus({ preventScroll: true })
+    focusCard(card)
   })
   const followKeys = (event: KeyboardEvent) => {
-    const index = indexOf((event.target as HTMLElement).dataset.item)
+    const index = indexOf(cardWithKeys(event.target))
     const item = items[index]
     if (!item) return
     if (event.key === 'Enter' || event.key === ' ') {
@@ -148,25 +150,26 @@ export function CardGrid<Item>({
               const index = line * perLine + offset
               const isTarget = drag?.place === index
               return (
-                // biome-ignore lint/a11y/useSemanticElements: a button can't hold the menu's.
+                // biome-ignore lint/a11y/noStaticElementInteractions: its title is the button.
                 // biome-ignore lint/a11y/useKeyWithClickEvents: the grid has the keys of all cards.
                 <div
                   key={id}
-                  role="button"
-                  tabIndex={id === tabStop ? 0 : -1}
-                  data-item={id}
+                  data-card={id}
                   data-nav-index={index}
-                  aria-label={itemName(item)}
                   onFocus={() => setActive(id)}
                   onPointerDown={(event) => onReorder && press(event, item)}
-                  onClick={(event) => onOpen(item, event)}
+                  onClick={(event) => {
+                    focusCard(event.currentTarget)
+                    onOpen(item, event)
+                  }}
                   onContextMenu={(event) => {
                     if (!onMenu) return
                     event.preventDefault()
                     onMenu(item, pointOf(event))
                   }}
                   className={cn(
-                    'group/item relative min-w-0 cursor-default select-none focus-visible:-outline-offset-2',
+                    'group/item relative min-w-0 cursor-default select-none -outline-offset-2',
+                    cardFocusClass,
                     itemClass,
                     item === drag?.item && 'opacity-40',
                     isTarget &&
@@ -185,7 +188,9 @@ export function CardGrid<Item>({
                           : 'after:-top-0.5'),
                   )}
                 >
-                  <Face item={item} render={renderItem} />
+                  <TabStopContext value={id === tabStop}>
+                    <Face item={item} render={renderItem} />
+                  </TabStopContext>
                   {onReorder && !minWidth && (
                     <GripVertical
                       aria-hidden

@@ -1,4 +1,5 @@
-import { addDays, type Day, dayOf, daysBetween } from '#lib/day.ts'
+import { addDays, type Day, daysBetween } from '#lib/day.ts'
+import { startOfDayIn } from '#lib/zone.ts'
 import { share } from './share.ts'
 import type { WorkstepTask } from './task.ts'
 
@@ -36,26 +37,28 @@ export interface BurndownDay {
   actual?: number
 }
 
-/** What was left of a sprint at the end of each of its days. */
+/** What was left of a sprint at the end of each of its days, as its team's time zone has them. */
 export function burndown(
   { start_date, end_date }: SprintDays,
   tasks: readonly Counted[],
   today: Day,
+  zone: string,
 ): BurndownDay[] {
   if (!start_date || !end_date || end_date < start_date) return []
   // A year is mistyped sooner than planned.
   const count = Math.min(daysBetween(start_date, end_date) + 1, 400)
   const total = tasks.length
   const done = tasks.flatMap(({ is_completed, completed_at }) =>
-    is_completed && completed_at ? dayOf(new Date(completed_at)) : [],
+    is_completed && completed_at ? Date.parse(completed_at) : [],
   )
   return Array.from({ length: count }, (_, i) => {
     const day = addDays(start_date, i)
+    const end = startOfDayIn(zone, addDays(day, 1))
     const ideal = Math.max(0, Math.round((total - (total / (count - 1)) * i) * 10) / 10)
     return {
       day,
       ...(count > 1 && { ideal }),
-      ...(day <= today && { actual: total - done.filter((each) => each <= day).length }),
+      ...(day <= today && { actual: total - done.filter((at) => at < end).length }),
     }
   })
 }

@@ -65,12 +65,17 @@ it('draws the burndown that one would draw by hand', () => {
   const done = (day: string) => ({
     status: 'done',
     is_completed: true,
-    completed_at: `${day}T12:00:00`,
+    completed_at: `${day}:00Z`,
   })
   const open = { status: 'in_progress', is_completed: false, completed_at: null }
-  const tasks = [done('2027-01-04'), done('2027-01-06'), open, { ...open, status: 'blocked' }]
+  const tasks = [
+    done('2027-01-04T14:59'),
+    done('2027-01-05T15:00'),
+    open,
+    { ...open, status: 'blocked' },
+  ]
   const sprint = { start_date: '2027-01-04', end_date: '2027-01-08' }
-  expect(burndown(sprint, tasks, '2027-01-06')).toEqual([
+  expect(burndown(sprint, tasks, '2027-01-06', 'Asia/Tokyo')).toEqual([
     { day: '2027-01-04', ideal: 4, actual: 3 },
     { day: '2027-01-05', ideal: 3, actual: 3 },
     { day: '2027-01-06', ideal: 2, actual: 2 },
@@ -78,7 +83,9 @@ it('draws the burndown that one would draw by hand', () => {
     { day: '2027-01-08', ideal: 0 },
   ])
   const short = { start_date: '2027-01-04', end_date: '2027-01-04' }
-  expect(burndown(short, tasks, '2027-01-06')).toEqual([{ day: '2027-01-04', actual: 3 }])
+  expect(burndown(short, tasks, '2027-01-06', 'Asia/Tokyo')).toEqual([
+    { day: '2027-01-04', actual: 3 },
+  ])
   expect(sprintFigures(tasks)).toEqual({
     completed: 2,
     total: 4,

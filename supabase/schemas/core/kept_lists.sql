@@ -62,6 +62,18 @@ begin
 end $$;
 grant execute on function app.kept_list(text) to authenticated;
 
+-- Or whoever was removed would see an empty list, and be told that a colleague deleted what they wrote in.
+create or replace function app.require_kept_list(p_list app.kept_lists, p_scope uuid) returns void
+language plpgsql stable set search_path = '' as $$
+declare v_is_open boolean;
+begin
+  execute format('select exists (select from public.%I where id = $1)', p_list.parent) into v_is_open using p_scope;
+  v_is_open := v_is_open and (p_list.parent <> 'workspaces' or p_scope = any (app.my_workspaces()));
+  if not v_is_open then
+    raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
+  end if;
+end $$;
+
 -- The rows that were added, changed or removed since an earlier answer, but for what the asking window wrote
 -- itself. Null where that is too long ago to know, or so much that the list is read anew.
 -- Transactions end in another order than they begin. So the next question goes back to the oldest that still ran.
@@ -84,15 +96,8 @@ grant execute on function app.changed_since(text, uuid, text, text) to authentic
 
 create or replace function public.read_kept_changes(p_list text, p_scope uuid, p_since text default null, p_writer text default '')
 returns jsonb language plpgsql stable set search_path = '' as $$
-declare
-  v_list constant app.kept_lists := app.kept_list(p_list);
-  v_is_open boolean;
 begin
-  execute format('select exists (select from public.%I where id = $1)', v_list.parent) into v_is_open using p_scope;
-  v_is_open := v_is_open and (v_list.parent <> 'workspaces' or p_scope = any (app.my_workspaces()));
-  if not v_is_open then
-    raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
-  end if;
+  perform app.require_kept_list(app.kept_list(p_list), p_scope);
   return app.changed_since(p_list, p_scope, p_since, p_writer);
 end $$;
 select app.offer('public.read_kept_changes(text,uuid,text,text)', 'authenticated');
@@ -187,6 +192,7 @@ declare
   v_count bigint;
 begin
   if v_outcome is not null then return v_outcome; end if;
+  perform app.require_kept_list(v_list, p_scope);
   perform set_config('app.writer', coalesce(p_writer, ''), true);
 
   -- Rows with the same columns are written together.

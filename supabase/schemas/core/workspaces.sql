@@ -367,3 +367,14 @@ language sql stable security definer set search_path = '' as $$
   ], null)
 $$;
 select app.offer('public.my_guest_apps(uuid)', 'authenticated');
+
+-- The zone in which a workspace's days and months are counted. One that nobody knows counts as UTC.
+create or replace function app.workspace_zone(p_workspace_id uuid) returns text
+language plpgsql stable security definer set search_path = '' as $$
+declare v_zone text;
+begin
+  select timezone into v_zone from public.workspaces where id = p_workspace_id;
+  perform now() at time zone v_zone;
+  return coalesce(v_zone, 'UTC');
+exception when invalid_parameter_value then return 'UTC';
+end $$;

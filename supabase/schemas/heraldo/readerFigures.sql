@@ -1,14 +1,3 @@
--- The zone in which a workspace's days and months are counted. One that nobody knows counts as UTC.
-create or replace function app.workspace_zone(p_workspace_id uuid) returns text
-language plpgsql stable security definer set search_path = '' as $$
-declare v_zone text;
-begin
-  select timezone into v_zone from public.workspaces where id = p_workspace_id;
-  perform now() at time zone v_zone;
-  return coalesce(v_zone, 'UTC');
-exception when invalid_parameter_value then return 'UTC';
-end $$;
-
 -- What the next readers did with everything they got, for the daily look at each of them.
 create or replace function public.heraldo_read_histories(p_workspace_id uuid, p_after uuid, p_most int default 500) returns table (
   id uuid, joined text, gone text, age float8, tags text[], unsubscribed_at timestamptz, lifecycle_stage text, sends int, opens int, clicks int, bounces int, leaves int,

@@ -37,34 +37,33 @@ end $$;
 select app.offer('public.workstep_my_tasks()', 'authenticated');
 
 -- What the reports show: top-level tasks that are open, or were finished within so many days; null for all time. The
--- weeks count whole, also the one in which those days begin.
+-- weeks count whole, also the one in which those days begin. Days and weeks are those of the workspace.
 create or replace function public.workstep_report(p_workspace_id uuid, p_project_id uuid, p_days int, p_today date) returns jsonb
 language sql stable set search_path = '' as $$
-  with span as (
-    -- From the first week's Monday on.
-    select weeks, first, date_part('epoch', first::timestamptz) as since
+  with span as materialized (
+    -- Each week from its Monday on, whenever clocks change, and where the last one ends.
+    select weeks, first, array(select (first + 7 * i)::timestamp at time zone zone from generate_series(0, weeks) i order by i) as borders,
+      (p_today - p_days + 1)::timestamp at time zone zone as since
     from (select case when p_days is null then 12 else least(greatest(ceil(p_days / 7.0)::int, 1), 520) end as weeks) w
-    cross join lateral (select date_trunc('week', p_today::timestamp)::date - 7 * (weeks - 1) as first) f offset 0
+    cross join lateral (select date_trunc('week', p_today::timestamp)::date - 7 * (weeks - 1) as first) f
+    cross join app.workspace_zone(p_workspace_id) zone
   ), wanted as not materialized (
     select id from public.workstep_projects where id = p_project_id or p_project_id is null and workspace_id = p_workspace_id and status = 'active'
   ), counted as materialized (
     -- One pass over the open tasks and one over the finished ones, each along an index that has all of this, so that no
     -- task itself is read. The rest adds up what is left.
     select status, priority, assignee_id, coalesce(due_date < p_today, false) as is_late,
-      case when created_at >= first then floor((date_part('epoch', created_at) - since) / 604800) end as made,
-      null::double precision as finished, true as is_shown, count(*) as n, null::double precision as seconds
+      width_bucket(created_at, borders) as made, null::int as finished, true as is_shown, count(*) as n, null::double precision as seconds
     from public.workstep_tasks, span
     where workspace_id = p_workspace_id and parent_task_id is null and not is_completed and deleted_at is null
       and (project_id in (select id from wanted)) is true
     group by 1, 2, 3, 4, 5
     union all
     select 'done', priority, assignee_id, false,
-      case when created_at >= first then floor((date_part('epoch', created_at) - since) / 604800) end,
-      case when completed_at >= first then floor((date_part('epoch', completed_at) - since) / 604800) end,
-      p_days is null or completed_at >= p_today - p_days + 1, count(*), sum(date_part('epoch', completed_at - created_at))
+      width_bucket(created_at, borders), width_bucket(completed_at, borders), p_days is null or completed_at >= since, count(*), sum(date_part('epoch', completed_at - created_at))
     from public.workstep_tasks, span
     where workspace_id = p_workspace_id and parent_task_id is null and is_completed and deleted_at is null
-      and completed_at >= case when p_days is null then '-infinity' else (select least(first, p_today - p_days + 1) from span) end
+      and completed_at >= case when p_days is null then '-infinity' else (select least(borders[1], since) from span) end
       and (project_id in (select id from wanted)) is true
     group by 2, 3, 5, 6, 7
   ), shown as (select * from counted where is_shown)
@@ -78,9 +77,9 @@ language sql stable set search_path = '' as $$
       select assignee_id as user_id, coalesce(sum(n) filter (where status = 'done'), 0) as completed,
         coalesce(sum(n) filter (where status <> 'done' and not is_late), 0) as in_progress, coalesce(sum(n) filter (where is_late), 0) as overdue
       from shown where assignee_id is not null group by assignee_id) m),
-    'weeks', (select jsonb_agg(jsonb_build_object('start', first + 7 * i,
+    'weeks', (select jsonb_agg(jsonb_build_object('start', first + 7 * (i - 1),
         'created', (select coalesce(sum(n), 0) from counted where made = i), 'completed', (select coalesce(sum(n), 0) from counted where finished = i)) order by i)
-      from span, generate_series(0, weeks - 1) i))
+      from span, generate_series(1, weeks) i))
   from shown
 $$;
 select app.offer('public.workstep_report(uuid,uuid,integer,date)', 'authenticated');

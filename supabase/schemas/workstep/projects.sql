@@ -108,10 +108,12 @@ begin
 end $$;
 select app.offer('public.workstep_begin_project(uuid,jsonb,text[],jsonb)', 'authenticated');
 
+-- Tomorrow at five, where the workspace is. Named after the moment: in another zone, the same day may come again.
 create or replace function app.workstep_plan_day(p_workspace_id uuid) returns void language sql set search_path = '' as $$
-  select public.schedule_work('workstep-morning', jsonb_build_object('workspace_id', id),
-    date_trunc('day', now(), 'UTC') + interval '1 day 5 hours', id || ' ' || (now() at time zone 'UTC')::date)
-  from public.workspaces where id = p_workspace_id
+  select public.schedule_work('workstep-morning', jsonb_build_object('workspace_id', id), at, id || ' ' || extract(epoch from at)::bigint)
+  from public.workspaces cross join app.workspace_zone(id) zone
+  cross join lateral (select (date_trunc('day', now() at time zone zone) + interval '1 day 5 hours') at time zone zone as at) morning
+  where id = p_workspace_id
 $$;
 
 create or replace function app.workstep_plan_days() returns trigger
@@ -124,7 +126,7 @@ end $$;
 -- One pass for everything that is due in a workspace: a notice for each person, the rules, and what was deleted.
 create or replace function public.workstep_morning(p_workspace_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
-declare v_today constant date := (now() at time zone 'UTC')::date;
+declare v_today constant date := app.workstep_today(p_workspace_id);
 begin
   if not exists (select from public.workspaces where id = p_workspace_id) then return; end if;
   perform app.workstep_end_timer(r.user_id, r.workspace_id)

@@ -89,7 +89,7 @@ begin
             update public.workstep_tasks set status = 'done' where id = v_task.id and not is_completed;
           end if;
         when 'set_due_date' then
-          update public.workstep_tasks set due_date = (now() at time zone 'UTC')::date + coalesce(app.workstep_days(v_config ->> 'days'), 0)
+          update public.workstep_tasks set due_date = app.workstep_today(workspace_id) + coalesce(app.workstep_days(v_config ->> 'days'), 0)
           where id = v_task.id;
       end case;
     exception when others then

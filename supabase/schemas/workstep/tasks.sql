@@ -140,13 +140,12 @@ begin
   if new.parent_task_id is null then
     perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_created', null, null, new.title, new.title);
   end if;
-  perform app.workstep_notify(new.assignee_id, new.workspace_id, 'assigned', 'A task is yours now', new.title, new.project_id, auth.uid(), new.id);
   perform app.workstep_tell(new, 'task.created');
   perform app.workstep_start_rules(new, 'task_created');
   return null;
 end $$;
 
--- History, activity, notices, webhooks and rules, after everything but a move within the section.
+-- History, activity, webhooks and rules, after everything but a move within the section.
 create or replace function app.workstep_follow_task() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -194,17 +193,6 @@ begin
     perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_completed', null, null, new.title, new.title);
   end if;
 
-  if new.assignee_id is distinct from old.assignee_id then
-    perform app.workstep_notify(new.assignee_id, new.workspace_id, 'assigned', 'A task is yours now', new.title, new.project_id, auth.uid(), new.id);
-  end if;
-  if new.status <> old.status or new.due_date is distinct from old.due_date then
-    perform app.workstep_notify(w.user_id, new.workspace_id, 'watched',
-      case when v_is_done then 'A task that you watch is done' when new.status <> old.status then 'A task that you watch moved on'
-        else 'A task that you watch has another due date' end,
-      new.title, new.project_id, auth.uid(), new.id)
-    from public.workstep_task_watchers w where w.task_id = new.id;
-  end if;
-
   perform app.workstep_tell(new, 'task.updated', jsonb_build_object('changed', to_jsonb(v_changed)));
   if v_is_done then perform app.workstep_tell(new, 'task.completed'); end if;
   if new.status <> old.status then
@@ -219,6 +207,48 @@ begin
   if new.section_id is distinct from old.section_id and new.section_id is not null then
     perform app.workstep_start_rules(new, 'task_moved_to_section', old.section_id::text, new.section_id::text);
   end if;
+  return null;
+end $$;
+
+-- One notice of one task or of many.
+create or replace function app.workstep_notify_of(
+  p_user_id uuid, p_workspace_id uuid, p_project_id uuid, p_type text, p_one text, p_many text, p_ids uuid[], p_titles text[]
+) returns void language sql security definer set search_path = '' as $$
+  select app.workstep_notify(p_user_id, p_workspace_id, p_type, case n when 1 then p_one else n || ' ' || p_many end,
+    left(array_to_string(p_titles, ', '), 1000), p_project_id, auth.uid(), case n when 1 then p_ids[1] end)
+  from cardinality(p_ids) n
+$$;
+
+-- Tells people once what a change means for them, however many tasks it touches.
+create or replace function app.workstep_tell_people() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if app.workstep_is_quiet() then return null; end if;
+  if tg_op = 'INSERT' then
+    perform app.workstep_notify_of(assignee_id, workspace_id, project_id, 'assigned', 'A task is yours now', 'tasks are yours now',
+      array_agg(id order by position, id), array_agg(title order by position, id))
+    from changed where assignee_id is not null group by assignee_id, workspace_id, project_id;
+    return null;
+  end if;
+  -- Never joined with what was there before: a plan that was made for one task would take long for a thousand.
+  perform app.workstep_notify_of(assignee_id, workspace_id, project_id, 'assigned', 'A task is yours now', 'tasks are yours now',
+    array_agg(id order by position, id), array_agg(title order by position, id))
+  from changed
+  where deleted_at is null and assignee_id is not null
+    and (id, assignee_id) not in (select id, assignee_id from former where assignee_id is not null)
+  group by assignee_id, workspace_id, project_id;
+  perform app.workstep_notify_of(w.user_id, c.workspace_id, project_id, 'watched', 'A task that you watch ' || one, 'tasks that you watch ' || many,
+    array_agg(c.id order by position, c.id), array_agg(title order by position, c.id))
+  from (
+    select *, status = 'done' as is_done, (id, status) not in (select id, status from former) as is_moved from changed
+    where deleted_at is null and id in (select id from former where deleted_at is null)
+      and (id, status, coalesce(due_date, 'infinity')) not in (select id, status, coalesce(due_date, 'infinity') from former)
+  ) c
+  join public.workstep_task_watchers w on w.task_id = c.id
+  cross join lateral (
+    select case when not is_moved then 'has another due date' when is_done then 'is done' else 'moved on' end as one,
+      case when not is_moved then 'have another due date' when is_done then 'are done' else 'moved on' end as many) said
+  group by w.user_id, c.workspace_id, project_id, one, many;
   return null;
 end $$;
 
@@ -361,10 +391,6 @@ declare
   v record;
 begin
   if v_outcome is not null then return v_outcome; end if;
-  -- Or whoever was removed would be told that a colleague deleted what they wrote in.
-  if not exists (select from public.workstep_projects where id = p_project_id) then
-    raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
-  end if;
   if p_change #> '{along,is_import}' = 'true' and v_changed = '{}' then perform set_config('app.is_quiet', 'on', true); end if;
   perform set_config('app.today', coalesce(p_change #>> '{along,today}', ''), true);
   -- In one order for everyone, or two people would wait for each other.
@@ -454,11 +480,11 @@ begin
   return case when v_date <= coalesce((app.read_moment(p_rule ->> 'end_date') at time zone 'UTC')::date, 'infinity') then v_date end;
 end $$;
 
--- Today where the person is who changes tasks: late in an American evening, it is tomorrow already in UTC. Their device
--- says it, and isn't believed where it is days away.
-create or replace function app.workstep_today() returns date language sql stable set search_path = '' as $$
-  select case when abs(said.day - utc.day) <= 2 then said.day else utc.day end
-  from (select (now() at time zone 'UTC')::date as day) utc,
+-- Today where the person is who changes tasks: late in an American evening, it may be tomorrow already for their
+-- workspace. Their device says it, and isn't believed where it is days away. Where nobody is there, it is the workspace's.
+create or replace function app.workstep_today(p_workspace_id uuid) returns date language sql stable set search_path = '' as $$
+  select case when abs(said.day - shared.day) <= 2 then said.day else shared.day end
+  from (select (now() at time zone app.workspace_zone(p_workspace_id))::date as day) shared,
     (select (app.read_moment(nullif(current_setting('app.today', true), '')) at time zone 'UTC')::date as day) said
 $$;
 
@@ -466,7 +492,7 @@ $$;
 create or replace function app.workstep_repeat(p_task public.workstep_tasks, p_before public.workstep_tasks) returns boolean
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_today constant date := app.workstep_today();
+  v_today constant date := app.workstep_today(p_task.workspace_id);
   v_from constant date := coalesce(p_task.due_date, v_today);
   v_next constant date := app.workstep_next_date(p_task.recurrence_rule, v_from, v_today);
   v_rule jsonb := p_task.recurrence_rule;

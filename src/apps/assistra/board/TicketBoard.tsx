@@ -6,6 +6,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { shadeOf } from '#core/ui/shades.ts'
 import { Board, type BoardColumn } from '#core/views/Board.tsx'
+import { CardTitle } from '#core/views/CardTitle.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { statusWords } from '#lib/support/ticket.ts'
 import { sortTickets } from '#lib/support/ticketList.ts'
@@ -103,9 +104,9 @@ function BoardCard({ ticket, now }: { ticket: Ticket; now: number }) {
         <span className="text-muted-foreground text-xs tabular-nums">#{ticket_number}</span>
         <TicketPriorityBadge priority={priority} />
       </div>
-      <span dir="auto" className="wrap-anywhere line-clamp-2 font-medium">
+      <CardTitle dir="auto" className="wrap-anywhere line-clamp-2 font-medium">
         {subject}
-      </span>
+      </CardTitle>
       <div className="flex items-center gap-1.5 text-muted-foreground text-xs">
         <span className="min-w-0 flex-1 truncate">{timeAgo(created_at, new Date(now))}</span>
         {tags[0] && (

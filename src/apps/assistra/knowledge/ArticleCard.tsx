@@ -12,6 +12,7 @@ import {
 } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
@@ -119,7 +120,7 @@ export function ArticleCard({
           <ThumbsUp aria-label="Helpful" className="size-3.5" />
           {helpful_count}
         </span>
-        <span className="ml-auto">{new Date(article.updated_at).toLocaleDateString()}</span>
+        <span className="ml-auto">{writeDate(article.updated_at)}</span>
       </p>
     </Card>
   )

@@ -3,12 +3,12 @@ import { AlarmClock, ChartColumn, CheckCheck, Clock, Hourglass, Inbox } from 'lu
 import { useState } from 'react'
 import { Card } from '#core/ui/Card.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
+import { writeAxisDay } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { shadeOf } from '#core/ui/shades.ts'
-import { formatDay } from '#core/views/spans.ts'
 import { addDays, localToday } from '#lib/day.ts'
 import { statusWords, ticketPriorities } from '#lib/support/ticket.ts'
 import { HelpdeskStatCard } from '../parts/HelpdeskStatCard.tsx'
@@ -27,7 +27,7 @@ function everyDay({ days }: HelpdeskReport, length: number) {
   return Array.from({ length }, (_, i) => {
     const day = addDays(today, i - length + 1)
     return {
-      day: formatDay(day, { month: 'short', day: 'numeric' }),
+      day: writeAxisDay(day),
       Tickets: counts.get(day) ?? 0,
     }
   })

@@ -3,10 +3,10 @@ import { Link } from 'react-router'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
+import { writeAxisDay } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { shadeOf } from '#core/ui/shades.ts'
-import { formatDay } from '#core/views/spans.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { HelpdeskStatCard } from '../parts/HelpdeskStatCard.tsx'
 import { useHelpdesk } from '../records/desk.ts'
@@ -96,7 +96,7 @@ export default function SatisfactionPage() {
               title="Average by week"
               kind="line"
               data={trendByWeek.map(({ week, avgRating: average }) => ({
-                week: formatDay(week, { month: 'short', day: 'numeric' }),
+                week: writeAxisDay(week),
                 Rating: average,
               }))}
               xKey="week"

@@ -13,6 +13,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Board } from '#core/views/Board.tsx'
+import { CardTitle } from '#core/views/CardTitle.tsx'
 import jobPostings from '../modules/jobPostings.ts'
 import { useModuleRegister } from '../parts/useModuleRegister.ts'
 import { HireDialog } from '../people/HireDialog.tsx'
@@ -180,7 +181,7 @@ function ApplicantCard({ applicant, onMove, onHire }: ApplicantCardProps) {
       <div className="flex items-center gap-2">
         <Avatar name={nameOf(applicant)} />
         <div className="min-w-0">
-          <p className="truncate font-medium">{nameOf(applicant)}</p>
+          <CardTitle className="block truncate font-medium">{nameOf(applicant)}</CardTitle>
           <p className="text-muted-foreground text-xs">{wordsOf(source)}</p>
         </div>
       </div>

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { CardGrid } from '#core/views/CardGrid.tsx'
+import { CardTitle } from '#core/views/CardTitle.tsx'
 import { type CompanyRollup, classifyCompanyHealth } from '#lib/deals/companies.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { counted } from '#lib/text.ts'
@@ -28,7 +29,7 @@ export function CompanyCards({ companies, onOpen }: CompanyCardsProps) {
       const { tone, label } = companyHealthLooks[classifyCompanyHealth(company)]
       return (
         <span className="flex h-28 flex-col gap-1 p-3">
-          <span className="truncate font-medium">{company.name}</span>
+          <CardTitle className="truncate font-medium">{company.name}</CardTitle>
           <StatusBadge tone={tone}>{label}</StatusBadge>
           <span className="mt-auto flex justify-between gap-2 tabular-nums">
             <span className="font-medium">{money(company.totalPipeline)}</span>

@@ -1,4 +1,5 @@
 import { defineRecords } from '#core/data/records.ts'
+import { useMomentWriter } from '#core/ui/dayText.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 
 const views = defineRecords({
@@ -9,11 +10,10 @@ const views = defineRecords({
   atMost: 50,
 })
 
-const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
-
 /** Who opened a proposal, and when. Whoever has the link needs no name for it. */
 export function ShareViews({ shareId }: { shareId: string }) {
   const { query } = views.useList(shareId)
+  const writeMoment = useMomentWriter()
   return (
     <QueryView
       query={query}
@@ -29,7 +29,7 @@ export function ShareViews({ shareId }: { shareId: string }) {
                 {viewer_name || viewer_email || 'Somebody with the link'}
               </span>
               <time dateTime={created_at} className="text-muted-foreground tabular-nums">
-                {moment.format(new Date(created_at))}
+                {writeMoment(created_at)}
               </time>
             </li>
           ))}

@@ -4,6 +4,7 @@ import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { CardGrid } from '#core/views/CardGrid.tsx'
+import { CardTitle } from '#core/views/CardTitle.tsx'
 import type { Contact } from '#lib/deals/deal.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { counted } from '#lib/text.ts'
@@ -57,7 +58,7 @@ export function ContactCards({ contacts, figures, onOpen }: ContactCardsProps) {
           <span className="flex items-center gap-2.5">
             <Avatar name={nameOf(contact)} src={contact.avatarUrl} className="size-8" />
             <span className="min-w-0">
-              <span className="block truncate font-medium">{nameOf(contact)}</span>
+              <CardTitle className="block truncate font-medium">{nameOf(contact)}</CardTitle>
               <span className="block truncate text-muted-foreground text-xs">
                 {contact.company || '-'}
               </span>

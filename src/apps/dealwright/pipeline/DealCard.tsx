@@ -1,6 +1,7 @@
 import { CalendarDays, CircleAlert, Sparkles } from 'lucide-react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { CardTitle } from '#core/views/CardTitle.tsx'
 import type { Day } from '#lib/day.ts'
 import { priorityLooks } from '#lib/deals/board.ts'
 import { type Deal, isOverdue } from '#lib/deals/deal.ts'
@@ -28,7 +29,9 @@ export function DealCard({ deal, money, health, score, today, fields }: DealCard
   return (
     <div className="flex flex-col gap-1 px-2.5 py-2">
       <div className="flex items-start gap-2">
-        <span className="line-clamp-2 min-w-0 flex-1 break-words font-medium">{title}</span>
+        <CardTitle className="line-clamp-2 min-w-0 flex-1 break-words font-medium">
+          {title}
+        </CardTitle>
         {has('priority') && (deal.priority === 'urgent' || deal.priority === 'high') && (
           <span
             title={`Priority: ${deal.priority}`}

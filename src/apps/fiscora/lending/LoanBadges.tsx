@@ -1,5 +1,6 @@
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { useMomentWriter } from '#core/ui/dayText.ts'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 
 const dayLength = 86_400_000
@@ -8,9 +9,10 @@ const ageTone = (days: number): Tone =>
 
 /** How long ago an application was handed in. */
 export function SubmittedAgeBadge({ submittedAt }: { submittedAt: string }) {
+  const writeMoment = useMomentWriter()
   const days = Math.max(0, Math.floor((Date.now() - Date.parse(submittedAt)) / dayLength))
   return (
-    <Tooltip content={`Submitted ${new Date(submittedAt).toLocaleString()}`}>
+    <Tooltip content={`Submitted ${writeMoment(submittedAt)}`}>
       <span>
         <Badge tone={ageTone(days)}>{days}d</Badge>
       </span>

@@ -1,15 +1,10 @@
+import { useMomentWriter } from '#core/ui/dayText.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { describeModuleAudit, useModuleAudit } from './moduleAudit.ts'
 
-const times = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
-
-function writeTime(value: string): string {
-  const moment = new Date(value)
-  return Number.isNaN(moment.getTime()) ? value : times.format(moment)
-}
-
 export function ModuleHistory() {
   const { entries, error, refetch } = useModuleAudit()
+  const writeMoment = useMomentWriter()
   if (error) {
     return (
       <LoadFailure
@@ -28,7 +23,7 @@ export function ModuleHistory() {
           <li key={id} className="flex justify-between gap-4">
             <span className="min-w-0">{describeModuleAudit(action, changes)}</span>
             <time dateTime={created_at} className="shrink-0 text-muted-foreground text-xs">
-              {writeTime(created_at)}
+              {writeMoment(created_at)}
             </time>
           </li>
         ))}

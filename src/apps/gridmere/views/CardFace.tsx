@@ -1,6 +1,7 @@
 import { Check, Star } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
 import { shadeOf } from '#core/ui/shades.ts'
+import { CardTitle } from '#core/views/CardTitle.tsx'
 import { formatNumberValue, numberFormat } from '#lib/databases/formatNumber.ts'
 import {
   cellOf,
@@ -68,9 +69,9 @@ export function CardFace({
             <CardValue property={tag} cell={cellOf(row, tag.id)} linked={linked} />
           </div>
         )}
-        <div className="line-clamp-2 break-words font-medium">
+        <CardTitle className="line-clamp-2 break-words font-medium">
           {name || <span className="text-muted-foreground">Untitled</span>}
-        </div>
+        </CardTitle>
         {filled.length > 0 && (
           <dl
             className={cn(

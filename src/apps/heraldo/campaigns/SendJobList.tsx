@@ -6,6 +6,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { capitalize } from '#lib/text.ts'
@@ -83,12 +84,7 @@ const columns: Column<ListedJob>[] = [
     header: 'When',
     width: 160,
     cell: ({ scheduled_at, created_at, status }) =>
-      status === 'queued' && scheduled_at
-        ? new Date(scheduled_at).toLocaleString(undefined, {
-            dateStyle: 'medium',
-            timeStyle: 'short',
-          })
-        : relativeTime(created_at),
+      status === 'queued' && scheduled_at ? writeMoment(scheduled_at) : relativeTime(created_at),
   },
 ]
 

@@ -6,6 +6,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { DataTable } from '#core/ui/DataTable.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import type { Icon } from '#core/ui/icon.ts'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -84,13 +85,7 @@ export function ChannelList({ channel, noun, icon, hint, textOf, dialog }: Chann
             header: 'Planned for',
             width: 160,
             sort: plannedFor,
-            cell: (campaign) =>
-              plannedFor(campaign)
-                ? new Date(plannedFor(campaign)).toLocaleString('en', {
-                    dateStyle: 'medium',
-                    timeStyle: 'short',
-                  })
-                : '—',
+            cell: (campaign) => (plannedFor(campaign) ? writeMoment(plannedFor(campaign)) : '—'),
           },
           {
             id: 'created',

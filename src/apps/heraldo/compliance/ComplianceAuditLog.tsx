@@ -3,6 +3,7 @@ import { useMemo } from 'react'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { Badge } from '#core/ui/Badge.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
@@ -90,7 +91,7 @@ const registerFor = (canRemove: boolean) =>
         form: false,
         width: 100,
         cell: ({ created_at }) => (
-          <span title={new Date(created_at).toLocaleString()}>{relativeTime(created_at)}</span>
+          <span title={writeMoment(created_at)}>{relativeTime(created_at)}</span>
         ),
       },
     ],

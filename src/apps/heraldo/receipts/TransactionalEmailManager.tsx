@@ -5,6 +5,7 @@ import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -134,8 +135,7 @@ export function TransactionalMessageRow(props: TransactionalMessageRowProps) {
   )
 }
 
-const moment = (at: string | null) =>
-  at ? new Date(at).toLocaleString('en', { dateStyle: 'medium', timeStyle: 'short' }) : '—'
+const moment = (at: string | null) => (at ? writeMoment(at) : '—')
 
 function MessageDialog({
   message,

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -67,7 +68,7 @@ export function ReportList({ workspaceId, isScheduled = false, onBuild }: Report
                   <p className="truncate text-muted-foreground text-xs">
                     {aboutOf(report)}
                     {report.next_run_at &&
-                      ` · next on ${new Date(report.next_run_at).toLocaleString()} to ${report.recipients.join(', ')}`}
+                      ` · next on ${writeMoment(report.next_run_at)} to ${report.recipients.join(', ')}`}
                   </p>
                 </div>
                 {report.frequency && (

@@ -2,6 +2,7 @@ import { MapPinOff } from 'lucide-react'
 import { useMemo } from 'react'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { sum } from '#lib/number.ts'
@@ -76,8 +77,7 @@ export default function AuditGeoMap({ entries, isLoading }: AuditGeoMapProps) {
                 color={regionColors[country.region]}
               />
               <p className="text-muted-foreground text-xs">
-                {plural(country.signers, 'signer')} · last{' '}
-                {new Date(country.lastActivity).toLocaleString()}
+                {plural(country.signers, 'signer')} · last {writeMoment(country.lastActivity)}
               </p>
               <p className="text-xs">
                 {country.cities.map(({ name, events }) => `${name} ${events}`).join(' · ')}

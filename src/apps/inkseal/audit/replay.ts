@@ -1,3 +1,4 @@
+import { writeMoment } from '#core/ui/dayText.ts'
 import { mean } from '#lib/number.ts'
 import { readBoolean, readNumber, readObject, readText } from '#lib/read.ts'
 import type { SigningAuditEntry } from '../records/audit.ts'
@@ -173,7 +174,7 @@ export function buildReplay({ document, signers, events, history }: Recorded): R
     ({ signer_id, created_at, ...event }): ReplayEvent => ({
       ...event,
       participant: nameOf(signer_id),
-      timestamp: new Date(created_at).toLocaleString(),
+      timestamp: writeMoment(created_at, 'medium'),
       relativeMs: Date.parse(created_at) - start,
     }),
   )
@@ -181,8 +182,8 @@ export function buildReplay({ document, signers, events, history }: Recorded): R
     session: {
       id: document.id,
       documentTitle: document.title,
-      startedAt: new Date(start).toLocaleString(),
-      endedAt: new Date(end).toLocaleString(),
+      startedAt: writeMoment(new Date(start), 'medium'),
+      endedAt: writeMoment(new Date(end), 'medium'),
       totalDurationMs: end - start,
       participants: signers.map(({ name }) => name),
       pageCount: document.page_count ?? 0,

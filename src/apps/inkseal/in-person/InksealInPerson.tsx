@@ -6,6 +6,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { Dialog } from '#core/ui/Dialog.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -105,8 +106,7 @@ export default function InksealInPerson() {
                     <span className="min-w-0 flex-1">
                       <span className="block truncate font-medium">{each.document_title}</span>
                       <span className="text-muted-foreground text-xs">
-                        {signed} of {each.signers.length} signed ·{' '}
-                        {new Date(each.started_at).toLocaleString()}
+                        {signed} of {each.signers.length} signed · {writeMoment(each.started_at)}
                       </span>
                     </span>
                     <Badge tone={tone}>{label}</Badge>

@@ -13,6 +13,7 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -96,10 +97,7 @@ export default function InksealIntegrations() {
                     {isConnected && state?.last_sync_at && (
                       <p className="text-muted-foreground text-xs">
                         {plural(state.docs_synced, 'completed agreement')} · last told{' '}
-                        {new Date(state.last_sync_at).toLocaleString(undefined, {
-                          dateStyle: 'medium',
-                          timeStyle: 'short',
-                        })}
+                        {writeMoment(state.last_sync_at)}
                       </p>
                     )}
                     {isConnected ? (

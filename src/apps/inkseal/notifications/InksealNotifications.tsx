@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -89,7 +90,7 @@ export default function InksealNotifications() {
               <p className="whitespace-pre-wrap break-words">{selected.description}</p>
             )}
             <p className="text-muted-foreground text-xs">
-              {[selected.document_name, new Date(selected.created_at).toLocaleString()]
+              {[selected.document_name, writeMoment(selected.created_at)]
                 .filter(Boolean)
                 .join(' · ')}
             </p>

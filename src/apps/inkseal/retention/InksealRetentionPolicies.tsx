@@ -4,6 +4,7 @@ import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
@@ -50,8 +51,7 @@ const events: Column<RetentionEvent>[] = [
     header: 'Time',
     width: 180,
     sort: ({ executed_at }) => executed_at,
-    cell: ({ executed_at }) =>
-      new Date(executed_at).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' }),
+    cell: ({ executed_at }) => writeMoment(executed_at),
   },
 ]
 

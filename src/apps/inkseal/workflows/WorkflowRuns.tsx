@@ -2,6 +2,7 @@ import { ChevronDown, Square } from 'lucide-react'
 import { useState } from 'react'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Section } from '#core/ui/Page.tsx'
@@ -69,10 +70,7 @@ export function WorkflowRuns(props: { workspaceId: string; workflowId: string })
                         {run.inkseal_documents?.title ?? 'A deleted agreement'}
                       </span>
                       <span className="text-muted-foreground text-xs tabular-nums">
-                        {new Date(run.started_at).toLocaleString(undefined, {
-                          dateStyle: 'medium',
-                          timeStyle: 'short',
-                        })}
+                        {writeMoment(run.started_at)}
                       </span>
                       <StatusBadge tone={tones[run.status] ?? 'primary'} className="w-24">
                         {words[run.status] ?? run.status}

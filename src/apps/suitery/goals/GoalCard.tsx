@@ -6,6 +6,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
+import { writeDay } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { deleteGoal, type Goal } from '../records/goals.ts'
@@ -78,15 +79,7 @@ function Facts({ goal, place }: { goal: Goal; place: GoalPlace }) {
           <span className="truncate">{owner.name}</span>
         </span>
       )}
-      {goal.due_date && (
-        <span className="whitespace-nowrap">
-          due{' '}
-          {new Date(`${goal.due_date}T12:00`).toLocaleDateString('en-US', {
-            month: 'short',
-            day: 'numeric',
-          })}
-        </span>
-      )}
+      {goal.due_date && <span className="whitespace-nowrap">due {writeDay(goal.due_date)}</span>}
     </>
   )
 }

@@ -5,6 +5,7 @@ import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
@@ -144,7 +145,7 @@ function CallList({ range }: { range: Range }) {
       id: 'when',
       header: 'When',
       width: 170,
-      cell: ({ created_at }) => new Date(created_at).toLocaleString(),
+      cell: ({ created_at }) => writeMoment(created_at, 'medium'),
     },
     { id: 'app', header: 'App', width: 110, cell: ({ app_key }) => app_key },
     { id: 'model', header: 'Model', minWidth: 150, cell: ({ model }) => modelLabel(model) },

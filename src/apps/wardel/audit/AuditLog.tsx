@@ -8,6 +8,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -121,7 +122,7 @@ export default function AuditLog() {
       id: 'when',
       header: 'When',
       width: 170,
-      cell: ({ created_at }) => new Date(created_at).toLocaleString(),
+      cell: ({ created_at }) => writeMoment(created_at, 'medium'),
     },
     {
       id: 'address',
@@ -192,7 +193,7 @@ export default function AuditLog() {
         <Dialog open onOpenChange={() => setOpen(undefined)} title={lookOf(open.event_type).label}>
           <DialogBody className="gap-2 pb-5">
             <p>
-              {nameOf(open.user_id)}, {new Date(open.created_at).toLocaleString()}
+              {nameOf(open.user_id)}, {writeMoment(open.created_at, 'medium')}
             </p>
             <p className="text-muted-foreground">
               {[open.entity_type, subjectOf(open)].filter(Boolean).join(' · ')}

@@ -16,6 +16,7 @@ import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { cn } from '#core/ui/cn.ts'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { formatDay } from '#core/views/spans.ts'
@@ -160,7 +161,7 @@ function ActivityItem({ entry, place }: { entry: WorkstepActivityEntry; place?: 
       )}
       <time
         dateTime={created_at}
-        title={new Date(created_at).toLocaleString()}
+        title={writeMoment(created_at)}
         className="shrink-0 text-muted-foreground text-xs"
       >
         {timeAgo(created_at, new Date())}

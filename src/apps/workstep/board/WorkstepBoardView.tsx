@@ -2,6 +2,7 @@ import { ListTree, Lock } from 'lucide-react'
 import { useCallback, useMemo } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { Board, type BoardColumn, type ClickKeys } from '#core/views/Board.tsx'
+import { CardTitle } from '#core/views/CardTitle.tsx'
 import { useRowSelection } from '#core/views/useRowSelection.ts'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
 import { AddSection } from '../list/AddSection.tsx'
@@ -76,14 +77,14 @@ export default function WorkstepBoardView() {
               task={task}
               onToggle={canEdit ? () => toggleComplete(task.id) : undefined}
             />
-            <span
+            <CardTitle
               className={cn(
                 'line-clamp-3 min-w-0 flex-1 break-words pt-0.5 font-medium',
                 task.is_completed && 'text-muted-foreground line-through',
               )}
             >
               {task.title}
-            </span>
+            </CardTitle>
           </div>
           {task.label_ids.length > 0 && <TaskLabels ids={task.label_ids} labels={labels} />}
           <div className="flex min-h-5 items-center gap-2">

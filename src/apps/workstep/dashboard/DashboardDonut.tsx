@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import { Pie, PieChart } from 'recharts'
+import { Later } from '../parts/Later.tsx'
 
 interface DashboardDonutProps {
   title: string
@@ -16,18 +17,22 @@ export default function DashboardDonut({ title, icon: Icon, data }: DashboardDon
         <Icon aria-hidden className="size-4 text-muted-foreground" /> {title}
       </h3>
       <div className="flex items-center gap-4">
-        <PieChart accessibilityLayer={false} width={110} height={110} aria-hidden>
-          <Pie
-            data={data.map((slice) => ({ ...slice, fill: slice.color }))}
-            dataKey="value"
-            innerRadius={28}
-            outerRadius={50}
-            paddingAngle={2}
-            stroke="none"
-            isAnimationActive={false}
-            rootTabIndex={-1}
-          />
-        </PieChart>
+        <div className="size-[110px] shrink-0">
+          <Later>
+            <PieChart accessibilityLayer={false} width={110} height={110} aria-hidden>
+              <Pie
+                data={data.map((slice) => ({ ...slice, fill: slice.color }))}
+                dataKey="value"
+                innerRadius={28}
+                outerRadius={50}
+                paddingAngle={2}
+                stroke="none"
+                isAnimationActive={false}
+                rootTabIndex={-1}
+              />
+            </PieChart>
+          </Later>
+        </div>
         <ul className="min-w-0 flex-1">
           {data.map(({ name, value, color }) => (
             <li key={name} className="flex items-center gap-2 text-xs leading-6">

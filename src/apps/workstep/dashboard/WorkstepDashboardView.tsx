@@ -16,9 +16,10 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
-import { localToday } from '#lib/day.ts'
 import { readList } from '#lib/read.ts'
 import { dashboardMetrics } from '#lib/tasks/metrics.ts'
+import { dayIn } from '#lib/zone.ts'
+import { Later } from '../parts/Later.tsx'
 import { shortDay } from '../parts/TaskBits.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
@@ -119,16 +120,18 @@ const widgets: readonly Widget[] = [
       <>
         <h3 className="mb-2 font-medium">Last 14 days</h3>
         <div className="flex h-52 flex-col">
-          <Chart
-            title="Last 14 days"
-            kind="area"
-            data={days(activityTrend)}
-            xKey="date"
-            series={[
-              { key: 'completed', label: 'Completed', color: 'var(--success)' },
-              { key: 'created', label: 'Created', color: 'var(--primary)' },
-            ]}
-          />
+          <Later>
+            <Chart
+              title="Last 14 days"
+              kind="area"
+              data={days(activityTrend)}
+              xKey="date"
+              series={[
+                { key: 'completed', label: 'Completed', color: 'var(--success)' },
+                { key: 'created', label: 'Created', color: 'var(--primary)' },
+              ]}
+            />
+          </Later>
         </div>
       </>
     ),
@@ -182,14 +185,16 @@ const widgets: readonly Widget[] = [
       <>
         <h3 className="mb-2 font-medium">Completed in all, over 14 days</h3>
         <div className="flex h-44 flex-col">
-          <Chart
-            title="Completed in all"
-            kind="line"
-            data={days(cumulativeTrend)}
-            xKey="date"
-            series={[{ key: 'total', label: 'Completed' }]}
-            hideLegend
-          />
+          <Later>
+            <Chart
+              title="Completed in all"
+              kind="line"
+              data={days(cumulativeTrend)}
+              xKey="date"
+              series={[{ key: 'total', label: 'Completed' }]}
+              hideLegend
+            />
+          </Later>
         </div>
       </>
     ),
@@ -198,10 +203,10 @@ const widgets: readonly Widget[] = [
 
 /** A project at a glance. Each reader keeps the widgets that tell them something. */
 export default function WorkstepDashboardView() {
-  const { openTask } = useWorkstepApp()
+  const { openTask, zone } = useWorkstepApp()
   const { projectId, tasks } = useProject()
-  const today = localToday()
-  const metrics = useMemo(() => dashboardMetrics(tasks, today), [tasks, today])
+  const today = dayIn(zone)
+  const metrics = useMemo(() => dashboardMetrics(tasks, today, zone), [tasks, today, zone])
   const [removed, setRemoved] = useStoredValue('workstep-dashboard-removed', readList)
   const [isEditing, setEditing] = useState(false)
   const shown = widgets.filter(({ type }) => !removed.includes(type))

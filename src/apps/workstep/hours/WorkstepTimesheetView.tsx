@@ -33,7 +33,7 @@ export default function WorkstepTimesheetView() {
   return (
     <div className="flex flex-col gap-3">
       <div className="flex flex-wrap items-center gap-2">
-        <WeekChoice start={start} onChange={setStart} />
+        <WeekChoice start={start} today={today} onChange={setStart} />
         <SegmentedControl
           label="Whose hours"
           value={whose}

@@ -4,6 +4,8 @@ import type { Person } from '#core/talk/usePeople.ts'
 import { cn } from '#core/ui/cn.ts'
 import type { MenuAnchor } from '#core/views/Board.tsx'
 import { pointOf } from '#core/views/BoardColumnView.tsx'
+import { CardTitle, TabStopContext } from '#core/views/CardTitle.tsx'
+import { cardFocusClass, focusCard } from '#core/views/cardFocus.ts'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
 import {
   AssigneeFace,
@@ -53,22 +55,23 @@ export const TaskLine = memo(function TaskLine({
 }: TaskLineProps) {
   const { id, title, is_completed } = task
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a button can't hold the others.
+    // biome-ignore lint/a11y/noStaticElementInteractions: its title is the button.
     // biome-ignore lint/a11y/useKeyWithClickEvents: the list has the keys of all lines.
     <div
-      role="button"
-      tabIndex={isTabStop ? 0 : -1}
-      data-task={id}
-      aria-label={title}
+      data-card={id}
       onFocus={() => onFocus(id)}
       onPointerDown={onPress && ((event) => onPress(event, id))}
-      onClick={(event) => onOpen(id, event)}
+      onClick={(event) => {
+        focusCard(event.currentTarget)
+        onOpen(id, event)
+      }}
       onContextMenu={(event) => {
         event.preventDefault()
         onMenu(id, pointOf(event))
       }}
       className={cn(
-        'group/line relative flex h-full cursor-default select-none items-center gap-2 rounded-md border-b px-1.5 hover:bg-accent/60',
+        'group/line relative flex h-full cursor-default select-none items-center gap-2 rounded-md border-b px-1.5 hover:bg-accent/60 -outline-offset-1',
+        cardFocusClass,
         isSelected && 'bg-primary-tint',
         isDragged && 'opacity-40',
       )}
@@ -83,14 +86,16 @@ export const TaskLine = memo(function TaskLine({
         />
       )}
       <CompletionMark task={task} onToggle={onToggle && (() => onToggle(id))} />
-      <span
-        className={cn(
-          'min-w-0 shrink truncate',
-          is_completed && 'text-muted-foreground line-through',
-        )}
-      >
-        {title}
-      </span>
+      <TabStopContext value={isTabStop}>
+        <CardTitle
+          className={cn(
+            'min-w-0 shrink truncate',
+            is_completed && 'text-muted-foreground line-through',
+          )}
+        >
+          {title}
+        </CardTitle>
+      </TabStopContext>
       {isBlocked && !is_completed && (
         <Lock aria-label="Waits for another task" className="size-3.5 shrink-0 text-warning" />
       )}

@@ -5,6 +5,7 @@ import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
+import { cardWithKeys, focusCard } from '#core/views/cardFocus.ts'
 import { useRowSelection } from '#core/views/useRowSelection.ts'
 import { readList } from '#lib/read.ts'
 import { placeOnDrop } from '#lib/tasks/places.ts'
@@ -62,10 +63,11 @@ export default function TaskList() {
   )
 
   const scroller = useRef<HTMLDivElement>(null)
+  // All lines are measured anew whenever their keys come from another function.
   const virtualizer = useVirtualizer({
     count: lines.length,
     getScrollElement: () => scroller.current,
-    getItemKey: (index) => lines[index]!.id,
+    getItemKey: useCallback((index: number) => lines[index]!.id, [lines]),
     estimateSize: (index) => heights[lines[index]!.kind],
     overscan: 12,
   })
@@ -108,10 +110,10 @@ export default function TaskList() {
   const wanted = useRef<string>(undefined)
   useEffect(() => {
     if (!wanted.current) return
-    const line = scroller.current?.querySelector<HTMLElement>(`[data-task="${wanted.current}"]`)
+    const line = scroller.current?.querySelector(`[data-card="${wanted.current}"]`)
     if (!line) return
     wanted.current = undefined
-    line.focus({ preventScroll: true })
+    focusCard(line)
   })
   const order = useMemo(
     () => lines.flatMap((line) => (line.kind === 'task' ? line.id : [])),
@@ -124,7 +126,7 @@ export default function TaskList() {
     virtualizer.scrollToIndex(lines.findIndex((line) => line.id === id))
   }
   const followKeys = async (event: KeyboardEvent) => {
-    const id = (event.target as HTMLElement).dataset.task
+    const id = cardWithKeys(event.target)
     const task = taskOf(id)
     if (!id || !task) return
     const at = order.indexOf(id)

@@ -1,22 +1,17 @@
-import { Ellipsis, Flag, Pencil, Plus, Trash2 } from 'lucide-react'
+import { Flag } from 'lucide-react'
 import { useState } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
-import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { confirm } from '#core/ui/confirm.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu, MenuChoice, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import { MenuChoice, MenuSeparator } from '#core/ui/Menu.tsx'
 import { Progress } from '#core/ui/Progress.tsx'
-import { QueryView } from '#core/ui/QueryView.tsx'
 import { localToday } from '#lib/day.ts'
 import { share } from '#lib/tasks/share.ts'
-import { AddToPlan } from '../parts/AddToPlan.tsx'
 import { useConfetti } from '../parts/confetti.tsx'
-import { PlannedTaskRow } from '../parts/PlannedTaskRow.tsx'
+import { PlanMenu } from '../parts/PlanMenu.tsx'
+import { PlanTasks } from '../parts/PlanTasks.tsx'
+import { PlanView } from '../parts/PlanView.tsx'
 import { shortDay } from '../parts/TaskBits.tsx'
-import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
 import { milestoneRecords, type WorkstepMilestone } from '../records/lists.ts'
 import { MilestoneDialog } from './MilestoneDialog.tsx'
@@ -30,8 +25,7 @@ const milestoneStatusConfig: Record<string, { label: string; tone: Tone }> = {
 
 /** The dated goals of a project, with the tasks that lead there. */
 export default function WorkstepMilestonesView() {
-  const { openTask } = useWorkstepApp()
-  const { projectId, canEdit, tasks, updateTask } = useProject()
+  const { projectId, canEdit, tasks } = useProject()
   const { rows: milestones, query } = milestoneRecords.useList(projectId)
   useLiveRows('workstep-milestones-', ['workstep_milestones'], 'project_id', projectId)
   const [edited, setEdited] = useState<WorkstepMilestone | 'new'>()
@@ -44,34 +38,14 @@ export default function WorkstepMilestonesView() {
     await milestoneRecords.update({ id, status, completed_at })
     if (status === 'completed') fire()
   }
-  const remove = async ({ id, name }: WorkstepMilestone) => {
-    const isSure = await confirm({
-      title: `Delete the milestone “${name}”?`,
-      description: 'Its tasks stay in the project.',
-      confirmLabel: 'Delete',
-      destructive: true,
-    })
-    if (isSure) await milestoneRecords.remove(id)
-  }
   return (
-    <div className="mx-auto flex w-full max-w-4xl flex-col gap-4">
-      {canEdit && (
-        <Button size="sm" className="self-end" onClick={() => setEdited('new')}>
-          <Plus aria-hidden /> Create milestone
-        </Button>
-      )}
-      <QueryView
+    <>
+      <PlanView
+        noun="milestone"
+        icon={Flag}
+        purpose="Name what has to be reached by when, and put the tasks there that lead to it."
         query={query}
-        failure="The milestones could not be loaded."
-        empty={
-          <EmptyState
-            icon={Flag}
-            title="No milestones yet"
-            description="Name what has to be reached by when, and put the tasks there that lead to it."
-            actionLabel={canEdit ? 'Create milestone' : undefined}
-            onAction={() => setEdited('new')}
-          />
-        }
+        onCreate={() => setEdited('new')}
       >
         {() =>
           milestones.map((milestone) => {
@@ -101,37 +75,24 @@ export default function WorkstepMilestonesView() {
                     </span>
                   )}
                   {canEdit && (
-                    <DropdownMenu
-                      align="end"
-                      trigger={
-                        <IconButton
-                          icon={Ellipsis}
-                          size="icon-sm"
-                          label={`Actions for ${name}`}
-                          className="ml-auto"
+                    <span className="ml-auto">
+                      <PlanMenu
+                        noun="milestone"
+                        name={name}
+                        onEdit={() => setEdited(milestone)}
+                        onRemove={() => milestoneRecords.remove(id)}
+                      >
+                        <MenuSeparator />
+                        <MenuChoice
+                          label="Status"
+                          value={status}
+                          onValueChange={(next) => void setStatus(id, next)}
+                          options={Object.entries(milestoneStatusConfig).map(
+                            ([value, { label }]) => ({ value, label }),
+                          )}
                         />
-                      }
-                    >
-                      <MenuItem icon={Pencil} onClick={() => setEdited(milestone)}>
-                        Edit
-                      </MenuItem>
-                      <MenuSeparator />
-                      <MenuChoice
-                        label="Status"
-                        value={status}
-                        onValueChange={(next) => void setStatus(id, next)}
-                        options={Object.entries(milestoneStatusConfig).map(
-                          ([value, { label }]) => ({
-                            value,
-                            label,
-                          }),
-                        )}
-                      />
-                      <MenuSeparator />
-                      <MenuItem icon={Trash2} destructive onClick={() => void remove(milestone)}>
-                        Delete
-                      </MenuItem>
-                    </DropdownMenu>
+                      </PlanMenu>
+                    </span>
                   )}
                   {description && (
                     <p className="w-full whitespace-pre-wrap text-muted-foreground">
@@ -148,31 +109,19 @@ export default function WorkstepMilestonesView() {
                   )}
                 </header>
                 <div className="border-t">
-                  {own.map((task) => (
-                    <PlannedTaskRow
-                      key={task.id}
-                      task={task}
-                      onClick={() => openTask({ id: task.id, projectId })}
-                      removeLabel={`Unlink ${task.title}`}
-                      onRemove={
-                        canEdit ? () => updateTask(task.id, { milestone_id: null }) : undefined
-                      }
-                    />
-                  ))}
-                  {canEdit && (
-                    <div className="p-1">
-                      <AddToPlan
-                        tasks={free}
-                        onAdd={(taskId) => updateTask(taskId, { milestone_id: id })}
-                      />
-                    </div>
-                  )}
+                  <PlanTasks
+                    planId={id}
+                    column="milestone_id"
+                    tasks={own}
+                    free={free}
+                    removeLabel={(title) => `Unlink ${title}`}
+                  />
                 </div>
               </section>
             )
           })
         }
-      </QueryView>
+      </PlanView>
       {edited && (
         <MilestoneDialog
           milestone={edited === 'new' ? undefined : edited}
@@ -188,6 +137,6 @@ export default function WorkstepMilestonesView() {
           }
         />
       )}
-    </div>
+    </>
   )
 }

@@ -2,16 +2,17 @@ import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { formatDay, weekOf } from '#core/views/spans.ts'
-import { addDays, type Day, localToday } from '#lib/day.ts'
+import { addDays, type Day } from '#lib/day.ts'
 
 interface WeekChoiceProps {
   /** Its first day. */
   start: Day
+  today: Day
   onChange: (start: Day) => void
 }
 
-export function WeekChoice({ start, onChange }: WeekChoiceProps) {
-  const current = weekOf(localToday())[0]!
+export function WeekChoice({ start, today, onChange }: WeekChoiceProps) {
+  const current = weekOf(today)[0]!
   const short = { month: 'short', day: 'numeric' } as const
   return (
     <div className="flex items-center gap-1">

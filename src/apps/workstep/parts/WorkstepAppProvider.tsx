@@ -23,6 +23,8 @@ export interface OpenTask {
 interface WorkstepApp extends ReturnType<typeof useWorkstepProjects> {
   workspaceId: string
   userId: string
+  /** Where the days and weeks of shared figures begin. What somebody plans for themselves follows their own clock. */
+  zone: string
   canEdit: boolean
   canManage: boolean
   labels: readonly WorkstepLabel[]
@@ -71,6 +73,7 @@ export function WorkstepAppProvider({ workspace, userId, children }: WorkstepApp
       archived: all.filter(({ status }) => status === 'archived'),
       workspaceId: workspace.id,
       userId,
+      zone: workspace.timezone,
       canEdit: reaches(workspace.role, 'editor'),
       canManage: reaches(workspace.role, 'admin'),
       labels,

@@ -99,7 +99,7 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
         {project?.name}
       </OwnTitle>
       <div className="flex h-full min-h-0 flex-1 flex-col">
-        <header className="@container flex shrink-0 flex-wrap items-center gap-x-1 gap-y-2 border-b px-4 py-2">
+        <header className="@container flex shrink-0 flex-wrap items-center gap-x-1 gap-y-2 border-b px-6 py-2">
           <nav
             aria-label="Views of the project"
             className="flex min-w-0 flex-wrap items-center gap-0.5"
@@ -213,7 +213,7 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
             Its tasks can be read, and remind nobody.
           </Notice>
         )}
-        <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-4 py-3">
+        <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-6 py-3">
           <QueryView
             query={open.query}
             isEmpty={() => false}

@@ -15,10 +15,11 @@ export function useOpenProject(projectId: string): OpenProject {
     [store.allTasks],
   )
   const nameOf = usePeople(ids)
-  const personOf = useMemo(
-    () => (id: string | null | undefined) => (id ? nameOf(id) : undefined),
-    [nameOf],
-  )
+  const personOf = useMemo(() => {
+    // Each the same object for all their tasks, or every line would be drawn anew with the list.
+    const people = new Map(ids.map((id) => [id, id ? nameOf(id) : undefined]))
+    return (id: string | null | undefined) => (id ? (people.get(id) ?? nameOf(id)) : undefined)
+  }, [ids, nameOf])
   return {
     ...store,
     project,

@@ -81,6 +81,9 @@ function patch(row: TaskRow, changed: Fields): TaskRow {
   return next as unknown as TaskRow
 }
 
+/** With all fields from the beginning: rows that get them one by one take twice as long, and as much again to tidy up. */
+const blank: TaskRow = { id: '', project_id: '', ...empty, created_at: '', updated_at: '' }
+
 async function readTasks(scope: string, ids?: readonly string[]) {
   const found = await callDatabase('workstep_read_tasks', {
     p_project_id: scope,
@@ -88,8 +91,8 @@ async function readTasks(scope: string, ids?: readonly string[]) {
   })
   const { fields, tasks } = found as unknown as { fields: string[]; tasks: unknown[][] }
   return tasks.map((values) => {
-    const row: Record<string, unknown> = { ...empty, project_id: scope }
-    for (const [i, field] of fields.entries()) row[field] = values[i]
+    const row: Record<string, unknown> = { ...blank, project_id: scope }
+    for (let i = 0; i < fields.length; i += 1) row[fields[i]!] = values[i]
     // As this window writes it, so that an undo knows it again.
     if (row.deleted_at) row.deleted_at = new Date(row.deleted_at as string).toISOString()
     return row as unknown as TaskRow

@@ -361,6 +361,33 @@ it('tells those who are named in a comment, and nobody whose name only begins li
   expect(told).toEqual([true, false, false, true])
 })
 
+it('tells people once of everything that a change means for them', async () => {
+  const all = await Promise.all(['One', 'Two', 'Three'].map((title) => addTask(title)))
+  const ids = all.map(({ id }) => id)
+  const { id: apart } = await addTask('Apart')
+  await ann.client
+    .from('workstep_task_watchers')
+    .insert(ids.map((task_id) => ({ task_id, user_id: ann.id })) as never)
+  const give = (to: string[], fields: object) =>
+    commit(Object.fromEntries(to.map((id) => [id, fields])))
+  await give(ids, { assignee_id: vic.id })
+  // They are his already.
+  await give([...ids, apart], { assignee_id: vic.id, status: 'done', is_completed: true })
+  const told = async ({ client }: TestUser, type: string) =>
+    (
+      await client
+        .from('workstep_notifications')
+        .select('title, message, task_id')
+        .match({ type, project_id: project.id })
+        .order('title')
+    ).data
+  expect(await told(vic, 'assigned')).toEqual([
+    { title: '3 tasks are yours now', message: expect.stringContaining('Two'), task_id: null },
+    { title: 'A task is yours now', message: 'Apart', task_id: apart },
+  ])
+  expect(await told(ann, 'watched')).toMatchObject([{ title: '3 tasks that you watch are done' }])
+})
+
 it('gives tasks to nobody who can’t see them, and tells them nothing', async () => {
   const gil = await backend.user('gil')
   const members = backend.service.from('workspace_members')
@@ -569,6 +596,44 @@ it('counts the week whole in which a report’s days begin', async () => {
   expect(completed).toBe(2)
   expect(weeks).toHaveLength(5)
   expect(weeks[0]).toEqual({ start: '2026-11-30', created: 4, completed: 3 })
+})
+
+it('begins weeks where the workspace is, also after clocks have changed', async () => {
+  const { id } = await begin('Far away')
+  const moments = [
+    '2027-03-08T04:59Z',
+    '2027-03-08T05:00Z',
+    '2027-03-15T03:59Z',
+    '2027-03-15T04:00Z',
+  ]
+  await sql(
+    `with quiet as materialized (select set_config('session_replication_role', 'replica', true))
+     insert into public.workstep_tasks (workspace_id, project_id, title, created_at)
+     select $1, $2, moment, moment::timestamptz from unnest($3::text[]) moment, quiet`,
+    [workspaceId, id, moments],
+  )
+  const setZone = (timezone: string) =>
+    ann.client.from('workspaces').update({ timezone }).eq('id', workspaceId)
+  await setZone('America/New_York')
+  const { data } = await ann.client.rpc('workstep_report', {
+    p_workspace_id: workspaceId,
+    p_project_id: id,
+    p_days: 21,
+    p_today: '2027-03-17',
+  })
+  await sql('select app.workstep_plan_day($1)', [workspaceId])
+  const [morning] = await sql(
+    `select (due_at at time zone 'America/New_York')::time::text as at from public.due_work
+     where kind = 'workstep-morning' and payload ->> 'workspace_id' = $1::text order by created_at desc limit 1`,
+    [workspaceId],
+  )
+  await setZone('UTC')
+  expect((data as { weeks: object[] }).weeks).toEqual([
+    { start: '2027-03-01', created: 1, completed: 0 },
+    { start: '2027-03-08', created: 2, completed: 0 },
+    { start: '2027-03-15', created: 1, completed: 0 },
+  ])
+  expect(morning).toEqual({ at: '05:00:00' })
 })
 
 it('finds tasks by parts of words, open ones first, in active projects of one’s own workspace', async () => {

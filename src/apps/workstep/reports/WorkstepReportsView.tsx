@@ -29,6 +29,8 @@ import { readFilled, readObject } from '#lib/read.ts'
 import { share } from '#lib/tasks/share.ts'
 import { type ReportMember, writeStatusReport } from '#lib/tasks/statusReport.ts'
 import { priorities, statuses } from '#lib/tasks/task.ts'
+import { dayIn } from '#lib/zone.ts'
+import { Later } from '../parts/Later.tsx'
 import { projectOptions } from '../parts/projectOptions.tsx'
 import { shortDay } from '../parts/TaskBits.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
@@ -41,11 +43,11 @@ preloadCharts()
 
 /** How work goes on over a time, and what that means. */
 export default function WorkstepReportsView() {
-  const { workspaceId, projects } = useWorkstepApp()
+  const { workspaceId, zone, projects } = useWorkstepApp()
   const [projectId, setProjectId] = useState(everything)
   const [period, setPeriod] = useState<Period>('30d')
   const project = projects.find(({ id }) => id === projectId)
-  const query = useReport(workspaceId, project?.id, period)
+  const query = useReport(workspaceId, project?.id, period, dayIn(zone))
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center gap-2">
@@ -147,16 +149,18 @@ function Report({ report, period, projectName }: ReportProps) {
       </div>
       <Section title="Made and finished by week">
         <div className="flex h-60 flex-col rounded-lg border bg-card p-3">
-          <Chart
-            title="Made and finished by week"
-            kind="bar"
-            data={weeks.map((week) => ({ ...week, start: shortDay(week.start) }))}
-            xKey="start"
-            series={[
-              { key: 'created', label: 'Created', color: 'var(--muted-foreground)' },
-              { key: 'completed', label: 'Completed', color: 'var(--success)' },
-            ]}
-          />
+          <Later>
+            <Chart
+              title="Made and finished by week"
+              kind="bar"
+              data={weeks.map((week) => ({ ...week, start: shortDay(week.start) }))}
+              xKey="start"
+              series={[
+                { key: 'created', label: 'Created', color: 'var(--muted-foreground)' },
+                { key: 'completed', label: 'Completed', color: 'var(--success)' },
+              ]}
+            />
+          </Later>
         </div>
       </Section>
       <div className="flex gap-4 max-md:flex-col">

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { localToday } from '#lib/day.ts'
+import type { Day } from '#lib/day.ts'
 import { readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { share } from '#lib/tasks/share.ts'
 
@@ -51,10 +51,15 @@ function readReport(answer: unknown) {
   }
 }
 
-export const useReport = (workspaceId: string, projectId: string | undefined, period: Period) =>
+export const useReport = (
+  workspaceId: string,
+  projectId: string | undefined,
+  period: Period,
+  today: Day,
+) =>
   useQuery({
     ...tableQuery({
-      key: ['workstep', 'report', workspaceId, projectId ?? null, period],
+      key: ['workstep', 'report', workspaceId, projectId ?? null, period, today],
       tables: ['workstep_projects'],
       read: async () => {
         const days = periods.find(({ value }) => value === period)?.days
@@ -63,7 +68,7 @@ export const useReport = (workspaceId: string, projectId: string | undefined, pe
             p_workspace_id: workspaceId,
             p_project_id: (projectId ?? null) as string,
             p_days: (days ?? null) as number,
-            p_today: localToday(),
+            p_today: today,
           }),
         )
       },

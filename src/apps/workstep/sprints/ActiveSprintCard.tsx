@@ -4,9 +4,10 @@ import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { Progress } from '#core/ui/Progress.tsx'
-import { localToday } from '#lib/day.ts'
 import { burndown, sprintFigures, timeLeft } from '#lib/tasks/sprint.ts'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
+import { dayIn } from '#lib/zone.ts'
+import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import type { WorkstepSprint } from '../records/lists.ts'
 
 const BurndownChart = lazyView(() => import('./BurndownChart.tsx'))
@@ -20,10 +21,11 @@ interface ActiveSprintCardProps {
 
 /** Whether the sprint will hold. */
 export function ActiveSprintCard({ sprint, tasks }: ActiveSprintCardProps) {
-  const today = localToday()
+  const { zone } = useWorkstepApp()
+  const today = dayIn(zone)
   const { completed, total, percent, inProgress, blocked } = sprintFigures(tasks)
   const left = timeLeft(sprint, today)
-  const days = burndown(sprint, tasks, today)
+  const days = burndown(sprint, tasks, today, zone)
   const tile = (label: string, value: string | number, detail?: string) => (
     <div className="flex-1 rounded-md bg-muted px-3 py-2">
       <div className="text-muted-foreground text-xs">{label}</div>

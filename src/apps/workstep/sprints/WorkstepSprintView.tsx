@@ -1,20 +1,17 @@
-import { Ellipsis, Pencil, Play, Plus, RotateCcw, SquareCheck, Timer, Trash2 } from 'lucide-react'
+import { Play, RotateCcw, SquareCheck, Timer } from 'lucide-react'
 import { useState } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
-import { QueryView } from '#core/ui/QueryView.tsx'
+import { MenuItem } from '#core/ui/Menu.tsx'
 import { counted } from '#lib/text.ts'
-import { AddToPlan } from '../parts/AddToPlan.tsx'
 import { useConfetti } from '../parts/confetti.tsx'
-import { PlannedTaskRow } from '../parts/PlannedTaskRow.tsx'
+import { PlanMenu } from '../parts/PlanMenu.tsx'
+import { PlanTasks } from '../parts/PlanTasks.tsx'
+import { PlanView } from '../parts/PlanView.tsx'
 import { shortDay } from '../parts/TaskBits.tsx'
-import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
 import { sprintRecords, type WorkstepSprint } from '../records/lists.ts'
 import { ActiveSprintCard } from './ActiveSprintCard.tsx'
@@ -28,8 +25,7 @@ const sprintStatusConfig: Record<string, { label: string; tone: Tone } | undefin
 
 /** Work in boxes of time, and how the one that runs goes on. */
 export default function WorkstepSprintView() {
-  const { openTask } = useWorkstepApp()
-  const { projectId, canEdit, tasks, updateTask, updateTasks } = useProject()
+  const { projectId, canEdit, tasks, updateTasks } = useProject()
   const { rows: sprints, query } = sprintRecords.useList(projectId)
   useLiveRows('workstep-sprints-', ['workstep_sprints'], 'project_id', projectId)
   const [edited, setEdited] = useState<WorkstepSprint | 'new'>()
@@ -56,35 +52,52 @@ export default function WorkstepSprintView() {
     } else fire()
     await sprintRecords.update({ id: sprint.id, status: 'completed' })
   }
-  const remove = async ({ id, name }: WorkstepSprint) => {
-    const isSure = await confirm({
-      title: `Delete the sprint “${name}”?`,
-      description: 'Its tasks stay in the project.',
-      confirmLabel: 'Delete',
-      destructive: true,
-    })
-    if (isSure) await sprintRecords.remove(id)
+
+  const actionsOf = (sprint: WorkstepSprint) => {
+    const { id, name, status } = sprint
+    return (
+      <>
+        {status === 'planned' && !active && (
+          <Button
+            size="sm"
+            variant="outline"
+            onClick={() => sprintRecords.update({ id, status: 'active' })}
+          >
+            <Play aria-hidden /> Start
+          </Button>
+        )}
+        {status === 'active' && (
+          <Button size="sm" variant="outline" onClick={() => complete(sprint)}>
+            <SquareCheck aria-hidden /> Complete
+          </Button>
+        )}
+        <PlanMenu
+          noun="sprint"
+          name={name}
+          onEdit={() => setEdited(sprint)}
+          onRemove={() => sprintRecords.remove(id)}
+        >
+          {status === 'completed' && (
+            <MenuItem
+              icon={RotateCcw}
+              onClick={() => void sprintRecords.update({ id, status: 'active' })}
+            >
+              Reopen
+            </MenuItem>
+          )}
+        </PlanMenu>
+      </>
+    )
   }
 
   return (
-    <div className="mx-auto flex w-full max-w-4xl flex-col gap-4">
-      {canEdit && (
-        <Button size="sm" className="self-end" onClick={() => setEdited('new')}>
-          <Plus aria-hidden /> Create sprint
-        </Button>
-      )}
-      <QueryView
+    <>
+      <PlanView
+        noun="sprint"
+        icon={Timer}
+        purpose="Take the tasks of the next weeks together, and see each day whether you get there."
         query={query}
-        failure="The sprints could not be loaded."
-        empty={
-          <EmptyState
-            icon={Timer}
-            title="No sprints yet"
-            description="Take the tasks of the next weeks together, and see each day whether you get there."
-            actionLabel={canEdit ? 'Create sprint' : undefined}
-            onAction={() => setEdited('new')}
-          />
-        }
+        onCreate={() => setEdited('new')}
       >
         {() => (
           <>
@@ -93,107 +106,43 @@ export default function WorkstepSprintView() {
               const { id, name, status, start_date, end_date } = sprint
               const own = tasksOf(id)
               const config = sprintStatusConfig[status]
-              const others = sprints.filter(
-                (each) => each !== sprint && each.status !== 'completed',
-              )
+              const days = [start_date, end_date].flatMap((day) => day ?? []).map(shortDay)
+              const done = own.filter(({ is_completed }) => is_completed).length
               return (
-                <section key={id} aria-label={name} className="relative">
+                <section key={id} aria-label={name}>
                   <Collapsible
                     defaultOpen={status !== 'completed'}
                     title={
-                      <span className="flex min-w-0 items-center gap-2 pr-24">
-                        <span className="truncate font-medium">{name}</span>
+                      <span className="flex min-w-0 flex-wrap items-center gap-x-2">
+                        <span className="max-w-full truncate font-medium">{name}</span>
                         <Badge tone={config?.tone}>{config?.label ?? status}</Badge>
                         <span className="whitespace-nowrap font-normal text-muted-foreground text-xs">
-                          {[start_date, end_date]
-                            .flatMap((day) => day ?? [])
-                            .map(shortDay)
-                            .join(' – ')}
-                          {own.length > 0 &&
-                            ` · ${own.filter(({ is_completed }) => is_completed).length}/${own.length}`}
+                          {days.join(' – ')}
+                          {own.length > 0 && ` · ${done}/${own.length}`}
                         </span>
                       </span>
                     }
+                    actions={canEdit && actionsOf(sprint)}
                   >
                     <div className="rounded-lg border bg-card">
-                      {own.map((task) => (
-                        <PlannedTaskRow
-                          key={task.id}
-                          task={task}
-                          onClick={() => openTask({ id: task.id, projectId })}
-                          removeLabel={`Take ${task.title} out of the sprint`}
-                          {...(canEdit && {
-                            others,
-                            onAssign: (sprintId: string) =>
-                              updateTask(task.id, { sprint_id: sprintId }),
-                            onRemove: () => updateTask(task.id, { sprint_id: null }),
-                          })}
-                        />
-                      ))}
-                      {canEdit && status !== 'completed' ? (
-                        <div className="p-1">
-                          <AddToPlan
-                            tasks={free}
-                            onAdd={(taskId) => updateTask(taskId, { sprint_id: id })}
-                          />
-                        </div>
-                      ) : (
-                        own.length === 0 && (
-                          <p className="px-3 py-2 text-muted-foreground text-xs">No tasks</p>
-                        )
-                      )}
+                      <PlanTasks
+                        planId={id}
+                        column="sprint_id"
+                        tasks={own}
+                        free={status === 'completed' ? undefined : free}
+                        others={sprints.filter(
+                          (each) => each !== sprint && each.status !== 'completed',
+                        )}
+                        removeLabel={(title) => `Take ${title} out of the sprint`}
+                      />
                     </div>
                   </Collapsible>
-                  {canEdit && (
-                    <div className="absolute top-0 right-0 flex">
-                      {status === 'planned' && !active && (
-                        <Button
-                          size="sm"
-                          variant="outline"
-                          onClick={() => sprintRecords.update({ id, status: 'active' })}
-                        >
-                          <Play aria-hidden /> Start
-                        </Button>
-                      )}
-                      {status === 'active' && (
-                        <Button size="sm" variant="outline" onClick={() => complete(sprint)}>
-                          <SquareCheck aria-hidden /> Complete
-                        </Button>
-                      )}
-                      <DropdownMenu
-                        align="end"
-                        trigger={
-                          <IconButton
-                            icon={Ellipsis}
-                            size="icon-sm"
-                            label={`Actions for ${name}`}
-                          />
-                        }
-                      >
-                        <MenuItem icon={Pencil} onClick={() => setEdited(sprint)}>
-                          Edit
-                        </MenuItem>
-                        {status === 'completed' && (
-                          <MenuItem
-                            icon={RotateCcw}
-                            onClick={() => void sprintRecords.update({ id, status: 'active' })}
-                          >
-                            Reopen
-                          </MenuItem>
-                        )}
-                        <MenuSeparator />
-                        <MenuItem icon={Trash2} destructive onClick={() => void remove(sprint)}>
-                          Delete
-                        </MenuItem>
-                      </DropdownMenu>
-                    </div>
-                  )}
                 </section>
               )
             })}
           </>
         )}
-      </QueryView>
+      </PlanView>
       {edited && (
         <SprintDialog
           sprint={edited === 'new' ? undefined : edited}
@@ -205,6 +154,6 @@ export default function WorkstepSprintView() {
           }
         />
       )}
-    </div>
+    </>
   )
 }

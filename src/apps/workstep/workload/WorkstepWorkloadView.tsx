@@ -12,9 +12,10 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { daysFrom, formatDay, weekOf } from '#core/views/spans.ts'
-import { type Day, localToday } from '#lib/day.ts'
+import type { Day } from '#lib/day.ts'
 import { roundTo, sum } from '#lib/number.ts'
 import { counted } from '#lib/text.ts'
+import { dayIn } from '#lib/zone.ts'
 import { projectOptions } from '../parts/projectOptions.tsx'
 import { useTeam } from '../parts/useTeam.ts'
 import { WeekChoice } from '../parts/WeekChoice.tsx'
@@ -24,16 +25,16 @@ import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 const dayHours = 8
 const weekHours = 40
 
-const workloadOf = (workspaceId: string, projectId: string | undefined, start: Day) =>
+const workloadOf = (workspaceId: string, projectId: string | undefined, start: Day, today: Day) =>
   tableQuery({
-    key: ['workstep', 'workload', workspaceId, projectId ?? null, start],
+    key: ['workstep', 'workload', workspaceId, projectId ?? null, start, today],
     tables: ['workstep_projects'],
     read: async (signal) => {
       const asked = {
         p_workspace_id: workspaceId,
         p_project_id: (projectId ?? null) as string,
         p_start: start,
-        p_today: localToday(),
+        p_today: today,
       }
       const rows = await readAll((from, to) =>
         supabase.rpc('workstep_workload', asked).range(from, to).abortSignal(signal),
@@ -46,12 +47,12 @@ const everything = 'all'
 
 /** Who has how much to do in a week, and who has too much. */
 export default function WorkstepWorkloadView() {
-  const { workspaceId, projects } = useWorkstepApp()
-  const today = localToday()
+  const { workspaceId, zone, projects } = useWorkstepApp()
+  const today = dayIn(zone)
   const [start, setStart] = useState(() => weekOf(today)[0]!)
   const [projectId, setProjectId] = useState(everything)
   const query = useQuery(
-    workloadOf(workspaceId, projectId === everything ? undefined : projectId, start),
+    workloadOf(workspaceId, projectId === everything ? undefined : projectId, start, today),
   )
   const people = useTeam()
   const nameOf = usePeople(query.data?.map(({ user_id }) => user_id) ?? [])
@@ -59,7 +60,7 @@ export default function WorkstepWorkloadView() {
   return (
     <div className="flex flex-col gap-3">
       <div className="flex flex-wrap items-center gap-2">
-        <WeekChoice start={start} onChange={setStart} />
+        <WeekChoice start={start} today={today} onChange={setStart} />
         <Select
           aria-label="Project"
           className="ml-auto w-56"

@@ -24,9 +24,6 @@ import { SyncSettingsScreen } from './SyncSettingsScreen.tsx'
 import { type OutlookScreen, useOutlookPanelState } from './useOutlookPanelState.ts'
 import { type OutlookSyncState, useOutlookSync } from './useOutlookSync.ts'
 
-const formatTime = (moment: string) =>
-  new Date(moment).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
-
 /** Somebody's own calendar and address book beside the workspace's deals. */
 export function OutlookPanel() {
   const { workspaceId = '', canEdit } = useCrm()
@@ -37,7 +34,7 @@ export function OutlookPanel() {
   if (subPanel === 'conflicts') return <CalendarConflictsScreen {...screen} />
   if (subPanel === 'merge') return <MergeContactsScreen {...screen} />
   if (subPanel === 'new') return <NewContactsScreen {...screen} />
-  if (subPanel === 'history') return <SyncHistoryScreen {...screen} formatTime={formatTime} />
+  if (subPanel === 'history') return <SyncHistoryScreen {...screen} />
   if (subPanel === 'settings') return <SyncSettingsScreen {...screen} />
   return <MainScreen sync={sync} onOpen={setSubPanel} onConnect={handleConnect} />
 }

@@ -1,17 +1,17 @@
 import { CalendarDays, Contact } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { useMomentWriter } from '#core/ui/dayText.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { SectionFrame } from '../cards.tsx'
 import type { OutlookScreenProps } from './useOutlookSync.ts'
 
 const tones = { completed: 'success', failed: 'destructive' } as const
 
-interface SyncHistoryScreenProps extends OutlookScreenProps {
-  formatTime: (moment: string) => string
-}
+interface SyncHistoryScreenProps extends OutlookScreenProps {}
 
-export function SyncHistoryScreen({ sync, onBack, formatTime }: SyncHistoryScreenProps) {
+export function SyncHistoryScreen({ sync, onBack }: SyncHistoryScreenProps) {
+  const writeMoment = useMomentWriter()
   const { syncLog, isSyncLogLoading } = sync
   return (
     <SectionFrame title="Sync History" description="Recent sync operations" onBack={onBack}>
@@ -42,7 +42,7 @@ export function SyncHistoryScreen({ sync, onBack, formatTime }: SyncHistoryScree
                     <span className="text-warning">{run.conflicts_found} conflicts</span>
                   )}
                   <span className="ml-auto">
-                    {run.completed_at ? formatTime(run.completed_at) : 'In progress'}
+                    {run.completed_at ? writeMoment(run.completed_at) : 'In progress'}
                   </span>
                 </div>
                 {run.error_message && (

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Badge } from '#core/ui/Badge.tsx'
+import { useMomentWriter } from '#core/ui/dayText.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { formatActivityTime } from '#lib/banking/ruleSchedules.ts'
 import { amountText } from '#lib/money.ts'
@@ -12,6 +13,7 @@ const sourceTones = { scheduled: 'primary', auto: 'success' } as const
 /** What the rules did last: which one, with which line, and why. */
 export function RecentRuleActivityCard({ limit = 50 }: { limit?: number }) {
   const { companyId } = useCompanyContext()
+  const writeMoment = useMomentWriter()
   const { data, error, isLoading } = useQuery(bankRuleActivity(companyId, limit))
   return (
     <section className="flex min-h-0 flex-col rounded-lg border bg-card">
@@ -60,7 +62,7 @@ export function RecentRuleActivityCard({ limit = 50 }: { limit?: number }) {
               )}
               <time
                 dateTime={row.applied_at}
-                title={new Date(row.applied_at).toLocaleString()}
+                title={writeMoment(row.applied_at)}
                 className="w-28 shrink-0 text-right text-muted-foreground text-xs"
               >
                 {formatActivityTime(row.applied_at)}

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useMomentWriter } from '#core/ui/dayText.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -20,6 +21,7 @@ interface RuleScheduleDialogProps {
 /** When the rules run by themselves. */
 export function RuleScheduleDialog({ schedule, onClose }: RuleScheduleDialogProps) {
   const { create, update } = useRulesSchedules()
+  const writeMoment = useMomentWriter()
   const [values, setValues] = useState<ScheduleInput>({
     name: schedule?.name ?? '',
     preset: schedule?.preset ?? 'daily',
@@ -82,12 +84,7 @@ export function RuleScheduleDialog({ schedule, onClose }: RuleScheduleDialogProp
       )}
       {(isTime || !hasTime(values.preset)) && (
         <p className="col-span-2 text-muted-foreground">
-          Next on{' '}
-          {nextScheduleRun(values).toLocaleString(undefined, {
-            dateStyle: 'medium',
-            timeStyle: 'short',
-          })}
-          , your time.
+          Next on {writeMoment(nextScheduleRun(values))}, your time.
         </p>
       )}
     </FormDialog>

@@ -1,5 +1,6 @@
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeDay } from '#core/ui/dayText.ts'
 import { formatNumberValue, numberFormat } from '#lib/databases/formatNumber.ts'
 import {
   cellOf,
@@ -25,7 +26,7 @@ function textOf(property: DatabaseProperty, cell: unknown, linked?: LinkedTables
   if (type === 'checkbox') return cell === true ? '✓' : '✗'
   if (type === 'date') {
     const day = readLocalDay(cell)
-    return day ? new Date(`${day}T00:00:00`).toLocaleDateString() : '-'
+    return day ? writeDay(day) : '-'
   }
   if (type === 'number') {
     return typeof cell === 'number'

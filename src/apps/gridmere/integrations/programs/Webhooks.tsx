@@ -1,6 +1,7 @@
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { WebhookPanel } from '#core/programs/WebhookPanel.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { sheetEvents } from '#lib/databases/sheetPermissions.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
 import { newSecret, useGridmereWebhooks } from './webhooks.ts'
@@ -54,10 +55,7 @@ export function Webhooks() {
                 </p>
                 <p className="truncate text-muted-foreground text-xs">
                   {[
-                    new Date(created_at ?? '').toLocaleString('en', {
-                      dateStyle: 'medium',
-                      timeStyle: 'short',
-                    }),
+                    created_at && writeMoment(created_at),
                     status_code && `answer ${status_code}`,
                     error,
                   ]

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -96,7 +97,7 @@ export default function Month() {
                             key={id}
                             type="button"
                             // By the own clock, where it may be another day.
-                            title={`${name} · ${lookOf(status).label} · ${at.toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' })}`}
+                            title={`${name} · ${lookOf(status).label} · ${writeMoment(at)}`}
                             className="min-w-0 rounded-sm bg-primary-tint px-1.5 py-0.5 text-left hover:bg-accent"
                             onClick={() => open(`campaign/${id}`)}
                           >

@@ -11,6 +11,7 @@ import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Gauge } from '#core/ui/Gauge.tsx'
@@ -126,9 +127,7 @@ export function CampaignTests({ campaignId }: { campaignId: string }) {
 function TestCard({ test }: { test: TestRow }) {
   const { canEdit } = useMarketing()
   const top = Math.max(1, ...test.variants.map(({ opens, sends }) => percent(opens, sends)))
-  const ends =
-    test.ends_at &&
-    new Date(test.ends_at).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+  const ends = test.ends_at && writeMoment(test.ends_at)
   const isRunning = test.status === 'running'
   const chosen = test.variants.find(({ is_chosen }) => is_chosen)
   return (

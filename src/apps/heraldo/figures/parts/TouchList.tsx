@@ -11,6 +11,7 @@ import {
   Undo2,
 } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { relativeTime } from '../../parts/relativeTime.ts'
 import { countryName, normaliseDevice } from '../times/timeRules.ts'
@@ -77,10 +78,7 @@ export const TouchList = <Event extends Touch>({ events, nameOf }: TouchListProp
         {event.country && (
           <span className="text-muted-foreground text-xs">{countryName(event.country)}</span>
         )}
-        <span
-          title={new Date(event.at).toLocaleString()}
-          className="shrink-0 text-muted-foreground text-xs"
-        >
+        <span title={writeMoment(event.at)} className="shrink-0 text-muted-foreground text-xs">
           {relativeTime(event.at)}
         </span>
       </div>

@@ -11,6 +11,7 @@ import {
 } from 'lucide-react'
 import { useEffect } from 'react'
 import { Button } from '#core/ui/Button.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
@@ -65,7 +66,7 @@ export function CertificateTab({ agreement, signers }: Pick<TabProps, 'agreement
   )
 }
 
-const moment = (time: string | null) => (time ? new Date(time).toLocaleString() : '—')
+const moment = (time: string | null) => (time ? writeMoment(time, 'medium') : '—')
 const codeClass = 'break-all font-mono text-2xs'
 
 function Certificate({

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { queryClient } from '#core/data/queries.ts'
 import { Button } from '#core/ui/Button.tsx'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
@@ -33,7 +34,7 @@ export function NotionSyncButton({ databaseId, synced }: NotionSyncButtonProps) 
     <Tooltip
       content={
         time
-          ? `Last synced ${new Date(time).toLocaleString()} — shift-click for full re-sync`
+          ? `Last synced ${writeMoment(time)} — shift-click for full re-sync`
           : 'Sync from Notion'
       }
     >

@@ -4,6 +4,7 @@ import { useSignedStorageUrl } from '#core/files/useSignedStorageUrl.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { CardGrid } from '#core/views/CardGrid.tsx'
+import { CardTitle } from '#core/views/CardTitle.tsx'
 import { cellOf, type LinkedTables } from '#lib/databases/model.ts'
 import { readObject, readText } from '#lib/read.ts'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
@@ -162,9 +163,9 @@ interface ListRowProps {
 
 const ListRow = ({ row, properties, linked }: ListRowProps) => (
   <div className="flex h-9 items-center gap-3 border-b px-3">
-    <span className="min-w-0 flex-1 truncate font-medium">
+    <CardTitle className="min-w-0 flex-1 truncate font-medium">
       {titleOf(row, properties) || <span className="text-muted-foreground">Untitled</span>}
-    </span>
+    </CardTitle>
     <span className="flex max-w-2/3 shrink-0 items-center gap-2 overflow-hidden text-muted-foreground text-xs *:shrink-0">
       {properties.map(
         (property) =>

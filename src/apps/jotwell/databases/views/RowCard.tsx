@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { CardTitle } from '#core/views/CardTitle.tsx'
 import { cellOf, type LinkedTables } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
@@ -26,9 +27,9 @@ export function RowCard({ row, properties, linked, cover }: RowCardProps) {
     <>
       {cover}
       <div className="flex flex-col gap-1.5 p-2.5">
-        <div className="line-clamp-2 break-words font-medium">
+        <CardTitle className="line-clamp-2 break-words font-medium">
           {title || <span className="text-muted-foreground">Untitled</span>}
-        </div>
+        </CardTitle>
         <div className="flex flex-wrap items-center gap-x-2 gap-y-1 text-muted-foreground text-xs empty:hidden">
           {properties.map(
             (property) =>

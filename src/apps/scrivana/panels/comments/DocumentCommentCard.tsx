@@ -4,6 +4,7 @@ import { MentionArea } from '#core/talk/MentionArea.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeMoment } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
@@ -142,7 +143,7 @@ function Said({ comment: { authorId, createdAt, text }, nameOf }: SaidProps) {
         <span className="truncate font-medium">{name}</span>
         <time
           dateTime={createdAt}
-          title={new Date(createdAt).toLocaleString()}
+          title={writeMoment(createdAt)}
           className="shrink-0 text-muted-foreground"
         >
           {timeAgo(createdAt, new Date())}

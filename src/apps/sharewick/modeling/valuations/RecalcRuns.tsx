@@ -3,6 +3,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
+import { useMomentWriter } from '#core/ui/dayText.ts'
 import { useFixed } from '#core/ui/numberLocale.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
@@ -55,12 +56,10 @@ const shortTime = new Intl.DateTimeFormat(undefined, {
   minute: '2-digit',
 })
 
-const localTime = (moment: string) => new Date(moment).toLocaleString()
-
-/** "Rolled back 3/4/2027, 10:12 by Maya Chen — 12 restored". */
-const rollbackWords = (run: FmvRecalcRun) =>
+/** "Rolled back 3 Apr 2027, 10:12 AM by Maya Chen — 12 restored". */
+const rollbackWords = (run: FmvRecalcRun, writeMoment: (moment: string) => string) =>
   [
-    `Rolled back ${localTime(run.rolled_back_at!)}`,
+    `Rolled back ${writeMoment(run.rolled_back_at!)}`,
     run.rolled_back_by_name && ` by ${run.rolled_back_by_name}`,
     run.rolled_back_count !== null && ` — ${run.rolled_back_count} restored`,
   ]
@@ -70,12 +69,13 @@ const rollbackWords = (run: FmvRecalcRun) =>
 function RecalcRunRow({ run }: { run: FmvRecalcRun }) {
   const { settings, canEdit } = useEquity()
   const fixed = useFixed()
+  const writeMoment = useMomentWriter()
   const { grants_updated: updated, created_at: ranAt } = run
 
   const rollBack = async () => {
     const agreed = await confirm({
       title: 'Roll back this recalculation?',
-      description: `This will restore the previous FMV on ${plural(updated, 'grant')} from this run on ${localTime(ranAt)}. This action can only be performed once per run.`,
+      description: `This will restore the previous FMV on ${plural(updated, 'grant')} from this run on ${writeMoment(ranAt)}. This action can only be performed once per run.`,
       confirmLabel: 'Restore prior FMV',
     })
     // A refusal tells its reason in a toast.
@@ -98,7 +98,7 @@ function RecalcRunRow({ run }: { run: FmvRecalcRun }) {
       </td>
       <td className="text-right">
         {run.rolled_back_at ? (
-          <span title={rollbackWords(run)}>
+          <span title={rollbackWords(run, writeMoment)}>
             <Badge>Rolled back</Badge>
           </span>
         ) : updated > 0 && canEdit ? (

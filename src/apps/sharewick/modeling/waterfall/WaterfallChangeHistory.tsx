@@ -3,6 +3,7 @@ import { useContext, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { useMomentWriter } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
@@ -26,6 +27,7 @@ export function WaterfallChangeHistory({
   const { entries, isLoading, query } = useWaterfallPrefsAudit()
   const locale = useContext(NumberLocaleContext)
   const [showsAll, setShowsAll] = useState(false)
+  const writeMoment = useMomentWriter()
   if (query.error && !query.data) {
     return (
       <LoadFailure
@@ -72,7 +74,7 @@ export function WaterfallChangeHistory({
                 </span>
                 <time
                   dateTime={entry.changed_at}
-                  title={new Date(entry.changed_at).toLocaleString()}
+                  title={writeMoment(entry.changed_at)}
                   className="text-muted-foreground text-xs"
                 >
                   {timeAgo(entry.changed_at, new Date())}

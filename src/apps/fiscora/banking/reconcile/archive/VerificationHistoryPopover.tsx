@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { useMomentWriter } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
@@ -34,6 +35,7 @@ const mark = (present: boolean, ok: boolean) => (present ? (ok ? '✓' : '✗') 
 /** The latest checks of a report's archive. */
 export function VerificationHistoryPopover({ reportId }: { reportId: string }) {
   const [open, setOpen] = useState(false)
+  const writeMoment = useMomentWriter()
   const { data, isFetching, isLoading, error, refetch } = useQuery(history(reportId, open))
   return (
     <Popover
@@ -75,7 +77,7 @@ export function VerificationHistoryPopover({ reportId }: { reportId: string }) {
               <li key={row.id} className="flex flex-col gap-0.5 px-3 py-2 text-xs">
                 <span className="flex items-center justify-between gap-2">
                   <VerificationStatusBadge status={row.overall_status} />
-                  <time dateTime={row.ran_at} title={new Date(row.ran_at).toLocaleString()}>
+                  <time dateTime={row.ran_at} title={writeMoment(row.ran_at)}>
                     {timeAgo(row.ran_at, new Date())}
                   </time>
                 </span>
