@@ -103,6 +103,13 @@ create or replace function app.heraldo_domain_of(p_campaign_id uuid) returns tex
   join public.mail_letters l on l.id = s.id join public.mailings m on m.id = l.mailing_id
 $$;
 
+create or replace function app.tell_owner(p_document public.inkseal_documents, p_type text, p_title text, p_text text default null)
+returns void language sql set search_path = '' as $$
+  insert into public.inkseal_notifications (workspace_id, user_id, document_id, type, title, description, document_name)
+  select p_document.workspace_id, person, p_document.id, p_type, p_title, p_text, p_document.title
+  from app.first_here(p_document.workspace_id, p_document.owner_id, p_document.created_by) person where person is not null
+$$;
+
 create or replace function public.workstep_settle_rule(p_run_id uuid, p_stood_at text, p_acts boolean, p_move jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -155,7 +162,7 @@ begin
             update public.workstep_tasks set status = 'done' where id = v_task.id and not is_completed;
           end if;
         when 'set_due_date' then
-          update public.workstep_tasks set due_date = (now() at time zone 'UTC')::date + coalesce(app.workstep_days(v_config ->> 'days'), 0)
+          update public.workstep_tasks set due_date = app.workstep_today(workspace_id) + coalesce(app.workstep_days(v_config ->> 'days'), 0)
           where id = v_task.id;
       end case;
     exception when others then
