@@ -97,6 +97,30 @@ end $$;
 
 select app.offer('public.dealwright_settle_run(uuid,text,jsonb,jsonb)', 'service_role');
 
+create or replace function public.ledgra_payroll_account(p_company_id uuid, p_user_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare v_found jsonb[];
+begin
+  perform app.require_finance(p_company_id, null);
+  if not p_company_id = any (app.my_finance_companies('payroll.view'))
+    and not (p_user_id = auth.uid() and app.has_proven_address() and p_company_id = any (app.my_finance_companies('expenses.edit')))
+  then
+    return null;
+  end if;
+  select array_agg(jsonb_build_object('account_holder', e.name, 'iban', nullif(trim(e.bank_iban), ''),
+    'account_number', nullif(trim(e.bank_account_number), ''), 'routing_number', nullif(trim(e.bank_routing_number), '')))
+  into v_found
+  from public.ledgra_employees e
+  left join public.crewden_employees h on h.id = e.crewden_id
+  -- Whose account HR knows is nobody else's, whoever has their former address by now.
+  join auth.users u on u.id = p_user_id and coalesce(u.id = h.account_id, lower(trim(coalesce(h.email, e.email))) = lower(u.email))
+  where e.company_id = p_company_id and coalesce(nullif(trim(e.bank_iban), ''), nullif(trim(e.bank_account_number), '')) is not null;
+  -- Of two people with one address, nobody can tell whose it is.
+  return case when cardinality(v_found) = 1 then v_found[1] end;
+end $$;
+
+select app.offer('public.ledgra_payroll_account(uuid,uuid)', 'authenticated');
+
 create or replace function app.heraldo_domain_of(p_campaign_id uuid) returns text language sql stable set search_path = '' as $$
   select app.sending_domain(m.workspace_id, m.from_email, s.sent_at)
   from (select id, sent_at from public.heraldo_sends where campaign_id = p_campaign_id and sent_at is not null order by sent_at desc limit 1) s
