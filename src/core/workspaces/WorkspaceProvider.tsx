@@ -73,8 +73,13 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
       const row = dataOf(
         await supabase
           .from('workspaces')
-          // Nobody chose the name: the first company brings its own.
-          .insert({ name, created_by: userId, is_named: false })
+          // Nobody chose the name: the first company brings its own. Its days begin as its founder's do.
+          .insert({
+            name,
+            created_by: userId,
+            is_named: false,
+            timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+          })
           .select()
           .single(),
       )

@@ -4,9 +4,10 @@ create or replace function app.people_day(p_workspace_id uuid) returns date lang
 $$;
 
 create or replace function app.plan_people_day(p_workspace_id uuid) returns void language sql security definer set search_path = '' as $$
-  select public.schedule_work('crewden-daily', jsonb_build_object('workspace_id', id, 'day', day),
-    day::timestamp at time zone timezone, format('%s %s', id, day))
+  -- Named after the moment: where the workspace moves westwards, the same day comes again.
+  select public.schedule_work('crewden-daily', jsonb_build_object('workspace_id', id, 'day', day), due, format('%s %s', id, extract(epoch from due)::bigint))
   from (select id, timezone, app.people_day(id) + 1 as day from public.workspaces where id = p_workspace_id) w
+  cross join lateral (select day::timestamp at time zone timezone as due) d
 $$;
 
 create or replace function app.tell_person(p_workspace_id uuid, p_users uuid[], p_title text, p_detail text, p_place text) returns void

@@ -45,7 +45,9 @@ select app.offer('public.dealwright_change_entry(uuid,text,jsonb,jsonb,integer)'
 create or replace function app.check_timezone() returns trigger language plpgsql set search_path = '' as $$
 begin
   if new.timezone <> 'UTC' and not exists (select from pg_catalog.pg_timezone_names where name = new.timezone) then
-    raise exception 'This time zone isn’t known.' using errcode = 'PT422';
+    -- A new workspace begins in its founder's, which nobody chose.
+    if tg_op = 'UPDATE' then raise exception 'This time zone isn’t known.' using errcode = 'PT422'; end if;
+    new.timezone := 'UTC';
   end if;
   return new;
 end $$;
