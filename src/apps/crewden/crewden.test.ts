@@ -421,6 +421,23 @@ it('tells whoever pays in HR what a draft no longer follows, and what its books 
     codeOf(handler.client.rpc('crewden_process_pay_run', { ...pay, ...more }))
   expect(await process({})).toBeDefined()
   expect(await process({ p_exchange_rate: 4 })).toBeUndefined()
+
+  // Where finance set a rate, it stands.
+  const july = { pay_period_start: '2025-07-01', pay_period_end: '2025-07-31' }
+  const rated = (await c.call('ledgra_save_pay_run', {
+    p_company_id: c.companyId,
+    p_run: {
+      country: 'AE',
+      currency: 'AED',
+      payment_date: '2025-07-31',
+      exchange_rate: 2,
+      ...july,
+    },
+    p_lines: [{ ...line, gross_pay: 1000, net_pay: 1000 }],
+  })) as { id: string }
+  expect(await process({ p_id: rated.id, p_exchange_rate: 9 })).toBeUndefined()
+  const { data: paid } = await handler.client.from('ledgra_pay_runs').select().eq('id', rated.id)
+  expect(paid).toMatchObject([{ status: 'paid', exchange_rate: 2 }])
 })
 
 it('begins what was decided for a day on that day, and not before', async () => {

@@ -93,5 +93,13 @@ language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(m.user_id), '{}')
   from public.workspace_members m join public.profiles f on f.user_id = m.user_id
   where m.workspace_id = p_workspace_id and m.role <> 'guest' and trim(f.display_name) <> ''
-    and lower(p_text) ~ ('@' || regexp_replace(lower(f.display_name), '(\W)', '\\\1', 'g') || '(?![[:lower:]])')
+    and lower(p_text) ~ ('@' || regexp_replace(lower(f.display_name), '(\W)', '\\\1', 'g') || '(?![[:lower:][:digit:]])')
+$$;
+
+-- Who hears of something that concerns these: the first of them who still works in the workspace, else an owner.
+create or replace function app.first_here(p_workspace_id uuid, variadic p_users uuid[]) returns uuid
+language sql stable security definer set search_path = '' as $$
+  select user_id from public.workspace_members
+  where workspace_id = p_workspace_id and (user_id = any (p_users) and role <> 'guest' or role = 'owner')
+  order by array_position(p_users, user_id), created_at limit 1
 $$;

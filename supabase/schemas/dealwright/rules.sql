@@ -166,10 +166,7 @@ begin
     perform app.dealwright_wake_run(v_run.id, v_run.deal_id, v_due);
   elsif v_run.status = 'failed' then
     -- Its author may have left, or never been known.
-    perform app.dealwright_notify(
-      coalesce((select user_id from public.workspace_members where workspace_id = v_deal.workspace_id and user_id = v_run.author_id), v_deal.owner_id,
-        (select user_id from public.workspace_members where workspace_id = v_deal.workspace_id and role = 'owner' limit 1)),
-      v_deal.workspace_id, 'failed',
+    perform app.dealwright_notify(app.first_here(v_deal.workspace_id, v_run.author_id, v_deal.owner_id), v_deal.workspace_id, 'failed',
       format('“%s” stopped', v_run.name), v_error, v_deal.id);
   end if;
 end $$;

@@ -96,7 +96,8 @@ begin
   into v_found
   from public.ledgra_employees e
   left join public.crewden_employees h on h.id = e.crewden_id
-  join auth.users u on u.id = p_user_id and lower(trim(coalesce(h.email, e.email))) = lower(u.email)
+  -- Whose account HR knows is nobody else's, whoever has their former address by now.
+  join auth.users u on u.id = p_user_id and coalesce(u.id = h.account_id, lower(trim(coalesce(h.email, e.email))) = lower(u.email))
   where e.company_id = p_company_id and coalesce(nullif(trim(e.bank_iban), ''), nullif(trim(e.bank_account_number), '')) is not null;
   -- Of two people with one address, nobody can tell whose it is.
   return case when cardinality(v_found) = 1 then v_found[1] end;

@@ -178,11 +178,11 @@ begin
   return null;
 end $$;
 
--- The domain that a campaign's mails came from.
+-- The domain that a campaign's latest mail came from. Those of an automation go out for years, and their sender may move.
 create or replace function app.heraldo_domain_of(p_campaign_id uuid) returns text language sql stable set search_path = '' as $$
   select app.sending_domain(m.workspace_id, m.from_email, s.sent_at)
-  from public.heraldo_sends s join public.mail_letters l on l.id = s.id join public.mailings m on m.id = l.mailing_id
-  where s.campaign_id = p_campaign_id and s.sent_at is not null limit 1
+  from (select id, sent_at from public.heraldo_sends where campaign_id = p_campaign_id and sent_at is not null order by sent_at desc limit 1) s
+  join public.mail_letters l on l.id = s.id join public.mailings m on m.id = l.mailing_id
 $$;
 
 -- What became of the mails that a domain sent since a day. Campaigns and automations that write from another one don't count.

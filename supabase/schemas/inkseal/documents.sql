@@ -208,9 +208,8 @@ end $$;
 create or replace function app.tell_owner(p_document public.inkseal_documents, p_type text, p_title text, p_text text default null)
 returns void language sql set search_path = '' as $$
   insert into public.inkseal_notifications (workspace_id, user_id, document_id, type, title, description, document_name)
-  select p_document.workspace_id, m.user_id, p_document.id, p_type, p_title, p_text, p_document.title
-  from public.workspace_members m
-  where m.workspace_id = p_document.workspace_id and m.role <> 'guest' and m.user_id = coalesce(p_document.owner_id, p_document.created_by)
+  select p_document.workspace_id, person, p_document.id, p_type, p_title, p_text, p_document.title
+  from app.first_here(p_document.workspace_id, p_document.owner_id, p_document.created_by) person where person is not null
 $$;
 
 create or replace function app.note_void() returns trigger

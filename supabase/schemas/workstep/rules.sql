@@ -45,6 +45,7 @@ declare
   v_task public.workstep_tasks;
   v_config jsonb;
   v_error text := p_move ->> 'error';
+  v_responsible uuid;
 begin
   select * into v_run from public.workstep_automation_logs where id = p_run_id and status = 'active' and coalesce(step, '') = p_stood_at for update;
   if v_run.id is null then return; end if;
@@ -102,10 +103,11 @@ begin
     step = p_move ->> 'next', message = v_error, executed_at = now(), due_at = coalesce((p_move ->> 'due_at')::timestamptz, now()),
     status = case when v_error is not null then 'failed' when p_move ->> 'next' is null then 'completed' else status end
   where id = p_run_id;
+  v_responsible := app.first_here(v_rule.workspace_id, v_rule.created_by);
   if v_error is not null and not exists (
-    select from public.workstep_notifications where user_id = v_rule.created_by and type = 'failed' and not is_read and title = format('“%s” failed', v_rule.name))
+    select from public.workstep_notifications where user_id = v_responsible and type = 'failed' and not is_read and title = format('“%s” failed', v_rule.name))
   then
-    perform app.workstep_notify(v_rule.created_by, v_rule.workspace_id, 'failed', format('“%s” failed', v_rule.name), v_error, v_rule.project_id, null, v_task.id);
+    perform app.workstep_notify(v_responsible, v_rule.workspace_id, 'failed', format('“%s” failed', v_rule.name), v_error, v_rule.project_id, null, v_task.id);
   end if;
 end $$;
 select app.offer('public.workstep_settle_rule(uuid,text,boolean,jsonb)', 'service_role');

@@ -299,6 +299,21 @@ it('ends a series of mails at once, and says why, where no mail server is set up
     title: '“Greeting” stopped',
     message: expect.stringContaining('No mail server is set up'),
   })
+
+  // Whoever began it, and has the deal, may read nothing here by then.
+  const left = await addDeal('Left behind', { contact_email: 'z@x.example', owner_id: ben.id })
+  const p_sequence = { name: 'Farewell', steps }
+  await ben.client.rpc('dealwright_start_sequence', { p_deal_id: left.id, p_sequence })
+  const makeBen = (role: string) =>
+    sql('update public.workspace_members set role = $1 where user_id = $2', [role, ben.id])
+  await makeBen('guest')
+  expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
+  await makeBen('editor')
+  const { data: told } = await ann.client
+    .from('dealwright_notifications')
+    .select('title')
+    .eq('deal_id', left.id)
+  expect(told).toEqual([{ title: '“Farewell” stopped' }])
 })
 
 it('merges deals whole or not at all, and hands on what still reaches a duplicate', async () => {

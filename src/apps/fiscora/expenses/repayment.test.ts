@@ -307,12 +307,12 @@ it('suggests the account of payroll to those who may know it', async () => {
     email: ' Driver@example.com',
     bank_iban: iban,
   })
-  const known = (who: TestUser) =>
+  const known = (who: TestUser, whose = driver) =>
     as<{ iban: string } | null>(who, 'ledgra_payroll_account', {
       p_company_id: c.companyId,
-      p_user_id: driver.id,
+      p_user_id: whose.id,
     })
-  const found = await Promise.all([c.owner, driver, colleague, bookkeeper].map(known))
+  const found = await Promise.all([c.owner, driver, colleague, bookkeeper].map((who) => known(who)))
   expect(found.map((account) => account?.iban)).toEqual([iban, iban, undefined, undefined])
 
   // Whoever only claims the address learns nothing, and of two people with one address nobody is taken for the other.
@@ -327,6 +327,16 @@ it('suggests the account of payroll to those who may know it', async () => {
   await c.add('ledgra_employees', { name: 'Twin', email: driver.email, bank_iban: iban })
   expect(await known(c.owner)).toBeNull()
   await c.sql('delete from ledgra_employees where id = $1', [paid])
+
+  // An address passes on, but not the pay of whoever had it before.
+  await c.sql(
+    `insert into crewden_employees (workspace_id, first_name, last_name, email, account_id)
+     select workspace_id, 'Col', 'League', $1, $2 from ledgra_companies where id = $3`,
+    [driver.email, colleague.id, c.companyId],
+  )
+  expect(await known(c.owner)).toBeNull()
+  expect(await known(c.owner, colleague)).toMatchObject({ iban })
+  await c.sql('delete from crewden_employees')
 })
 
 it('prices a trip to the cent, and makes one expense of it', async () => {

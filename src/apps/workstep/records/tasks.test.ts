@@ -347,6 +347,7 @@ it('tells those who are named in a comment, and nobody whose name only begins li
   for (const [name, content] of [
     ['Ann (CEO)', 'Ask @ann (ceo)!'],
     ['Ann', 'Ask @Anna'],
+    ['Desk 1', 'Ask @Desk 12'],
     ['李雷', '@李雷你好'],
   ] as const) {
     await nameAnn(name)
@@ -357,7 +358,7 @@ it('tells those who are named in a comment, and nobody whose name only begins li
       .match({ message: content })
     told.push(data?.[0]?.type === 'mention')
   }
-  expect(told).toEqual([true, false, true])
+  expect(told).toEqual([true, false, false, true])
 })
 
 it('tells people once of everything that a change means for them', async () => {
@@ -558,6 +559,21 @@ it('runs rules while nobody is there, in the rule’s name, and lets them come t
   await runWork()
   const echoes = await tasks().select('workstep_comments (id)').eq('id', loud.id).single()
   expect(echoes.data?.workstep_comments).toHaveLength(1 + 3 * 6)
+
+  // Whoever wrote a rule may read nothing here any more when it fails.
+  await rule(
+    'Lost',
+    ['priority_changed', { to: ['low'] }],
+    ['set_assignee', { assignee_id: eve.id }],
+  )
+  const makeBen = (role: string) =>
+    sql('update public.workspace_members set role = $1 where user_id = $2', [role, ben.id])
+  await makeBen('guest')
+  await tasks(ann).update({ priority: 'low' }).eq('id', loud.id).throwOnError()
+  await runWork()
+  await makeBen('editor')
+  const told = await ann.client.from('workstep_notifications').select('title').eq('type', 'failed')
+  expect(told.data).toEqual([{ title: '“Lost” failed' }])
 })
 
 it('counts the week whole in which a report’s days begin', async () => {

@@ -601,6 +601,25 @@ it('shows what a retention policy would take, then takes that and no running agr
   expect(wider.is_active).toBe(false)
 })
 
+it('tells whoever is left that the time to sign has run out, once the agreement’s owner is gone', async () => {
+  const lou = await backend.user('lou')
+  const place = { workspace_id, user_id: lou.id }
+  await backend.service.from('workspace_members').insert({ ...place, role: 'editor' })
+  const { id } = await agreement()
+  await get(ann.client.from('inkseal_documents').update({ owner_id: lou.id }).eq('id', id).select())
+  await backend.service.from('workspace_members').delete().match(place).throwOnError()
+  await backend.context.engine.asOwner((db) =>
+    db.query(
+      `with quiet as materialized (select set_config('session_replication_role', 'replica', true))
+       update public.inkseal_documents set status = 'pending', expires_at = now() from quiet where id = $1`,
+      [id],
+    ),
+  )
+  expect(await get(backend.service.rpc('inkseal_expire', { p_document_id: id }))).toBe(true)
+  const told = ann.client.from('inkseal_notifications').select('type').eq('document_id', id)
+  expect(await get(told)).toEqual([{ type: 'expired' }])
+})
+
 it('writes to people about what they chose, as one letter when their quiet hours are over', async () => {
   const letters = () =>
     globSync(join(folder, 'mail/*.eml')).flatMap((file) => {

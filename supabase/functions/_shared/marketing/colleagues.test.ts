@@ -153,11 +153,28 @@ it('begins each day of a warm-up at its own midnight, and judges a domain by its
     on conflict (workspace_id, address) do update set proven_at = excluded.proven_at`,
     [workspace_id],
   )
-  const rated = await sql<{ sent: string }>(
-    `select app.heraldo_domain_counts($1, domain, '2020-01-01') ->> 'sent' as sent from unnest('{young.example,other.example}'::text[]) domain`,
+  const rated = async () =>
+    (
+      await sql<{ sent: string }>(
+        `select app.heraldo_domain_counts($1, domain, '2020-01-01') ->> 'sent' as sent from unnest('{young.example,other.example}'::text[]) domain`,
+        [workspace_id],
+      )
+    ).map(({ sent }) => sent)
+  expect(await rated()).toEqual(['50', '0'])
+  // An automation's mail, whose sender has moved to another domain since.
+  await sql(
+    `with proven as (
+      insert into public.mail_senders (workspace_id, address, proven_at) values ($1, 'other.example', '2020-01-01')
+    ), mailing as (
+      insert into public.mailings (workspace_id, app, subject, html, from_email) values ($1, 'heraldo', 'Moved', '', 'news@other.example') returning id
+    ), letter as (
+      insert into public.mail_letters (mailing_id, email, status) select id, 'z@x.example', 'sent' from mailing returning id, email
+    )
+    insert into public.heraldo_sends (id, workspace_id, campaign_id, email, sent_at)
+    select letter.id, $1, campaign_id, email, now() from letter, public.heraldo_counts`,
     [workspace_id],
   )
-  expect(rated.map(({ sent }) => sent)).toEqual(['50', '0'])
+  expect(await rated()).toEqual(['0', '50'])
 
   const many = Array.from({ length: 60 }, (_, n) => ({ workspace_id, domain: `d${n}.example` }))
   const added = await ann.client.from('heraldo_domain_reputation').insert(many)
