@@ -105,8 +105,12 @@ export function PageHeader({ page, meta, isEditable, onDone }: PageHeaderProps) 
               aria-label="Page title"
               placeholder="Untitled"
               onFocus={(event) => meta.title === 'Untitled' && event.target.select()}
-              // A click puts the cursor into the text after the focus has selected it.
-              onClick={(event) => meta.title === 'Untitled' && event.currentTarget.select()}
+              // A click would put the cursor into what the focus has selected.
+              onMouseDown={(event) => {
+                if (meta.title !== 'Untitled') return
+                event.preventDefault()
+                event.currentTarget.focus()
+              }}
               onChange={(event) => meta.handleTitleChange(event.target.value.replace(/\n/g, ' '))}
               onKeyDown={follow}
               className={`${fieldClass} mt-2 block font-semibold text-3xl leading-tight tracking-tight`}
