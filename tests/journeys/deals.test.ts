@@ -54,7 +54,7 @@ it('goes on selling without a connection, and asks about one conflict afterwards
   await titleOf(ann).fill('Roof north')
   await titleOf(ann).press('Tab')
   await addDeal(ann, 'Barn', '700')
-  await ann.page.getByRole('button', { name: 'Won', exact: true }).click()
+  await ann.page.getByRole('button', { name: 'Move to Won' }).click()
   await ann.page.getByRole('button', { name: 'Mark as won' }).click()
   await ann.page.getByRole('button', { name: /^Local, \d waiting/ }).waitFor()
 

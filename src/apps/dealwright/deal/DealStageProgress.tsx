@@ -1,5 +1,6 @@
 import { cn } from '#core/ui/cn.ts'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
+import { useStageMove } from '../parts/useStageMove.ts'
 import { useCrm } from '../records/crm.ts'
 
 interface DealStageProgressProps {
@@ -9,7 +10,8 @@ interface DealStageProgressProps {
 
 /** How far a deal is; a press on a stage moves it there. */
 export function DealStageProgress({ deal, stages }: DealStageProgressProps) {
-  const { canEdit, moveDeal } = useCrm()
+  const { canEdit } = useCrm()
+  const move = useStageMove()
   const current = stages.find(({ id }) => id === deal.stageId)
   return (
     <div className="flex gap-1">
@@ -23,7 +25,7 @@ export function DealStageProgress({ deal, stages }: DealStageProgressProps) {
             title={canEdit ? `Move to ${name}` : name}
             aria-label={canEdit ? `Move to ${name}` : name}
             aria-current={isCurrent ? 'step' : undefined}
-            onClick={() => moveDeal(deal.id, id)}
+            onClick={() => move(deal, id)}
             className="group flex min-w-0 flex-1 flex-col gap-1 py-1 text-left"
           >
             <span

@@ -6,6 +6,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { type Deal, priorities } from '#lib/deals/deal.ts'
 import { capitalize } from '#lib/text.ts'
+import { useStageMove } from '../parts/useStageMove.ts'
 import { useCrm } from '../records/crm.ts'
 
 interface CellProps {
@@ -47,14 +48,15 @@ function FigureCell({ deal, field }: FigureCellProps) {
 }
 
 function StageCell({ deal }: CellProps) {
-  const { stages, moveDeal } = useCrm()
+  const { stages } = useCrm()
+  const move = useStageMove()
   return (
     <Select
       size="sm"
       aria-label={`Stage of ${deal.title}`}
       className="w-full"
       value={deal.stageId}
-      onValueChange={(stageId) => moveDeal(deal.id, stageId)}
+      onValueChange={(stageId) => move(deal, stageId)}
       options={stages.map(({ id, name }) => ({ value: id, label: name }))}
     />
   )

@@ -24,6 +24,7 @@ import { counted } from '#lib/text.ts'
 import { CrmView } from '../parts/CrmView.tsx'
 import { useDesk } from '../parts/desk.ts'
 import { useMoney, useShortMoney } from '../parts/money.ts'
+import { useStageMove } from '../parts/useStageMove.ts'
 import { useCrm } from '../records/crm.ts'
 import { BoardFilterBar } from './BoardFilterBar.tsx'
 import { DealCard } from './DealCard.tsx'
@@ -73,9 +74,9 @@ function LoadedBoard() {
     isSample,
     userId,
     activityQuery,
-    moveDeal,
   } = crm
   const { openDeal, ask } = useDesk()
+  const move = useStageMove()
   const money = useMoney()
   const short = useShortMoney()
   const [filters, setFilters] = useState(noFilters)
@@ -172,7 +173,7 @@ function LoadedBoard() {
             ? (deal, stageId, index) => {
                 const { cards, isOrdered } = columns.find(({ id }) => id === stageId)!
                 const others = cards.filter(({ id }) => id !== deal.id)
-                moveDeal(deal.id, stageId, isOrdered ? others[index]?.id : undefined)
+                move(deal, stageId, isOrdered ? others[index]?.id : undefined)
               }
             : undefined
         }
