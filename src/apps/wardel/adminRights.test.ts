@@ -160,7 +160,7 @@ it('writes to nobody on the block list, and sends no letter that is switched off
   const value = {
     senderName: 'Northwind',
     blocklist: ['@blocked.example', 'Cat@example.com'],
-    notifEvents: [{ id: 'welcome_email', enabled: false }],
+    notifEvents: ['welcome_email', 'password_set'].map((id) => ({ id, enabled: false })),
   }
   await root.client.from('app_settings').insert({ key: 'mail_settings', value })
   const check = async (p_to: string, p_event?: string) =>
@@ -173,4 +173,6 @@ it('writes to nobody on the block list, and sends no letter that is switched off
     refused: 'switched_off',
   })
   expect(await check('ann@example.com', 'password_reset')).toEqual(from)
+  // Whose password somebody else has chosen hears of it, whatever that person has set.
+  expect(await check('cat@example.com', 'password_set')).toEqual(from)
 })

@@ -54,6 +54,19 @@ begin
   return new;
 end $$;
 
+-- With an objective go its key results and all that was told of them, so those must be one's own to delete, too.
+create or replace function app.keep_others_results() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if auth.uid() is not null and pg_trigger_depth() = 1 and not old.organization_id = any (app.my_organizations('org_admin'))
+    and exists (
+      select from public.organization_goals
+      where parent_goal_id = old.id and not coalesce(team_id = any (app.my_led_teams()), false))
+  then
+    raise exception 'Some key results of this objective belong to others. An admin can delete it.' using errcode = '42501';
+  end if;
+  return old;
+end $$;
+
 -- An objective stands where its key results stand, on average. So every screen tells the same of it.
 create or replace function app.follow_key_results() returns trigger language plpgsql security definer set search_path = '' as $$
 begin

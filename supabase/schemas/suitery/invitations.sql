@@ -101,3 +101,26 @@ begin
   end if;
 end $$;
 select app.offer('public.answer_organization_invitation(uuid,boolean)', 'authenticated');
+
+-- Whoever is taken out of an organisation or its workspace, or loses a role there, can't come back to it by an
+-- invitation: neither by one of their own nor by one that they sent to a friend or another address of theirs.
+create or replace function app.end_organization_invitations() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  -- None where it was the workspace: then all of its organisations count.
+  v_organization_id constant uuid := to_jsonb(old) ->> 'organization_id';
+  v_email constant text := (select lower(email) from auth.users where id = old.user_id);
+begin
+  if old.user_id = auth.uid() then return null; end if;
+  delete from public.organization_invitations i using public.organizations o
+  where o.id = i.organization_id and o.workspace_id = old.workspace_id and o.id = coalesce(v_organization_id, o.id)
+    and i.status = 'pending' and (
+      tg_op = 'DELETE' and i.email = v_email
+      or i.invited_by = old.user_id and (tg_op = 'DELETE' or i.role <> 'member')
+        -- Who looks after the one or the other may still invite.
+        and not exists (select from public.organization_roles
+          where organization_id = o.id and user_id = old.user_id and role = 'org_admin')
+        and not exists (select from public.workspace_members
+          where workspace_id = o.workspace_id and user_id = old.user_id and app.role_rank(role) >= app.role_rank('admin')));
+  return null;
+end $$;

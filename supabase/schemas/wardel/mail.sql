@@ -14,11 +14,12 @@ create or replace function public.check_mail(p_to text, p_event text default nul
 language sql stable security definer set search_path = '' as $$
   select jsonb_strip_nulls(jsonb_build_object(
     'refused', case
+      -- Whoever may edit these settings could otherwise take over an account unseen.
+      when p_event = 'password_set' then null
       when exists (
         select from jsonb_array_elements(app.list(app.mail_settings() -> 'notifEvents')) e
         where e ->> 'id' = p_event and e -> 'enabled' = 'false') then 'switched_off'
-      -- Whoever may edit that list could otherwise take over an account unseen.
-      when p_event is distinct from 'password_set' and app.is_blocked(p_to) then 'blocked' end,
+      when app.is_blocked(p_to) then 'blocked' end,
     'fromName', nullif(trim(app.mail_settings() ->> 'senderName'), ''),
     'replyTo', nullif(trim(app.mail_settings() ->> 'replyTo'), '')))
 $$;

@@ -123,6 +123,19 @@ it('holds leads to their own teams', async () => {
   expect(taken.error?.code).toBe('42501')
 })
 
+it("keeps other people's key results from going with a lead's objective", async () => {
+  const remove = async (id: string) =>
+    lead.client.from('organization_goals').delete().eq('id', id).select('id')
+  const objective = (await addGoal(ann, { team_id: teams.own })).data!
+  await addGoal(lead, { team_id: teams.own, parent_goal_id: objective.id })
+  const theirs = (await addGoal(ann, { team_id: teams.other, parent_goal_id: objective.id })).data!
+  expect((await remove(objective.id)).error?.code).toBe('42501')
+  expect(
+    (await ann.client.from('organization_goals').delete().eq('id', theirs.id)).error,
+  ).toBeNull()
+  expect((await remove(objective.id)).data).toHaveLength(1)
+})
+
 it('tells one progress everywhere', async () => {
   const objective = (await addGoal(ann, { progress: 90 })).data!
   const results = [20, 45].map((progress) =>
@@ -218,6 +231,38 @@ it('closes to whoever is only a guest of the workspace by now', async () => {
   const renamed = lead.client.from('organization_teams').update({ name: 'Mine' })
   expect((await renamed.eq('id', teams.own!).select()).data).toEqual([])
   await become('editor')
+})
+
+it('ends the ways back of an admin who was removed', async () => {
+  const friend = await backend.user('fay')
+  const editor = { workspace_id: workspaceId, user_id: friend.id, role: 'editor' as const }
+  await backend.service.from('workspace_members').insert(editor)
+  const { data } = await lead.client.rpc('create_organization', {
+    p_workspace_id: workspaceId,
+    p_name: 'Southwind',
+  })
+  const place = { p_organization_id: data! }
+  const invite = async (who: TestUser, p_role: string) => {
+    const asked = { ...place, p_email: friend.email, p_role }
+    return (await who.client.rpc('invite_to_organization', asked)).data as { id: string }
+  }
+  const waiting = async () =>
+    (await friend.client.rpc('my_organization_invitations', { p_workspace_id: workspaceId })).data
+
+  await invite(lead, 'org_admin')
+  expect(await waiting()).toHaveLength(1)
+  // The workspace's owner takes the organisation over.
+  const add = { organization_id: data!, workspace_id: workspaceId, user_id: ann.id }
+  await backend.service.from('organization_roles').insert({ ...add, role: 'org_admin' })
+  const removed = { ...place, p_user_ids: [lead.id] }
+  expect((await ann.client.rpc('remove_organization_members', removed)).error).toBeNull()
+  expect(await waiting()).toEqual([])
+
+  await invite(ann, 'member')
+  const remove = { p_workspace_id: workspaceId, p_user_id: friend.id }
+  expect((await ann.client.rpc('remove_from_workspace', remove)).error).toBeNull()
+  await backend.service.from('workspace_members').insert(editor)
+  expect(await waiting()).toEqual([])
 })
 
 it("hands nobody the key to a colleague's place in the workspace", async () => {
