@@ -50,6 +50,45 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 select app.offer('public.check_mail(text,text)', 'service_role');
+
+create or replace function public.wardel_figures(p_zone text) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_today constant date := (now() at time zone p_zone)::date;
+begin
+  perform app.require_super_admin();
+  return jsonb_build_object(
+    'totalUsers', (select count(*) from public.profiles),
+    'totalPages', (select count(*) from public.pages where deleted_at is null),
+    'totalWorkspaces', (select count(*) from public.workspaces),
+    'totalDocuments', (select count(*) from public.scrivana_documents),
+    'totalSheets', (select count(*) from public.databases d join public.pages p on p.id = d.page_id where p.deleted_at is null),
+    -- Until there is a calendar.
+    'totalBookings', 0,
+    'signUps', (
+      select jsonb_agg(jsonb_build_object('day', d::date, 'count', coalesce(p.count, 0)) order by d)
+      from generate_series(v_today - 6, v_today, interval '1 day') d
+      left join (
+        select (created_at at time zone p_zone)::date as day, count(*) from public.profiles
+        where created_at > now() - interval '8 days' group by 1
+      ) p on p.day = d::date),
+    'recentUsers', (
+      select coalesce(jsonb_agg(to_jsonb(p)), '[]') from (
+        select user_id, display_name, avatar_url, created_at from public.profiles order by created_at desc, user_id limit 10
+      ) p)
+  );
+end $$;
+
+select app.offer('public.wardel_figures(text)', 'authenticated');
+
+create or replace function public.save_app_setting(p_key text, p_proposal jsonb, p_change jsonb) returns void
+language sql set search_path = '' as $$
+  insert into public.app_settings as s (key, value) values (p_key, p_proposal || p_change)
+  on conflict (key) do update set updated_at = now(), updated_by = auth.uid(),
+    -- A file that was restored may hold anything; what can't take the change makes room for the proposal.
+    value = case when jsonb_typeof(s.value) = 'object' then s.value else p_proposal end || p_change
+$$;
+
+select app.offer('public.save_app_setting(text,jsonb,jsonb)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
 

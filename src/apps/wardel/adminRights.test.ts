@@ -103,6 +103,14 @@ it('keeps what two administrators change in a setting at once', async () => {
     maxSessionHours: '',
     requireNumbers: true,
   })
+  // A restored file may hold anything there, and the next change still comes into force.
+  const broken = [{ key: 'security_settings', value: 'none' }]
+  await root.client.rpc('restore_app_settings', { p_settings: broken })
+  expect((await save(root, { minPasswordLength: '10' })).error).toBeNull()
+  expect((await settings.eq('key', 'security_settings').single()).data?.value).toEqual({
+    minPasswordLength: '10',
+    maxSessionHours: '',
+  })
 })
 
 it('sends an AI key to no other address than its own', async () => {

@@ -54,7 +54,7 @@ begin
     'totalPages', (select count(*) from public.pages where deleted_at is null),
     'totalWorkspaces', (select count(*) from public.workspaces),
     'totalDocuments', (select count(*) from public.scrivana_documents),
-    'totalSheets', (select count(*) from public.databases),
+    'totalSheets', (select count(*) from public.databases d join public.pages p on p.id = d.page_id where p.deleted_at is null),
     -- Until there is a calendar.
     'totalBookings', 0,
     'signUps', (

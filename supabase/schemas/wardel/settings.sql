@@ -13,7 +13,9 @@ end $$;
 create or replace function public.save_app_setting(p_key text, p_proposal jsonb, p_change jsonb) returns void
 language sql set search_path = '' as $$
   insert into public.app_settings as s (key, value) values (p_key, p_proposal || p_change)
-  on conflict (key) do update set value = s.value || p_change, updated_at = now(), updated_by = auth.uid()
+  on conflict (key) do update set updated_at = now(), updated_by = auth.uid(),
+    -- A file that was restored may hold anything; what can't take the change makes room for the proposal.
+    value = case when jsonb_typeof(s.value) = 'object' then s.value else p_proposal end || p_change
 $$;
 select app.offer('public.save_app_setting(text,jsonb,jsonb)', 'authenticated');
 

@@ -230,17 +230,15 @@ function Prices({ models, prices, onChange }: PricesProps) {
             <div key={id} className="flex flex-wrap items-center gap-2">
               <span className="min-w-40 flex-1 truncate">{label}</span>
               {(['sent', 'received'] as const).map((direction, i) => (
-                <NumericInput
+                <PriceInput
                   key={direction}
-                  aria-label={`Price of ${label}, ${direction}`}
-                  className="w-32"
-                  prefix="$"
-                  suffix={direction}
-                  step="0.01"
-                  value={String(price[i])}
-                  onChange={(text) => {
+                  label={`Price of ${label}, ${direction}`}
+                  unit={direction}
+                  price={price[i]!}
+                  usual={usualOf(id)[i]!}
+                  onChange={(amount) => {
                     const next: [number, number] = [...price]
-                    next[i] = Number(text)
+                    next[i] = amount
                     onChange({ ...prices, [id]: next })
                   }}
                 />
@@ -250,5 +248,33 @@ function Prices({ models, prices, onChange }: PricesProps) {
         })}
       </Card>
     </Section>
+  )
+}
+
+interface PriceInputProps {
+  label: string
+  unit: string
+  price: number
+  usual: number
+  onChange: (price: number) => void
+}
+
+/** An emptied field means the usual price: at none, nobody's limit would count that model. */
+function PriceInput({ label, unit, price, usual, onChange }: PriceInputProps) {
+  const [typed, setTyped] = useState<string>()
+  return (
+    <NumericInput
+      aria-label={label}
+      className="w-32"
+      prefix="$"
+      suffix={unit}
+      step="0.01"
+      value={typed ?? String(price)}
+      onChange={(text) => {
+        setTyped(text)
+        onChange(text === '' ? usual : Number(text))
+      }}
+      onLeave={() => setTyped(undefined)}
+    />
   )
 }
