@@ -113,6 +113,19 @@ it('keeps what two administrators change in a setting at once', async () => {
   })
 })
 
+it('switches one item of the marketplace, and leaves the others as they are', async () => {
+  const turn = async (who: TestUser, p_id: string, p_is_on: boolean) =>
+    (await who.client.rpc('switch_plugin', { p_id, p_is_on })).error?.code
+  for (const id of ['cubera', 'choosel', 'cubera'])
+    expect(await turn(root, id, false)).toBe(undefined)
+  expect(await turn(root, 'choosel', true)).toBe(undefined)
+  expect(await turn(ann, 'cubera', true)).toBe('42501')
+  const settings = ann.client.from('app_settings').select('value')
+  expect((await settings.eq('key', 'disabled_plugins').single()).data?.value).toEqual({
+    ids: ['cubera'],
+  })
+})
+
 it('sends an AI key to no other address than its own', async () => {
   const call = async (body: object) => {
     const { data, error } = await root.client.functions.invoke('wardel-ai-config', { body })

@@ -19,6 +19,17 @@ language sql set search_path = '' as $$
 $$;
 select app.offer('public.save_app_setting(text,jsonb,jsonb)', 'authenticated');
 
+-- Takes one item out of the marketplace, or brings it back: what another administrator switched meanwhile stays. Row
+-- rules say who may.
+create or replace function public.switch_plugin(p_id text, p_is_on boolean) returns void
+language sql set search_path = '' as $$
+  insert into public.app_settings as s (key, value)
+  values ('disabled_plugins', jsonb_build_object('ids', case when p_is_on then '[]' else jsonb_build_array(p_id) end))
+  on conflict (key) do update set updated_at = now(), updated_by = auth.uid(), value = jsonb_build_object('ids',
+    case when jsonb_typeof(s.value -> 'ids') = 'array' then (s.value -> 'ids') - p_id else '[]' end || (excluded.value -> 'ids'))
+$$;
+select app.offer('public.switch_plugin(text,boolean)', 'authenticated');
+
 -- Every setting of the suite, in the form of its file.
 create or replace function public.export_app_settings() returns jsonb language plpgsql security definer set search_path = '' as $$
 begin

@@ -1,7 +1,6 @@
 import { itemKinds, marketplaceItems } from '#apps/bazaro/public.ts'
 import { useDisabledPlugins } from '#core/apps/addIns.ts'
-import { type Json, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -9,14 +8,17 @@ import { Field } from '#core/ui/Field.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 
-const saveDisabled = (ids: string[]) =>
+const switchPlugin = (id: string, isOn: boolean) =>
   write<void>({
-    run: async () => {
-      const row = { key: 'disabled_plugins', value: { ids } as Json }
-      dataOf(await supabase.from('app_settings').upsert(row).select('key').single())
-    },
+    run: () => callDatabase('switch_plugin', { p_id: id, p_is_on: isOn }),
     changes: ['app_settings'],
-    expect: { key: ['disabled-plugins'], update: () => ids },
+    expect: {
+      key: ['disabled-plugins'],
+      update: (ids) => {
+        const others = (ids as string[] | undefined)?.filter((each) => each !== id)
+        return others && (isOn ? others : [...others, id])
+      },
+    },
   })
 
 /** What the marketplace offers, switched on or off for everyone. */
@@ -42,9 +44,7 @@ export default function Plugins() {
           >
             <Switch
               checked={!disabled.includes(id)}
-              onCheckedChange={(isOn) =>
-                void saveDisabled(isOn ? disabled.filter((each) => each !== id) : [...disabled, id])
-              }
+              onCheckedChange={(isOn) => void switchPlugin(id, isOn)}
             />
           </Field>
         ))}
