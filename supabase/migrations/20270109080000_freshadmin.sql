@@ -14,6 +14,29 @@ begin
   return old;
 end $$;
 
+create or replace function app.follow_key_results() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_ids uuid[];
+begin
+  if tg_op = 'INSERT' then
+    v_ids := array(select distinct parent_goal_id from added where parent_goal_id is not null);
+  elsif tg_op = 'DELETE' then
+    v_ids := array(select distinct parent_goal_id from gone where parent_goal_id is not null);
+  else
+    v_ids := array(
+      select distinct p from added a join gone g using (id), unnest(array[a.parent_goal_id, g.parent_goal_id]) p
+      where p is not null and (a.progress, a.parent_goal_id) is distinct from (g.progress, g.parent_goal_id));
+  end if;
+  if v_ids = '{}' then return null; end if;
+  -- Of two key results that move at the same moment, the second one must see the first.
+  perform from public.organization_goals where id = any (v_ids) order by id for no key update;
+  update public.organization_goals o set progress = k.progress
+  from (
+    select parent_goal_id, floor(avg(progress) + 0.5)::int as progress from public.organization_goals
+    where parent_goal_id = any (v_ids) group by 1
+  ) k where o.id = k.parent_goal_id and o.progress <> k.progress;
+  return null;
+end $$;
+
 create or replace function app.end_organization_invitations() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -111,3 +134,11 @@ create trigger end_organization_invitations after delete or update of role on pu
 
 revoke update on public.admin_feature_flags from authenticated;
 grant update (enabled) on public.admin_feature_flags to authenticated;
+
+drop trigger follow_key_results on public.organization_goals;
+create trigger follow_new_results after insert on public.organization_goals referencing new table as added
+  for each statement execute function app.follow_key_results();
+create trigger follow_changed_results after update on public.organization_goals referencing old table as gone new table as added
+  for each statement execute function app.follow_key_results();
+create trigger follow_lost_results after delete on public.organization_goals referencing old table as gone
+  for each statement execute function app.follow_key_results();

@@ -67,15 +67,27 @@ begin
   return old;
 end $$;
 
--- An objective stands where its key results stand, on average. So every screen tells the same of it.
+-- An objective stands where its key results stand, on average. So every screen tells the same of it. Worked out once for
+-- all that a request changes: thousands of key results of one objective would hold up everybody.
 create or replace function app.follow_key_results() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_ids uuid[];
 begin
+  if tg_op = 'INSERT' then
+    v_ids := array(select distinct parent_goal_id from added where parent_goal_id is not null);
+  elsif tg_op = 'DELETE' then
+    v_ids := array(select distinct parent_goal_id from gone where parent_goal_id is not null);
+  else
+    v_ids := array(
+      select distinct p from added a join gone g using (id), unnest(array[a.parent_goal_id, g.parent_goal_id]) p
+      where p is not null and (a.progress, a.parent_goal_id) is distinct from (g.progress, g.parent_goal_id));
+  end if;
+  if v_ids = '{}' then return null; end if;
   -- Of two key results that move at the same moment, the second one must see the first.
-  perform from public.organization_goals where id in (new.parent_goal_id, old.parent_goal_id) order by id for no key update;
+  perform from public.organization_goals where id = any (v_ids) order by id for no key update;
   update public.organization_goals o set progress = k.progress
   from (
     select parent_goal_id, floor(avg(progress) + 0.5)::int as progress from public.organization_goals
-    where parent_goal_id in (new.parent_goal_id, old.parent_goal_id) group by 1
+    where parent_goal_id = any (v_ids) group by 1
   ) k where o.id = k.parent_goal_id and o.progress <> k.progress;
   return null;
 end $$;

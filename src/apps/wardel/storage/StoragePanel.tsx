@@ -111,7 +111,10 @@ export default function StoragePanel() {
           )}
         </QueryView>
       </Section>
-      <Section title="Upload rules">
+      <Section
+        title="Upload rules"
+        description="For all files but avatars, covers, logos, agreements and pictures of newsletters, which are stored apart."
+      >
         <SettingForm
           label="Upload rules"
           setting={setting}
