@@ -142,3 +142,9 @@ create trigger follow_changed_results after update on public.organization_goals 
   for each statement execute function app.follow_key_results();
 create trigger follow_lost_results after delete on public.organization_goals referencing old table as gone
   for each statement execute function app.follow_key_results();
+
+-- Days and numbers that no page can draw: one of them would close the list to everybody.
+select app.keep_days_of_our_time(t) from unnest(array['organization_goals', 'organization_goal_cycles']::regclass[]) t;
+select app.keep_amounts_finite('public.organization_goals');
+alter table public.organization_announcements add constraint moments_of_our_time
+  check (least(published_at, expires_at) >= '1900-01-01' and greatest(published_at, expires_at) < '3000-01-01') not valid;
