@@ -148,3 +148,5 @@ select app.keep_days_of_our_time(t) from unnest(array['organization_goals', 'org
 select app.keep_amounts_finite('public.organization_goals');
 alter table public.organization_announcements add constraint moments_of_our_time
   check (least(published_at, expires_at) >= '1900-01-01' and greatest(published_at, expires_at) < '3000-01-01') not valid;
+alter table public.organization_goal_checkins add constraint known_confidence
+  check (confidence in ('confident', 'on_track', 'at_risk', 'off_track')) not valid;

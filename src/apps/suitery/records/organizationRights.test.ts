@@ -123,12 +123,17 @@ it('holds leads to their own teams', async () => {
   expect(taken.error?.code).toBe('42501')
 })
 
-it('takes no day or number that the pages of all others could not draw', async () => {
+it('takes nothing that the pages of all others could not draw', async () => {
   const { id } = (await addGoal(ann, { owner_id: member.id })).data!
   for (const change of [{ due_date: 'infinity' }, { target_value: 'NaN' as never }]) {
     const changed = member.client.from('organization_goals').update(change).eq('id', id).select()
     expect((await changed).error?.code, JSON.stringify(change)).toBe('23514')
   }
+  const checkin = { organization_id: organizationId, goal_id: id, progress_snapshot: 1 }
+  const told = member.client
+    .from('organization_goal_checkins')
+    .insert({ ...checkin, confidence: 'constructor' })
+  expect((await told).error?.code).toBe('23514')
 })
 
 it("keeps other people's key results from going with a lead's objective", async () => {
