@@ -6,7 +6,7 @@ let backend: TestBackend
 let root: TestUser
 let ann: TestUser
 beforeAll(async () => {
-  backend = await openTestBackend()
+  backend = await openTestBackend({ PAGE_URL: 'https://suite.example' })
   root = await backend.user('root')
   ann = await backend.user('ann')
   await backend.service.from('user_roles').insert({ user_id: root.id, role: 'super_admin' })
@@ -72,6 +72,18 @@ it('keeps the last super administrator, and a log that nobody edits', async () =
   expect((await ann.client.from('admin_audit_log').select()).data).toEqual([])
   for (const name of ['wardel_people', 'export_app_settings', 'wardel_storage'] as const)
     expect((await ann.client.rpc(name)).error?.code, name).toBe('42501')
+})
+
+it('writes down whose password was set, and says when no letter tells them', async () => {
+  const ben = await backend.user('ben')
+  const body = { userId: ben.id, password: 'Chosen-by-root-1' }
+  expect((await ann.client.functions.invoke('admin-set-password', { body })).error).not.toBeNull()
+  const { data } = await root.client.functions.invoke('admin-set-password', { body })
+  expect(data).toEqual({ isTold: false })
+  const log = root.client.from('admin_audit_log').select('user_id, entity_id')
+  expect((await log.eq('event_type', 'password_set')).data).toEqual([
+    { user_id: root.id, entity_id: ben.id },
+  ])
 })
 
 it('restores a whole settings file or nothing of it', async () => {

@@ -25,9 +25,11 @@ export default async function adminSetPassword(request: Request, host: FunctionH
       p_address: callerAddress(request),
     }),
   )
+  if (userId === user.id) return reply({ isTold: true })
   const product = productName(host)
-  if (data.user.email && userId !== user.id) {
-    const mail = letter({
+  const mail =
+    data.user.email &&
+    letter({
       from: product,
       to: data.user.email,
       subject: 'Your password was changed',
@@ -39,7 +41,8 @@ export default async function adminSetPassword(request: Request, host: FunctionH
       button: { label: 'Sign in', link: `${requiredEnv(host, 'PAGE_URL')}/auth` },
       note: "If you didn't ask for this, talk to whoever looks after the system.",
     })
-    host.finishLater(host.sendMail({ event: 'password_set', ...mail }))
-  }
-  return reply({})
+  // Without a letter, whoever chose the password has to tell them.
+  const isTold =
+    mail && (await host.sendMail({ event: 'password_set', ...mail }).catch(() => false))
+  return reply({ isTold: Boolean(isTold) })
 }

@@ -87,12 +87,20 @@ export async function changeRoles(people: readonly Person[], isAdmin: boolean): 
   })
 }
 
-export const setPassword = ({ user_id, display_name }: Person, password: string) =>
-  write({
+export async function setPassword(
+  { user_id, display_name }: Person,
+  password: string,
+): Promise<void> {
+  const { isTold } = await write({
     run: () => callFunction('admin-set-password', { userId: user_id, password }),
     changes: ['admin_audit_log'],
     success: `Password updated for ${display_name || 'user'}`,
   })
+  if (!isTold)
+    toast.warning('No letter could be sent', {
+      description: 'Tell them yourself of their new password.',
+    })
+}
 
 /** Everyone whom the filter finds, not only the page on screen. */
 export function exportPeople(filter: PeopleFilter): Promise<void> {
