@@ -37,6 +37,70 @@ begin
   return null;
 end $$;
 
+create or replace function app.open_workspace_to(p_workspace_id uuid, p_email text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_user_id constant uuid := (select id from auth.users where lower(email) = p_email);
+begin
+  if exists (
+    select from public.workspace_members where workspace_id = p_workspace_id and user_id = v_user_id and role <> 'guest'
+  ) or exists (
+    select from public.workspace_invitations
+    where workspace_id = p_workspace_id and email = p_email and accepted_at is null and expires_at > now() and role <> 'guest'
+  ) then return; end if;
+  if not p_workspace_id = any (app.my_workspaces('admin')) then
+    raise exception '% isn''t in this workspace yet. One of its admins can invite them there first.', p_email using errcode = 'PT422';
+  end if;
+  if exists (select from public.workspace_members where workspace_id = p_workspace_id and user_id = v_user_id) then
+    raise exception '% is only a guest of this workspace. Give them a role in it first.', p_email using errcode = 'PT422';
+  end if;
+  perform public.invite_to_workspace(p_workspace_id, p_email, 'viewer', 'suitery');
+end $$;
+
+create or replace function public.invite_to_organization(p_organization_id uuid, p_email text, p_role text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_email constant text := lower(trim(p_email));
+  v_user_id constant uuid := (select id from auth.users where lower(email) = v_email);
+  v_workspace_id constant uuid := (select workspace_id from public.organizations where id = p_organization_id);
+  v_invitation public.organization_invitations;
+begin
+  perform app.require_org_admin(p_organization_id);
+  if exists (select from public.organization_roles where organization_id = p_organization_id and user_id = v_user_id) then
+    return jsonb_build_object('alreadyMember', true);
+  end if;
+  if exists (
+    select from public.organization_invitations
+    where organization_id = p_organization_id and email = v_email and status = 'pending' and expires_at > now()
+  ) then return jsonb_build_object('pendingInvitation', true); end if;
+  perform app.open_workspace_to(v_workspace_id, v_email);
+  insert into public.organization_invitations (organization_id, email, role, invited_by) values (p_organization_id, v_email, p_role, auth.uid())
+  on conflict (organization_id, email) where status = 'pending' do update
+    set role = excluded.role, invited_by = excluded.invited_by, expires_at = excluded.expires_at, created_at = now()
+  returning * into v_invitation;
+  return app.org_letter(v_invitation);
+end $$;
+
+select app.offer('public.invite_to_organization(uuid,text,text)', 'authenticated');
+
+create or replace function public.renew_organization_invitation(p_id uuid) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v_invitation public.organization_invitations;
+begin
+  update public.organization_invitations set expires_at = now() + interval '7 days'
+  where id = p_id and status = 'pending' and organization_id = any (app.my_organizations('org_admin'))
+  returning * into v_invitation;
+  if not found then raise exception 'Invitation not found' using errcode = 'PT404'; end if;
+  update public.workspace_invitations w set expires_at = now() + interval '7 days' from public.organizations o
+  where o.id = v_invitation.organization_id and w.workspace_id = o.workspace_id and w.email = v_invitation.email
+    and w.accepted_at is null and o.workspace_id = any (app.my_workspaces('admin'));
+  -- Their way into the workspace may have been withdrawn meanwhile, and without it the letter would lead nowhere.
+  perform app.open_workspace_to(
+    (select workspace_id from public.organizations where id = v_invitation.organization_id), v_invitation.email);
+  return app.org_letter(v_invitation);
+end $$;
+
+select app.offer('public.renew_organization_invitation(uuid)', 'authenticated');
+
 create or replace function app.end_organization_invitations() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare

@@ -12,8 +12,27 @@ language sql stable security definer set search_path = '' as $$
   from public.organizations o where o.id = p_invitation.organization_id
 $$;
 
--- Invites an address. Only members of the workspace can belong to its organisations, so whoever is new is invited to
--- both, by someone who may.
+-- Only members of a workspace can belong to its organisations, so whoever is new is invited to both, by someone who may.
+create or replace function app.open_workspace_to(p_workspace_id uuid, p_email text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_user_id constant uuid := (select id from auth.users where lower(email) = p_email);
+begin
+  if exists (
+    select from public.workspace_members where workspace_id = p_workspace_id and user_id = v_user_id and role <> 'guest'
+  ) or exists (
+    select from public.workspace_invitations
+    where workspace_id = p_workspace_id and email = p_email and accepted_at is null and expires_at > now() and role <> 'guest'
+  ) then return; end if;
+  if not p_workspace_id = any (app.my_workspaces('admin')) then
+    raise exception '% isn''t in this workspace yet. One of its admins can invite them there first.', p_email using errcode = 'PT422';
+  end if;
+  if exists (select from public.workspace_members where workspace_id = p_workspace_id and user_id = v_user_id) then
+    raise exception '% is only a guest of this workspace. Give them a role in it first.', p_email using errcode = 'PT422';
+  end if;
+  perform public.invite_to_workspace(p_workspace_id, p_email, 'viewer', 'suitery');
+end $$;
+
+-- Invites an address.
 create or replace function public.invite_to_organization(p_organization_id uuid, p_email text, p_role text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -30,20 +49,7 @@ begin
     select from public.organization_invitations
     where organization_id = p_organization_id and email = v_email and status = 'pending' and expires_at > now()
   ) then return jsonb_build_object('pendingInvitation', true); end if;
-  if not exists (
-    select from public.workspace_members where workspace_id = v_workspace_id and user_id = v_user_id and role <> 'guest'
-  ) and not exists (
-    select from public.workspace_invitations
-    where workspace_id = v_workspace_id and email = v_email and accepted_at is null and expires_at > now() and role <> 'guest'
-  ) then
-    if not v_workspace_id = any (app.my_workspaces('admin')) then
-      raise exception '% isn''t in this workspace yet. One of its admins can invite them there first.', v_email using errcode = 'PT422';
-    end if;
-    if exists (select from public.workspace_members where workspace_id = v_workspace_id and user_id = v_user_id) then
-      raise exception '% is only a guest of this workspace. Give them a role in it first.', v_email using errcode = 'PT422';
-    end if;
-    perform public.invite_to_workspace(v_workspace_id, v_email, 'viewer', 'suitery');
-  end if;
+  perform app.open_workspace_to(v_workspace_id, v_email);
   insert into public.organization_invitations (organization_id, email, role, invited_by) values (p_organization_id, v_email, p_role, auth.uid())
   on conflict (organization_id, email) where status = 'pending' do update
     set role = excluded.role, invited_by = excluded.invited_by, expires_at = excluded.expires_at, created_at = now()
@@ -63,6 +69,9 @@ begin
   update public.workspace_invitations w set expires_at = now() + interval '7 days' from public.organizations o
   where o.id = v_invitation.organization_id and w.workspace_id = o.workspace_id and w.email = v_invitation.email
     and w.accepted_at is null and o.workspace_id = any (app.my_workspaces('admin'));
+  -- Their way into the workspace may have been withdrawn meanwhile, and without it the letter would lead nowhere.
+  perform app.open_workspace_to(
+    (select workspace_id from public.organizations where id = v_invitation.organization_id), v_invitation.email);
   return app.org_letter(v_invitation);
 end $$;
 select app.offer('public.renew_organization_invitation(uuid)', 'authenticated');

@@ -246,6 +246,17 @@ it('closes to whoever is only a guest of the workspace by now', async () => {
   await become('editor')
 })
 
+it('sends an invitation again with a way into the workspace', async () => {
+  const email = 'gus@example.com'
+  const place = { p_organization_id: organizationId, p_email: email, p_role: 'member' }
+  const { data } = await ann.client.rpc('invite_to_organization', place)
+  const invitation = data as { id: string; token: string }
+  expect(invitation.token).toBeTruthy()
+  await ann.client.from('workspace_invitations').delete().eq('email', email)
+  const again = await ann.client.rpc('renew_organization_invitation', { p_id: invitation.id })
+  expect(again.data).toMatchObject({ email, token: expect.any(String) })
+})
+
 it('ends the ways back of an admin who was removed', async () => {
   const friend = await backend.user('fay')
   const editor = { workspace_id: workspaceId, user_id: friend.id, role: 'editor' as const }
