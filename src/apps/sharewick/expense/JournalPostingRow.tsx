@@ -9,6 +9,7 @@ import { readFilled, readObject } from '#lib/read.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { type JournalPosting, postingStatuses } from './journalPostings.ts'
+import { MissingRateLink } from './MissingRateLink.tsx'
 
 interface JournalPostingRowProps {
   posting: JournalPosting
@@ -47,6 +48,7 @@ export function JournalPostingRow({ posting, onPost, onReverse }: JournalPosting
           )}
         </p>
       </div>
+      <MissingRateLink posting={posting} />
       {posting.journal_entry_id && posting.ledgra_company_id && (
         <RecordLink
           table="ledgra_journal_entries"
