@@ -1,5 +1,25 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function crewden_process_pay_run(uuid,numeric,uuid,numeric);
+
+create or replace function public.crewden_process_pay_run(
+  p_id uuid, p_net_total numeric, p_bank_account_id uuid, p_exchange_rate numeric default null, p_paid_on date default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_pay_runs;
+begin
+  if not exists (select from public.ledgra_pay_runs where id = p_id and company_id = any (app.my_paying_companies())) then
+    raise exception 'Your role doesn''t allow you to pay people.' using errcode = '42501';
+  end if;
+  v := app.take_pay_run(p_id, null);
+  if v.status = 'draft' then
+    perform app.move_pay_run(p_id, 'approved', jsonb_strip_nulls(jsonb_build_object('net_total', p_net_total, 'exchange_rate',
+      case when coalesce(v.exchange_rate, app.exchange_rate(v.company_id, v.currency, v.payment_date)) is null then p_exchange_rate end)));
+  end if;
+  perform app.move_pay_run(p_id, 'paid', jsonb_build_object('net_total', p_net_total, 'bank_account_id', p_bank_account_id, 'date', p_paid_on));
+end $$;
+
+select app.offer('public.crewden_process_pay_run(uuid,numeric,uuid,numeric,date)', 'authenticated');
+
 create or replace function public.dealwright_begin(p_workspace_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
