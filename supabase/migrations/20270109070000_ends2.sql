@@ -119,5 +119,44 @@ begin
 end $$;
 
 select app.offer('public.dealwright_act(uuid,text,jsonb)', 'service_role');
+
+create or replace function app.enter_expense(p public.sharewick_journal_postings, c public.sharewick_companies) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_day constant date := make_date(p.period_year, p.period_month, 1) + interval '1 month - 1 day';
+  v_name constant text := 'Stock-based compensation, ' || to_char(v_day, 'FMMonth YYYY');
+  v_is_back constant boolean := p.kind = 'sbc_reversal';
+  v_old public.sharewick_journal_postings;
+  v_entry uuid;
+begin
+  if p.payload ? 'reverses' then
+    select * into v_old from public.sharewick_journal_postings
+    where id::text = p.payload ->> 'reverses' and sharewick_company_id = p.sharewick_company_id;
+    if v_old.journal_entry_id is null then
+      raise exception 'The posting that this takes back is not in the books.' using errcode = '23514';
+    elsif (v_old.kind, p.kind, v_old.amount, v_old.currency, v_old.period_year, v_old.period_month)
+      is distinct from ('sbc_expense', 'sbc_reversal', p.amount, p.currency, p.period_year, p.period_month)
+    then
+      raise exception 'This differs from the posting that it takes back.' using errcode = '23514';
+    end if;
+    return app.reverse_entry(v_old.journal_entry_id, v_day, p.payload ->> 'reason');
+  end if;
+
+  if c.ledgra_sbc_expense_account_id is null or c.ledgra_apic_account_id is null then
+    raise exception 'Choose the accounts for expense and equity first.' using errcode = '23514';
+  end if;
+  v_entry := app.post_entry(c.ledgra_company_id,
+    jsonb_build_object('date', v_day, 'description', v_name, 'source_type', 'stock_compensation', 'source_id', p.id,
+      'currency', p.currency, 'exchange_rate', app.known_rate(c.ledgra_company_id, p.currency, v_day)),
+    jsonb_build_array(
+      jsonb_build_object('account_id', c.ledgra_sbc_expense_account_id, 'description', v_name,
+        case when v_is_back then 'credit' else 'debit' end, p.amount),
+      jsonb_build_object('account_id', c.ledgra_apic_account_id, 'description', v_name,
+        case when v_is_back then 'debit' else 'credit' end, p.amount)));
+  if v_entry is null then
+    raise exception 'The amount is too small to be booked.' using errcode = '23514';
+  end if;
+  return v_entry;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.

@@ -241,6 +241,7 @@ function Payslips({ run }: { run: PayrollRun }) {
 }
 
 function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
+  const writeDay = use(DayWriterContext)
   const { data: accounts = [], isPending, error } = useQuery(accountsOf(run.company_id!))
   const draft = useQuery(draftStateOf(run))
   const [account, setAccount] = useState<string>()
@@ -294,7 +295,7 @@ function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
       {booksIn && (
         <Field
           label={`${run.currency} for one ${booksIn}`}
-          help="The company has no rate for this day yet."
+          help={`The company has no rate for ${writeDay(run.payment_date!)} yet.`}
         >
           <NumericInput required noFormat step="0.0001" value={rate} onChange={setRate} />
         </Field>

@@ -44,7 +44,10 @@ export function JournalPostingRow({ posting, onPost, onReverse }: JournalPosting
         <p className="truncate text-muted-foreground text-xs">
           {[postingEntryText(kind), reason && `Reason: ${reason}`].filter(Boolean).join(' · ')}
           {posting.error_message && (
-            <span className="text-destructive"> · {posting.error_message}</span>
+            <span title={posting.error_message} className="text-destructive">
+              {' '}
+              · {posting.error_message}
+            </span>
           )}
         </p>
       </div>
