@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import {
   openTestBackend,
@@ -71,6 +72,27 @@ it('begins in the currency of the books, else of the shares, until there is a ch
   expect(await begin(late)).toEqual(['CHF'])
   await addBooks(late)
   expect(await begin(late)).toEqual(['CHF'])
+
+  // A program may bring the first deal before anybody looks again.
+  const shop = await backend.workspace(fay)
+  await begin(shop)
+  await addBooks(shop)
+  await fay.client
+    .from('dealwright_api_keys')
+    .insert({
+      workspace_id: shop,
+      name: 'Shop',
+      key_hash: createHash('sha256').update('dwt_shop').digest('hex'),
+      key_prefix: 'dwt_shop',
+      permissions: ['create_deal'],
+      created_by: fay.id,
+    })
+    .throwOnError()
+  const order = { action: 'create_deal', title: 'Order' }
+  const headers = { authorization: 'Bearer dwt_shop' }
+  await backend.client().functions.invoke('dealwright-api', { body: order, headers })
+  const sold = fay.client.from('dealwright_deals').select('currency').eq('workspace_id', shop)
+  expect((await sold).data).toEqual([{ currency: 'EUR' }])
 
   const used = await backend.workspace(fay)
   await begin(used)
