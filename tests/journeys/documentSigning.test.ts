@@ -83,8 +83,17 @@ it('goes from a template to a signed PDF, its prices right and its fields in pla
 
   await page.getByRole('tab', { name: 'Sign', exact: true }).click()
   await page.getByRole('button', { name: 'Send', exact: true }).click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  const sending = page.getByRole('dialog', { name: 'Send for Signature' })
+  const question = page.getByRole('alertdialog')
+  await sending.getByRole('button', { name: 'Send', exact: true }).click()
+  await question.getByText('Client address').waitFor()
+  await question.getByRole('button', { name: 'Fill in' }).click()
+  await sending.waitFor({ state: 'detached' })
+  await page.getByRole('textbox', { name: 'Client address' }).waitFor()
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await sending.getByRole('button', { name: 'Send', exact: true }).click()
+  await question.getByRole('button', { name: 'Send anyway' }).click()
+  await sending.waitFor({ state: 'detached' })
 
   // Each field of the agreement lies around the label that the PDF has for it.
   const db = await clientOf(sender)

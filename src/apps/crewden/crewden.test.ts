@@ -435,9 +435,10 @@ it('tells whoever pays in HR what a draft no longer follows, and what its books 
     },
     p_lines: [{ ...line, gross_pay: 1000, net_pay: 1000 }],
   })) as { id: string }
-  expect(await process({ p_id: rated.id, p_exchange_rate: 9 })).toBeUndefined()
+  const late = { p_id: rated.id, p_exchange_rate: 9, p_paid_on: '2025-08-04' }
+  expect(await process(late)).toBeUndefined()
   const { data: paid } = await handler.client.from('ledgra_pay_runs').select().eq('id', rated.id)
-  expect(paid).toMatchObject([{ status: 'paid', exchange_rate: 2 }])
+  expect(paid).toMatchObject([{ status: 'paid', exchange_rate: 2, paid_on: '2025-08-04' }])
 })
 
 it('begins what was decided for a day on that day, and not before', async () => {

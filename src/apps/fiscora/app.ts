@@ -31,5 +31,8 @@ export default {
     admin: 'All books, pay included',
   },
   load: () => import('./FiscoraApp.tsx'),
-  links: { ledgra_journal_entries: () => import('./ledger/journal/EntryLink.tsx') },
+  links: {
+    ledgra_journal_entries: () => import('./ledger/journal/EntryLink.tsx'),
+    ledgra_fx_rates: () => import('./currencies/RatesLink.tsx'),
+  },
 } satisfies SuiteApp

@@ -17,7 +17,7 @@ import { capitalize, matchesSearch } from '#lib/text.ts'
 import { EntryDialog } from './EntryDialog.tsx'
 import { entryCommands, nextSteps } from './entryCommands.ts'
 import { RegisterDialog } from './RegisterDialog.tsx'
-import { type Entry, pluralOf, type Register, statusOf, textOf } from './register.ts'
+import { type Entry, nameOf, pluralOf, type Register, statusOf, textOf } from './register.ts'
 import { EntryStatus, registerColumns } from './registerColumns.tsx'
 import { useEntries } from './useEntries.ts'
 
@@ -166,7 +166,7 @@ export function RegisterView<Row extends Entry>({
                       trigger={
                         <IconButton
                           icon={Ellipsis}
-                          label="Actions"
+                          label={`Actions for ${nameOf(register, row)}`}
                           variant="ghost"
                           size="icon-sm"
                           className="absolute top-3 right-3"

@@ -8,6 +8,8 @@ interface Question {
   /** The verb of what will happen: "Delete", "Send to 12 people". */
   confirmLabel: string
   cancelLabel?: string
+  /** What would make the question needless: it counts as a no, and happens then. */
+  instead?: { label: string; run: () => void }
   destructive?: boolean
 }
 
@@ -58,6 +60,18 @@ export function ConfirmHost() {
       description={asked.description}
     >
       <AlertDialogClose>{asked.cancelLabel ?? 'Cancel'}</AlertDialogClose>
+      {asked.instead && (
+        <Button
+          variant="outline"
+          onClick={() => {
+            setOpen(false)
+            asked.answer(false)
+            asked.instead?.run()
+          }}
+        >
+          {asked.instead.label}
+        </Button>
+      )}
       <Button
         variant={asked.destructive ? 'destructive' : 'default'}
         onClick={() => {

@@ -202,7 +202,7 @@ export function CardGrid<Item>({
                       type="button"
                       data-no-drag
                       tabIndex={-1}
-                      aria-label="Row actions"
+                      aria-label={`Actions for ${itemName(item)}`}
                       onClick={(event) => {
                         event.stopPropagation()
                         onMenu(item, event.currentTarget)

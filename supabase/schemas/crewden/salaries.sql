@@ -146,8 +146,9 @@ $$;
 select app.offer('public.crewden_my_payslip(uuid)', 'authenticated');
 
 -- Approves a pay run and pays it, or neither. Whoever is appointed to pay in HR has no place in the books; what follows is
--- posted for them. p_exchange_rate is for books without a rate of their own.
-create or replace function public.crewden_process_pay_run(p_id uuid, p_net_total numeric, p_bank_account_id uuid, p_exchange_rate numeric default null) returns void
+-- posted for them. p_exchange_rate is for books without a rate of their own; p_paid_on, where it isn't the planned day.
+create or replace function public.crewden_process_pay_run(
+  p_id uuid, p_net_total numeric, p_bank_account_id uuid, p_exchange_rate numeric default null, p_paid_on date default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_pay_runs;
 begin
@@ -159,9 +160,9 @@ begin
     perform app.move_pay_run(p_id, 'approved', jsonb_strip_nulls(jsonb_build_object('net_total', p_net_total, 'exchange_rate',
       case when coalesce(v.exchange_rate, app.exchange_rate(v.company_id, v.currency, v.payment_date)) is null then p_exchange_rate end)));
   end if;
-  perform app.move_pay_run(p_id, 'paid', jsonb_build_object('net_total', p_net_total, 'bank_account_id', p_bank_account_id));
+  perform app.move_pay_run(p_id, 'paid', jsonb_build_object('net_total', p_net_total, 'bank_account_id', p_bank_account_id, 'date', p_paid_on));
 end $$;
-select app.offer('public.crewden_process_pay_run(uuid,numeric,uuid,numeric)', 'authenticated');
+select app.offer('public.crewden_process_pay_run(uuid,numeric,uuid,numeric,date)', 'authenticated');
 
 -- What a company can pay from, by name alone.
 create or replace function public.crewden_paying_accounts(p_company_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$

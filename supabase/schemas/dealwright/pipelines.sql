@@ -2,24 +2,13 @@
 -- workspace's first company has in another app.
 create or replace function public.dealwright_begin(p_workspace_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
-declare v_currency text;
 begin
   perform app.dealwright_require(p_workspace_id, 'editor');
   perform from public.workspaces where id = p_workspace_id for update;
-  if exists (select from public.dealwright_pipelines where workspace_id = p_workspace_id) then return; end if;
-  perform app.dealwright_add_pipeline(p_workspace_id, 'Sales');
-  select currency into v_currency from (
-    select base_currency as currency, created_at from public.ledgra_companies
-    where workspace_id = p_workspace_id and settings -> 'demo' is null
-    union all
-    select s.settings ->> 'currency', c.created_at from public.sharewick_companies c
-    join public.sharewick_settings s on s.company_id = c.id
-    where c.workspace_id = p_workspace_id and s.settings -> 'demo' is null
-  ) known where currency ~ '^[A-Z]{3}$' order by created_at limit 1;
-  if v_currency is not null then
-    insert into public.dealwright_settings (workspace_id, key, value)
-    values (p_workspace_id, 'currency', to_jsonb(v_currency)) on conflict (workspace_id, key) do nothing;
+  if not exists (select from public.dealwright_pipelines where workspace_id = p_workspace_id) then
+    perform app.dealwright_add_pipeline(p_workspace_id, 'Sales');
   end if;
+  perform app.dealwright_take_currency(p_workspace_id);
 end $$;
 select app.offer('public.dealwright_begin(uuid)', 'authenticated');
 
@@ -146,6 +135,24 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 -- ---------------------------------------------------------------- currencies
+
+-- Deals begin in the currency of the books, else in that of the shares, also where the company came after the pipeline.
+-- What somebody chose stays, and so does the currency of a workspace that has deals.
+create or replace function app.dealwright_take_currency(p_workspace_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.dealwright_settings (workspace_id, key, value)
+  select p_workspace_id, 'currency', to_jsonb(currency) from (
+    select 1 as place, base_currency as currency, created_at, id from public.ledgra_companies
+    where workspace_id = p_workspace_id and settings -> 'demo' is null
+    union all
+    select 2, s.settings ->> 'currency', c.created_at, c.id from public.sharewick_companies c
+    join public.sharewick_settings s on s.company_id = c.id
+    where c.workspace_id = p_workspace_id and s.settings -> 'demo' is null
+  ) known
+  where currency ~ '^[A-Z]{3}$' and not exists (select from public.dealwright_deals where workspace_id = p_workspace_id)
+  order by place, created_at, id limit 1
+  on conflict (workspace_id, key) do nothing
+$$;
 
 create or replace function app.dealwright_currency(p_workspace_id uuid) returns text
 language sql stable security definer set search_path = '' as $$

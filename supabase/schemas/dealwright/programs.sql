@@ -40,6 +40,7 @@ begin
   case p_action
     when 'create_deal' then
       v_stage_id := app.dealwright_wanted_stage(v_key, p_body);
+      perform app.dealwright_take_currency(v_key.workspace_id);
       select * into v_contact from public.dealwright_contacts
       where workspace_id = v_key.workspace_id and deleted_at is null and email <> '' and lower(email) = lower(trim(p_body ->> 'contact_email'))
       order by created_at limit 1;

@@ -34,7 +34,7 @@ begin
   end if;
   v_entry := app.post_entry(c.ledgra_company_id,
     jsonb_build_object('date', v_day, 'description', v_name, 'source_type', 'stock_compensation', 'source_id', p.id,
-      'currency', p.currency, 'exchange_rate', app.exchange_rate(c.ledgra_company_id, p.currency, v_day)),
+      'currency', p.currency, 'exchange_rate', app.known_rate(c.ledgra_company_id, p.currency, v_day)),
     jsonb_build_array(
       jsonb_build_object('account_id', c.ledgra_sbc_expense_account_id, 'description', v_name,
         case when v_is_back then 'credit' else 'debit' end, p.amount),

@@ -10,6 +10,7 @@ import { Card } from '#core/ui/Card.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { DayWriterContext } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -240,9 +241,11 @@ function Payslips({ run }: { run: PayrollRun }) {
 }
 
 function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
+  const writeDay = use(DayWriterContext)
   const { data: accounts = [], isPending, error } = useQuery(accountsOf(run.company_id!))
   const draft = useQuery(draftStateOf(run))
   const [account, setAccount] = useState<string>()
+  const [day, setDay] = useState(run.payment_date)
   const [rate, setRate] = useState('')
   const chosen = account ?? accounts[0]?.id
   const booksIn = draft.data?.rate_needed
@@ -257,7 +260,8 @@ function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
       canSubmit={chosen !== undefined}
       onClose={onClose}
       onSubmit={async () => {
-        await processPayrollRun(run, chosen!, typedNumber(rate))
+        if (!day) return { day: 'Enter the day on which it was paid.' }
+        await processPayrollRun(run, chosen!, day, typedNumber(rate))
       }}
     >
       {draft.data?.outdated && <Outdated run={run} />}
@@ -285,10 +289,13 @@ function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
           }))}
         />
       </Field>
+      <Field label="Paid on" name="day">
+        <DatePicker value={day} onValueChange={setDay} />
+      </Field>
       {booksIn && (
         <Field
           label={`${run.currency} for one ${booksIn}`}
-          help="The company has no rate for this day yet."
+          help={`The company has no rate for ${writeDay(run.payment_date!)} yet.`}
         >
           <NumericInput required noFormat step="0.0001" value={rate} onChange={setRate} />
         </Field>

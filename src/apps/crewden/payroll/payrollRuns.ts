@@ -4,6 +4,7 @@ import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
+import type { Day } from '#lib/day.ts'
 
 /** Finance's pay runs, as HR sees them. */
 export const runsOf = (workspaceId: string | undefined) =>
@@ -80,6 +81,7 @@ export const workOutAgain = ({ id }: PayrollRun) =>
 export const processPayrollRun = (
   run: PayrollRun,
   bankAccountId: string,
+  paidOn: Day,
   exchangeRate?: number | null,
 ) =>
   write({
@@ -88,6 +90,7 @@ export const processPayrollRun = (
         p_id: run.id!,
         p_net_total: Number(run.total_net),
         p_bank_account_id: bankAccountId,
+        p_paid_on: paidOn,
         ...(exchangeRate && { p_exchange_rate: exchangeRate }),
       }),
     changes: [

@@ -51,10 +51,13 @@ export function LiveCrm({ workspace, userId, children }: LiveCrmProps) {
     for (const kind of [dealRows, contactRows, activityRows]) sendKept(kind as never, userId)
   }, [userId])
 
-  const isNew = canEdit && pipelineList.query.data?.length === 0
+  const pipelineCount = pipelineList.query.data?.length
+  const isNew = canEdit && pipelineCount === 0
+  // The company may have got its currency after the pipeline was made.
+  const isUnused = canEdit && Boolean(pipelineCount) && deals.query.data?.length === 0
   useEffect(() => {
-    if (isNew) beginPipelines(workspaceId)
-  }, [isNew, workspaceId])
+    if (isNew || isUnused) beginPipelines(workspaceId, { isSilent: isUnused })
+  }, [isNew, isUnused, workspaceId])
 
   const allStages = useMemo(() => stageList.rows.map(toStage), [stageList.rows])
   const crm = useCrmOf({

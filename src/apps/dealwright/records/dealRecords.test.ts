@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import {
   openTestBackend,
@@ -41,15 +42,73 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
-it('begins in the currency in which another app keeps the company', async () => {
+it('begins in the currency of the books, else of the shares, until there is a choice or a deal', async () => {
   const fay = await backend.user('fay')
-  const workspace_id = await backend.workspace(fay)
+  const begin = async (id: string) => {
+    await fay.client.rpc('dealwright_begin', { p_workspace_id: id }).throwOnError()
+    const settings = fay.client.from('dealwright_settings').select('value').eq('workspace_id', id)
+    return (await settings).data?.map(({ value }) => value)
+  }
+  const addShares = async (id: string) => {
+    const p_company_id = await backend.company(fay, id)
+    const change = { p_company_id, p_patch: { currency: 'CHF' } }
+    await fay.client.rpc('sharewick_merge_settings', change).throwOnError()
+  }
+  const addBooks = (workspace_id: string) =>
+    fay.client
+      .from('ledgra_companies')
+      .insert({ workspace_id, name: 'Mill', base_currency: 'EUR' })
+      .throwOnError()
+
+  const both = await backend.workspace(fay)
+  await addShares(both)
+  await addBooks(both)
+  expect(await begin(both)).toEqual(['EUR'])
+
+  // The pipeline was there before the company.
+  const late = await backend.workspace(fay)
+  expect(await begin(late)).toEqual([])
+  await addShares(late)
+  expect(await begin(late)).toEqual(['CHF'])
+  await addBooks(late)
+  expect(await begin(late)).toEqual(['CHF'])
+
+  // A program may bring the first deal before anybody looks again.
+  const shop = await backend.workspace(fay)
+  await begin(shop)
+  await addBooks(shop)
   await fay.client
-    .from('ledgra_companies')
-    .insert({ workspace_id, name: 'Mill', base_currency: 'EUR' })
-  await fay.client.rpc('dealwright_begin', { p_workspace_id: workspace_id })
-  const { data } = await fay.client.from('dealwright_settings').select('key, value')
-  expect(data).toEqual([{ key: 'currency', value: 'EUR' }])
+    .from('dealwright_api_keys')
+    .insert({
+      workspace_id: shop,
+      name: 'Shop',
+      key_hash: createHash('sha256').update('dwt_shop').digest('hex'),
+      key_prefix: 'dwt_shop',
+      permissions: ['create_deal'],
+      created_by: fay.id,
+    })
+    .throwOnError()
+  const order = { action: 'create_deal', title: 'Order' }
+  const headers = { authorization: 'Bearer dwt_shop' }
+  await backend.client().functions.invoke('dealwright-api', { body: order, headers })
+  const sold = fay.client.from('dealwright_deals').select('currency').eq('workspace_id', shop)
+  expect((await sold).data).toEqual([{ currency: 'EUR' }])
+
+  const used = await backend.workspace(fay)
+  await begin(used)
+  const pipeline = fay.client.from('dealwright_stages').select().eq('workspace_id', used)
+  const { data: stage } = await pipeline.limit(1).single()
+  await fay.client
+    .from('dealwright_deals')
+    .insert({
+      workspace_id: used,
+      pipeline_id: stage!.pipeline_id,
+      stage_id: stage!.id,
+      title: 'Sold in dollars',
+    })
+    .throwOnError()
+  await addBooks(used)
+  expect(await begin(used)).toEqual([])
 })
 
 const sql = async <Row>(text: string, params?: unknown[]) =>

@@ -28,11 +28,12 @@ export const sources = defineRecords({
 
 const changes = ['dealwright_pipelines', 'dealwright_stages'] as const
 
-/** Makes the first pipeline of a workspace. */
-export const beginPipelines = (workspaceId: string) =>
+/** Makes the first pipeline of a workspace, and takes its currency from the company as long as there is no deal. */
+export const beginPipelines = (workspaceId: string, { isSilent = false } = {}) =>
   write({
     run: () => callDatabase('dealwright_begin', { p_workspace_id: workspaceId }),
     changes: [...changes, 'dealwright_settings'],
+    ...(isSilent && { failure: false }),
   })
 
 export const createPipeline = (workspaceId: string, name: string) =>

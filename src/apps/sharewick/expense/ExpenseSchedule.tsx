@@ -14,6 +14,7 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { useColumns } from '../parts/useColumns.ts'
 import { useFinanceBooks } from './financeBooks.ts'
 import { postToBooks, queueSbcPostings, useJournalPostings } from './journalPostings.ts'
+import { MissingRateLink } from './MissingRateLink.tsx'
 
 interface ExpenseScheduleProps {
   months: ExpenseMonth[] | undefined
@@ -101,11 +102,13 @@ export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
       cell: (month) => {
         if (!queue.data || month.monthKey > thisMonth) return null
         const command = handOverCommand(`expense.post.${month.monthKey}`, [month])
+        const refused = waitingOf(month).find(({ status }) => status === 'failed')
         return (
           <span className="flex items-center justify-between gap-2">
             <span className={command.available ? 'text-muted-foreground' : undefined}>
               {stateOf(month)}
             </span>
+            {refused && <MissingRateLink posting={refused} />}
             {command.available && <CommandButton command={command} size="icon-sm" />}
           </span>
         )

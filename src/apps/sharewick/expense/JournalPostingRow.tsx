@@ -9,6 +9,7 @@ import { readFilled, readObject } from '#lib/read.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { type JournalPosting, postingStatuses } from './journalPostings.ts'
+import { MissingRateLink } from './MissingRateLink.tsx'
 
 interface JournalPostingRowProps {
   posting: JournalPosting
@@ -43,10 +44,14 @@ export function JournalPostingRow({ posting, onPost, onReverse }: JournalPosting
         <p className="truncate text-muted-foreground text-xs">
           {[postingEntryText(kind), reason && `Reason: ${reason}`].filter(Boolean).join(' · ')}
           {posting.error_message && (
-            <span className="text-destructive"> · {posting.error_message}</span>
+            <span title={posting.error_message} className="text-destructive">
+              {' '}
+              · {posting.error_message}
+            </span>
           )}
         </p>
       </div>
+      <MissingRateLink posting={posting} />
       {posting.journal_entry_id && posting.ledgra_company_id && (
         <RecordLink
           table="ledgra_journal_entries"

@@ -109,7 +109,7 @@ it('books another currency at the rate of the month’s end, and waits for one',
   const may = await queue(5, 100, { currency: 'EUR' })
   expect((await post(editor, may)).data).toMatchObject({
     status: 'failed',
-    error_message: expect.stringContaining('exchange rate'),
+    error_message: expect.stringContaining('exchange rate for EUR on 2026-05-31'),
   })
   await c.call('ledgra_merge_settings', {
     p_company_id: c.companyId,

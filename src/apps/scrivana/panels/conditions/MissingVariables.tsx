@@ -1,39 +1,22 @@
 import { Button } from '#core/ui/Button.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { fillIn } from '#lib/richText/fillIn.ts'
-import { useOpenDocument } from '../../frame/openDocument.ts'
-import { useScrivanaOverlayContext } from '../../frame/overlayContext.ts'
-import { missingVariables } from './usedVariables.ts'
-import { variableLabel } from './VariableField.tsx'
+import { useMissingVariables } from './useMissingVariables.ts'
 
-/** Before a document leaves the house: what its readers would find as "{{client_name}}". */
+/** Before a document leaves the house: what is still to be filled in. */
 export function MissingVariables({ onLeave }: { onLeave: () => void }) {
-  const { content, values } = useOpenDocument()
-  const { setRightSidebarVisible, setRightSidebarPanel } = useScrivanaOverlayContext()
-  const missing = missingVariables(fillIn(content(), values))
-  if (missing.length === 0) return null
-  const shown = missing.slice(0, 6).map(variableLabel)
-  const more = missing.length - shown.length
+  const { names, openVariables } = useMissingVariables(onLeave)
+  if (!names) return null
   return (
     <Notice
       tone="warning"
       title="Not filled in yet"
       actions={
-        <Button
-          size="sm"
-          variant="outline"
-          onClick={() => {
-            onLeave()
-            setRightSidebarVisible(true)
-            setRightSidebarPanel('variables')
-          }}
-        >
+        <Button size="sm" variant="outline" onClick={openVariables}>
           Fill in
         </Button>
       }
     >
-      {shown.join(', ')}
-      {more > 0 && ` and ${more} more`}
+      {names}
     </Notice>
   )
 }

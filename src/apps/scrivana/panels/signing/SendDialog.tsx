@@ -1,6 +1,7 @@
 import { Link2, UserPlus } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -16,6 +17,7 @@ import { useScrivanaOverlayContext } from '../../frame/overlayContext.ts'
 import type { OverlayProps } from '../../frame/panels.ts'
 import { titleOf } from '../../records/documents.ts'
 import { MissingVariables } from '../conditions/MissingVariables.tsx'
+import { useMissingVariables } from '../conditions/useMissingVariables.ts'
 import { fieldsIn } from './placedFields.ts'
 import { planSigning } from './planSigning.ts'
 import { RecipientBadge } from './RecipientChips.tsx'
@@ -53,7 +55,19 @@ function Sending({ onClose }: { onClose: () => void }) {
   const names = (people: readonly { name: string }[]) =>
     new Intl.ListFormat('en').format(people.map(({ name }) => name))
 
+  const missing = useMissingVariables(onClose)
+
   const send = async () => {
+    // What is signed can't be filled in any more.
+    const isWanted =
+      !missing.names ||
+      (await confirm({
+        title: 'Send with fields that are not filled in?',
+        description: `The signers would find placeholders for these: ${missing.names}.`,
+        confirmLabel: 'Send anyway',
+        instead: { label: 'Fill in', run: missing.openVariables },
+      }))
+    if (!isWanted) return
     await flush()
     const unmailed = await sendForSignature({
       documentId: document.id,
