@@ -19,15 +19,16 @@ create or replace function app.my_workplaces() returns uuid[] language sql stabl
     where e.account_id = auth.uid() and e.employment_status <> all ('{terminated,resigned}'))
 $$;
 
--- The caller's own records: those that an admin tied to their account, else those with their address. It must be
--- proven, since anyone can sign up with a colleague's where no mail is sent.
+-- The caller's own records: those that are tied to their account, else those with their address. It must be proven, since
+-- anyone can sign up with a colleague's where no mail is sent. Addresses are given anew once somebody has left: from then on
+-- the account alone counts.
 create or replace function app.my_people() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(id), '{}') from (
     select id from public.crewden_employees where account_id = auth.uid() and workspace_id = any ((select app.my_workplaces())::uuid[])
     union all
     select id from public.crewden_employees
-    where lower(trim(email)) = (select app.my_email()) and account_id is null and workspace_id = any ((select app.my_workspaces())::uuid[])
-      and (select app.has_proven_address())
+    where lower(trim(email)) = (select app.my_email()) and account_id is null and employment_status <> all ('{terminated,resigned}')
+      and workspace_id = any ((select app.my_workspaces())::uuid[]) and (select app.has_proven_address())
   ) mine
 $$;
 
