@@ -10,6 +10,9 @@ from (
   order by p.workspace_id, u.id, p.termination_date desc, p.id
 ) known where e.id = known.id;
 
+delete from public.crewden_roles r using public.workspace_members m
+where m.workspace_id = r.workspace_id and m.user_id = r.user_id and m.role = 'guest';
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 create or replace function app.account_of(p_employee_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
@@ -29,6 +32,12 @@ begin
   return new;
 end $$;
 
+create or replace function app.end_hr_role() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.crewden_roles where workspace_id = new.workspace_id and user_id = new.user_id;
+  return null;
+end $$;
+
 create or replace function app.my_people() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(id), '{}') from (
     select id from public.crewden_employees where account_id = auth.uid() and workspace_id = any ((select app.my_workplaces())::uuid[])
@@ -44,3 +53,5 @@ set check_function_bodies = on;
 create trigger tie_leaver before update of employment_status on public.crewden_employees for each row
   when (new.account_id is null and new.employment_status = any ('{terminated,resigned}') and old.employment_status <> all ('{terminated,resigned}'))
   execute function app.tie_leaver();
+create trigger end_hr_role after update of role on public.workspace_members for each row
+  when (new.role = 'guest' and old.role <> 'guest') execute function app.end_hr_role();

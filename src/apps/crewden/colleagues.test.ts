@@ -248,8 +248,20 @@ it('forgets whoever was removed, also when they are invited again', async () => 
   await c.backend.service
     .from('workspace_members')
     .insert(gone.map((user_id) => ({ workspace_id, user_id, role: 'viewer' as const })))
-  const me = await handler.client.rpc('crewden_me', { p_workspace_id: workspace_id })
-  expect(me.data).toMatchObject({ is_hr: false, handles_cases: false })
+  const rights = async ({ client }: TestUser) =>
+    (await client.rpc('crewden_me', { p_workspace_id: workspace_id })).data
+  expect(await rights(handler)).toMatchObject({ is_hr: false, handles_cases: false })
+
+  // The same for somebody who was a guest for a while.
+  const max = await c.backend.user('max')
+  const place = { workspace_id, user_id: max.id }
+  await c.backend.service.from('workspace_members').insert({ ...place, role: 'viewer' })
+  await c.owner.client.from('crewden_roles').insert({ ...place, handles_cases: true })
+  expect(await rights(max)).toMatchObject({ is_hr: true, handles_cases: true })
+  for (const role of ['guest', 'viewer'] as const) {
+    await c.owner.client.from('workspace_members').update({ role }).match(place).throwOnError()
+  }
+  expect(await rights(max)).toMatchObject({ is_hr: false, handles_cases: false })
 })
 
 it('leaves their papers to who has left, and not to who has their address next', async () => {

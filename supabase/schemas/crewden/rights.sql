@@ -10,6 +10,13 @@ create or replace function app.my_case_workspaces() returns uuid[] language sql 
   where user_id = auth.uid() and handles_cases and workspace_id = any ((select app.my_workspaces())::uuid[])
 $$;
 
+-- A place in HR ends with the membership, and doesn't come back with it: whoever is made a member again is appointed anew.
+create or replace function app.end_hr_role() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.crewden_roles where workspace_id = new.workspace_id and user_id = new.user_id;
+  return null;
+end $$;
+
 -- The workspaces whose people the caller belongs to: as a member, or as a guest whose account was tied to the record of
 -- somebody who works there. Such a guest has HR as every employee has it, and nothing else.
 create or replace function app.my_workplaces() returns uuid[] language sql stable security definer set search_path = '' as $$
