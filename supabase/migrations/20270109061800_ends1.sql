@@ -15,6 +15,64 @@ where m.workspace_id = r.workspace_id and m.user_id = r.user_id and m.role = 'gu
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.assistra_start_rules(p_ticket public.assistra_tickets, p_event text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.assistra_automation_rules;
+  v_holds boolean;
+  v_id uuid;
+  -- Rules that set each other off come to rest.
+  v_round constant int := coalesce(nullif(current_setting('app.round', true), '')::int + 1, 0);
+begin
+  if v_round > 5 then return; end if;
+  for v in
+    select * from public.assistra_automation_rules
+    where workspace_id = p_ticket.workspace_id and trigger_event = p_event and is_enabled order by position, id
+  loop
+    begin
+      execute format('select exists (select from public.assistra_tickets r where id = $1 and %s)',
+        app.filter_sql('public.assistra_tickets', jsonb_build_object('conditions', app.list(v.conditions)))) into v_holds using p_ticket.id;
+    exception when others then
+      -- A rule's fault must not keep a customer's mail from coming in.
+      raise warning 'The conditions of the rule % can''t be asked: %', v.id, sqlerrm;
+      v_holds := false;
+    end;
+    continue when not v_holds or not app.knows_conditions(v.conditions);
+    insert into public.assistra_runs (workspace_id, ticket_id, rule_id, name, actions, round)
+    values (p_ticket.workspace_id, p_ticket.id, v.id, v.name, app.list(v.actions), v_round) returning id into v_id;
+    perform public.schedule_work('assistra-run', jsonb_build_object('run_id', v_id, 'lane', p_ticket.id));
+  end loop;
+end $$;
+
+create or replace function app.knows_conditions(p_conditions jsonb) returns boolean language sql immutable set search_path = '' as $$
+  select coalesce(bool_and(coalesce(c ->> 'operator' = any (
+    '{equals,not_equals,contains,not_contains,starts_with,ends_with,greater_than,less_than,between,is_set,is_not_set,in_last_days,not_in_last_days,before,after}'), false)), true)
+  from jsonb_array_elements(app.list(p_conditions)) c
+$$;
+
+create or replace function app.filter_gap(p_table regclass, p_filter jsonb) returns text
+language sql stable set search_path = '' as $$
+  with condition as (
+    select c, c ->> 'operator' as operator, split_part(c ->> 'field', '.', 1) as field
+    from app.filter_groups(p_filter) g, jsonb_array_elements(app.list(g -> 'conditions')) c
+  )
+  select case
+    when not exists (select from condition) then 'This segment has no condition yet, so it would reach everyone.'
+    else (
+      select case
+        when not exists (select from pg_attribute where attrelid = p_table and attname = field and attnum > 0
+          and has_column_privilege('authenticated', p_table, attnum, 'select'))
+          then format('This segment asks for “%s”, which nobody has.', c ->> 'field')
+        when not app.knows_conditions(jsonb_build_array(c))
+          then format('This segment has a condition that is not known here: “%s”.', operator)
+        when operator not in ('is_set', 'is_not_set') and trim(app.json_words(c -> 'value')) = ''
+          then format('A condition of this segment has no value: “%s”.', c ->> 'field')
+      end as gap
+      from condition order by gap limit 1
+    )
+  end
+$$;
+
 create or replace function app.account_of(p_employee_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
   select coalesce(e.account_id, (
     select u.id from auth.users u join public.workspace_members m on m.user_id = u.id and m.workspace_id = e.workspace_id
