@@ -248,8 +248,48 @@ it('forgets whoever was removed, also when they are invited again', async () => 
   await c.backend.service
     .from('workspace_members')
     .insert(gone.map((user_id) => ({ workspace_id, user_id, role: 'viewer' as const })))
-  const me = await handler.client.rpc('crewden_me', { p_workspace_id: workspace_id })
-  expect(me.data).toMatchObject({ is_hr: false, handles_cases: false })
+  const rights = async ({ client }: TestUser) =>
+    (await client.rpc('crewden_me', { p_workspace_id: workspace_id })).data
+  expect(await rights(handler)).toMatchObject({ is_hr: false, handles_cases: false })
+
+  // The same for somebody who was a guest for a while.
+  const max = await c.backend.user('max')
+  const place = { workspace_id, user_id: max.id }
+  await c.backend.service.from('workspace_members').insert({ ...place, role: 'viewer' })
+  await c.owner.client.from('crewden_roles').insert({ ...place, handles_cases: true })
+  expect(await rights(max)).toMatchObject({ is_hr: true, handles_cases: true })
+  for (const role of ['guest', 'viewer'] as const) {
+    await c.owner.client.from('workspace_members').update({ role }).match(place).throwOnError()
+  }
+  expect(await rights(max)).toMatchObject({ is_hr: false, handles_cases: false })
+})
+
+it('leaves their papers to who has left, and not to who has their address next', async () => {
+  const { backend, owner } = c
+  const join = async ({ id }: TestUser) => {
+    const member = { workspace_id, user_id: id, role: 'viewer' } as const
+    await backend.service.from('workspace_members').insert(member).throwOnError()
+  }
+  const records = async ({ client }: TestUser) => {
+    const { data } = await client.rpc('crewden_me', { p_workspace_id: workspace_id })
+    return (data as { person_ids: string[] }).person_ids
+  }
+  const ada = await backend.user('ada')
+  await join(ada)
+  const record = { first_name: 'Ada', last_name: 'Lee', email: ada.email }
+  const hired = { p_workspace_id: workspace_id, p_person: { ...record, hire_date: '2020-01-01' } }
+  const id = (await owner.client.rpc('crewden_hire', hired)).data!
+  expect(await records(ada)).toEqual([id])
+  const last = { p_employee_id: id, p_last_day: '2026-01-31' }
+  await clerk.client.rpc('crewden_leave', last).throwOnError()
+  const email = 'ada.at.home@example.com'
+  await backend.service.auth.admin.updateUserById(ada.id, { email })
+  const next = await backend.user('ada')
+  await join(next)
+  expect([await records(ada), await records(next)]).toEqual([[id], []])
+  const removed = { p_workspace_id: workspace_id, p_user_id: ada.id }
+  await owner.client.rpc('remove_from_workspace', removed).throwOnError()
+  expect(await records(next)).toEqual([])
 })
 
 it('opens HR to an employee who was invited to it, and nothing else of the workspace', async () => {

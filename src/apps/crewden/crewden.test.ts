@@ -264,6 +264,10 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
   })
   const week = { start_date: '2024-06-07', end_date: '2024-06-13', days: 7, unpaid: true }
   await c.add('ledgra_leave_records', { employee_id: `hr-${ida}`, ...week })
+  const account = await c.backend.user('ida')
+  await c.backend.service
+    .from('workspace_members')
+    .insert({ workspace_id, user_id: account.id, role: 'viewer' })
   expect(
     await codeOf(client.rpc('crewden_leave', { p_employee_id: ida, p_last_day: '2024-06-20' })),
   ).toBeUndefined()
@@ -348,10 +352,6 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
     { total_net: 1800, status: 'completed' },
   ])
   expect(await runsOf(clerk)).toEqual([])
-  const account = await c.backend.user('ida')
-  await c.backend.service
-    .from('workspace_members')
-    .insert({ workspace_id, user_id: account.id, role: 'viewer' })
   const payslips = await account.client.rpc('crewden_my_payslips', { p_workspace_id: workspace_id })
   expect(payslips.data).toMatchObject([{ net_pay: 1800 }, { net_pay: 500 }])
 

@@ -21,7 +21,7 @@ begin
       raise warning 'The conditions of the rule % can''t be asked: %', v.id, sqlerrm;
       v_holds := false;
     end;
-    continue when not v_holds;
+    continue when not v_holds or not app.knows_conditions(v.conditions);
     insert into public.assistra_runs (workspace_id, ticket_id, rule_id, name, actions, round)
     values (p_ticket.workspace_id, p_ticket.id, v.id, v.name, app.list(v.actions), v_round) returning id into v_id;
     perform public.schedule_work('assistra-run', jsonb_build_object('run_id', v_id, 'lane', p_ticket.id));

@@ -119,6 +119,14 @@ language sql stable set search_path = '' as $$
   where conditions is not null
 $$;
 
+-- Whether each of these conditions compares in a way that is known here. What is not known holds for everyone: a list that
+-- people look at shows too much rather than too little, but nothing should act by itself on that.
+create or replace function app.knows_conditions(p_conditions jsonb) returns boolean language sql immutable set search_path = '' as $$
+  select coalesce(bool_and(coalesce(c ->> 'operator' = any (
+    '{equals,not_equals,contains,not_contains,starts_with,ends_with,greater_than,less_than,between,is_set,is_not_set,in_last_days,not_in_last_days,before,after}'), false)), true)
+  from jsonb_array_elements(app.list(p_conditions)) c
+$$;
+
 -- Why nobody may be written to by this filter, or null. What is left open in one matches everyone.
 create or replace function app.filter_gap(p_table regclass, p_filter jsonb) returns text
 language sql stable set search_path = '' as $$
@@ -133,7 +141,7 @@ language sql stable set search_path = '' as $$
         when not exists (select from pg_attribute where attrelid = p_table and attname = field and attnum > 0
           and has_column_privilege('authenticated', p_table, attnum, 'select'))
           then format('This segment asks for “%s”, which nobody has.', c ->> 'field')
-        when operator is null or operator <> all ('{equals,not_equals,contains,not_contains,starts_with,ends_with,greater_than,less_than,between,is_set,is_not_set,in_last_days,not_in_last_days,before,after}')
+        when not app.knows_conditions(jsonb_build_array(c))
           then format('This segment has a condition that is not known here: “%s”.', operator)
         when operator not in ('is_set', 'is_not_set') and trim(app.json_words(c -> 'value')) = ''
           then format('A condition of this segment has no value: “%s”.', c ->> 'field')

@@ -22,10 +22,12 @@ create or replace function app.hr_of(p_workspace_id uuid) returns uuid[] languag
     union select user_id from public.crewden_roles where workspace_id = p_workspace_id) u
 $$;
 
+-- Whose record this is, as app.my_people has it.
 create or replace function app.account_of(p_employee_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
   select coalesce(e.account_id, (
     select u.id from auth.users u join public.workspace_members m on m.user_id = u.id and m.workspace_id = e.workspace_id
-    where lower(u.email) = lower(trim(e.email)) and u.email_confirmed_at > u.created_at + interval '1 second'))
+    where lower(u.email) = lower(trim(e.email)) and u.email_confirmed_at > u.created_at + interval '1 second'
+      and e.employment_status <> all ('{terminated,resigned}')))
   from public.crewden_employees e where e.id = p_employee_id
 $$;
 

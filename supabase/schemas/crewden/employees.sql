@@ -157,6 +157,16 @@ begin
   return null;
 end $$;
 
+-- Whoever leaves keeps their papers, whoever has their address later.
+create or replace function app.tie_leaver() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_account constant uuid := app.account_of(old.id);
+begin
+  if not exists (select from public.crewden_employees where workspace_id = new.workspace_id and account_id = v_account) then
+    new.account_id := v_account;
+  end if;
+  return new;
+end $$;
+
 create or replace function app.require_hr(p_employee_id uuid) returns public.crewden_employees
 language plpgsql security definer set search_path = '' as $$
 declare e public.crewden_employees;

@@ -10,6 +10,13 @@ create or replace function app.my_case_workspaces() returns uuid[] language sql 
   where user_id = auth.uid() and handles_cases and workspace_id = any ((select app.my_workspaces())::uuid[])
 $$;
 
+-- A place in HR ends with the membership, and doesn't come back with it: whoever is made a member again is appointed anew.
+create or replace function app.end_hr_role() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.crewden_roles where workspace_id = new.workspace_id and user_id = new.user_id;
+  return null;
+end $$;
+
 -- The workspaces whose people the caller belongs to: as a member, or as a guest whose account was tied to the record of
 -- somebody who works there. Such a guest has HR as every employee has it, and nothing else.
 create or replace function app.my_workplaces() returns uuid[] language sql stable security definer set search_path = '' as $$
@@ -19,15 +26,16 @@ create or replace function app.my_workplaces() returns uuid[] language sql stabl
     where e.account_id = auth.uid() and e.employment_status <> all ('{terminated,resigned}'))
 $$;
 
--- The caller's own records: those that an admin tied to their account, else those with their address. It must be
--- proven, since anyone can sign up with a colleague's where no mail is sent.
+-- The caller's own records: those that are tied to their account, else those with their address. It must be proven, since
+-- anyone can sign up with a colleague's where no mail is sent. Addresses are given anew once somebody has left: from then on
+-- the account alone counts.
 create or replace function app.my_people() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(id), '{}') from (
     select id from public.crewden_employees where account_id = auth.uid() and workspace_id = any ((select app.my_workplaces())::uuid[])
     union all
     select id from public.crewden_employees
-    where lower(trim(email)) = (select app.my_email()) and account_id is null and workspace_id = any ((select app.my_workspaces())::uuid[])
-      and (select app.has_proven_address())
+    where lower(trim(email)) = (select app.my_email()) and account_id is null and employment_status <> all ('{terminated,resigned}')
+      and workspace_id = any ((select app.my_workspaces())::uuid[]) and (select app.has_proven_address())
   ) mine
 $$;
 

@@ -141,7 +141,7 @@ begin
         insert into public.dealwright_activities (workspace_id, deal_id, type, title, completed_at, created_by)
         values (v_deal.workspace_id, v_deal.id, 'note', v_value, now(), null);
       when 'send_notification' then
-        perform app.dealwright_notify(coalesce(v_deal.owner_id, v_run.author_id), v_deal.workspace_id, 'rule', v_value, v_deal.title, v_deal.id);
+        perform app.dealwright_notify(app.first_here(v_deal.workspace_id, v_deal.owner_id, v_run.author_id), v_deal.workspace_id, 'rule', v_value, v_deal.title, v_deal.id);
       when 'send_email' then
         perform app.dealwright_write_mail(v_deal, v_run.author_id, v_deal.contact_email, p_act -> 'mail', v_run.name);
       else null;

@@ -11,7 +11,7 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { changesOf } from '#lib/changes.ts'
 import { readList } from '#lib/read.ts'
-import { changePerson, departments, type WholePerson } from '../records/people.ts'
+import { changePerson, departments, hasLeft, type WholePerson } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 import { employmentTypes, workingStatuses } from './employment.ts'
 import { peopleOptions } from './peopleOptions.ts'
@@ -148,13 +148,17 @@ export function EditPersonDialog({ person, onClose }: EditPersonDialogProps) {
         <Field
           label="Their account"
           optional
-          help="Found by itself once they have confirmed their e-mail address."
+          help={
+            hasLeft(person)
+              ? 'Whose papers these are, now that they have left.'
+              : 'Found by itself once they have confirmed their e-mail address.'
+          }
         >
           <Select
             value={edited.account_id ?? ''}
             onValueChange={(id) => set({ account_id: id || null })}
             options={[
-              { value: '', label: 'By their address' },
+              { value: '', label: hasLeft(person) ? 'Nobody’s' : 'By their address' },
               ...members.map(({ userId, name }) => ({ value: userId, label: name })),
             ]}
           />

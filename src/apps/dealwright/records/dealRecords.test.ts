@@ -363,6 +363,25 @@ it('ends a series of mails at once, and says why, where no mail server is set up
   const left = await addDeal('Left behind', { contact_email: 'z@x.example', owner_id: ben.id })
   const p_sequence = { name: 'Farewell', steps }
   await ben.client.rpc('dealwright_start_sequence', { p_deal_id: left.id, p_sequence })
+  const notify = { type: 'send_notification', config: { message: 'Ask them why' } }
+  const rule = {
+    id: 'n',
+    name: 'Tell',
+    trigger: 'deal_lost',
+    enabled: true,
+    conditions: [],
+    actions: [notify],
+  }
+  await ben.client
+    .from('dealwright_settings')
+    .upsert(
+      { workspace_id: workspaceId, key: 'automations', value: [rule] },
+      { onConflict: 'workspace_id,key' },
+    )
+    .throwOnError()
+  const lost = await addDeal('Lost', { owner_id: ben.id })
+  const closed = { outcome: 'lost', outcome_reason: 'Price' }
+  await ben.client.from('dealwright_deals').update(closed).eq('id', lost.id).throwOnError()
   const makeBen = (role: string) =>
     sql('update public.workspace_members set role = $1 where user_id = $2', [role, ben.id])
   await makeBen('guest')
@@ -371,8 +390,9 @@ it('ends a series of mails at once, and says why, where no mail server is set up
   const { data: told } = await ann.client
     .from('dealwright_notifications')
     .select('title')
-    .eq('deal_id', left.id)
-  expect(told).toEqual([{ title: '“Farewell” stopped' }])
+    .in('deal_id', [left.id, lost.id])
+    .order('title')
+  expect(told).toEqual([{ title: 'Ask them why' }, { title: '“Farewell” stopped' }])
 })
 
 it('merges deals whole or not at all, and hands on what still reaches a duplicate', async () => {

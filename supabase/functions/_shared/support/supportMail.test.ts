@@ -299,7 +299,7 @@ it('sends again what may not have arrived, and knows the answer to either letter
 })
 
 it('falls silent when two machines answer each other', async () => {
-  await ann.client.from('assistra_automation_rules').insert({
+  const rule = {
     workspace_id,
     name: 'Hello',
     trigger_event: 'customer_replied',
@@ -308,7 +308,13 @@ it('falls silent when two machines answer each other', async () => {
       { type: 'reply', value: 'Hello {{customer}}, we will look at it.' },
       { type: 'add_tags', value: ['greeted'] },
     ],
-  })
+  }
+  const unclear = {
+    ...rule,
+    conditions: [{ field: 'priority', operator: 'feels_like', value: 'medium' }],
+    actions: [{ type: 'add_tags', value: ['unclear'] }],
+  }
+  await ann.client.from('assistra_automation_rules').insert([rule, unclear]).throwOnError()
   mailbox.receive('From: Bot <bot@x.example>\nSubject: Ping\n\nPing\n')
   await run()
   const [ticket] = await tickets()
