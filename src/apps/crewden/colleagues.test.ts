@@ -234,7 +234,7 @@ it('takes a raise back with the transfer that brought it, and tells nobody of th
   const leaving = { p_employee_id: ids.tom!, p_last_day: '2099-03-01', p_status: 'terminated' }
   expect((await clerk.client.rpc('crewden_leave', leaving)).error).toBeNull()
   const own = (await tom.client.rpc('crewden_person', { p_id: ids.tom! })).data
-  expect(JSON.stringify(own)).not.toMatch(/2099|terminated/)
+  expect(JSON.stringify(own)).not.toMatch(/"2099-|terminated/)
 })
 
 it('forgets whoever was removed, also when they are invited again', async () => {

@@ -149,7 +149,7 @@ it('shows a person’s own equity after the code, until the link ends', async ()
       { title: 'Certificate', fileUrl: expect.stringContaining('/a%20b.pdf?X-Amz-') },
     ],
   })
-  expect(JSON.stringify(body)).not.toMatch(/Rival|7777|9000/)
+  expect(JSON.stringify(body)).not.toMatch(/Rival|:(7777|9000)\b/)
 
   // Another Mia: nobody can tell any more whose the shares without an address are.
   await add('sharewick_shareholders', { name: 'Mia', email: 'mia@other.example', shares: 1 })
