@@ -40,7 +40,7 @@ beforeAll(async () => {
     create table public.test_webhooks (
       id uuid primary key default gen_random_uuid(), workspace_id uuid not null, url text, secret text, events text[], is_active boolean default true);
     select app.protect_workspace('public.test_webhooks', 'admin', 'admin'), app.open_webhooks('testing', 'public.test_webhooks');
-    select app.keep_history('public.test_deeds', 'testing', 'deed', 'title', 'deeds/{id}', '{status}', 'admin');
+    select app.keep_history('public.test_deeds', 'testing', 'deed', 'title', 'deeds/{id}', p_tells => '{status}', p_remains => 'admin');
     create function app.test_follow() returns trigger language plpgsql security definer set search_path = '' as $$
     begin
       perform app.happened(new, 'changed', (select array_agg(user_id) from public.workspace_members),

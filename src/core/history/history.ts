@@ -6,10 +6,11 @@ import { readObject } from '#lib/read.ts'
 /** What happened to a record of any app, as the database's `app.happened` noted it. */
 export type HistoryEntry = Row<'history'>
 
-/** One record's history, or that of everything in an app. */
-export type HistorySubject = { recordId: string } | { workspaceId: string; app: string }
+/** One record's history, that of all records of a project or the like, or that of everything in an app. */
+export type HistorySubject =
+  { recordId: string } | { scopeId: string } | { workspaceId: string; app: string }
 
-const historyBy = (scope: 'record_id' | 'workspace_id') =>
+const historyBy = (scope: 'record_id' | 'scope_id' | 'workspace_id') =>
   defineRecords({
     table: 'history',
     key: `history-${scope}`,
@@ -19,17 +20,22 @@ const historyBy = (scope: 'record_id' | 'workspace_id') =>
       ['id', 'desc'],
     ],
   })
-const ofRecords = historyBy('record_id')
-const ofWorkspaces = historyBy('workspace_id')
+const lists = {
+  record_id: historyBy('record_id'),
+  scope_id: historyBy('scope_id'),
+  workspace_id: historyBy('workspace_id'),
+}
 
 /** The latest first, and as others add to it. */
 export function useHistory(subject: HistorySubject): RecordPages<HistoryEntry> {
-  const isOfRecord = 'recordId' in subject
-  const id = isOfRecord ? subject.recordId : subject.workspaceId
-  useLiveRows('history-', ['history'], isOfRecord ? 'record_id' : 'workspace_id', id)
-  return (isOfRecord ? ofRecords : ofWorkspaces).usePages(id, {
-    only: isOfRecord ? {} : { app: subject.app },
-  })
+  const [column, id, only = {}] =
+    'recordId' in subject
+      ? (['record_id', subject.recordId] as const)
+      : 'scopeId' in subject
+        ? (['scope_id', subject.scopeId] as const)
+        : (['workspace_id', subject.workspaceId, { app: subject.app }] as const)
+  useLiveRows('history-', ['history'], column, id)
+  return lists[column].usePages(id, { only })
 }
 
 export interface HistoryChange {
