@@ -15,6 +15,8 @@ interface HistoryProps {
   of: HistorySubject
   /** What somebody did, behind their name: { signed: 'signed for the company' }. Others go by the event's own name. */
   words?: Readonly<Record<string, string>>
+  /** What a changed column is called, where its own name won't do. */
+  label?: (field: string) => string
   /** A value in the app's words; without an answer it stands as it was stored. */
   write?: (field: string, value: unknown) => string | undefined
   /** Opens a record from the history of a whole app. */
@@ -22,7 +24,7 @@ interface HistoryProps {
 }
 
 /** Who did what and when, the latest first. */
-export function History({ of, words = {}, write, onOpen }: HistoryProps) {
+export function History({ of, words = {}, label, write, onOpen }: HistoryProps) {
   const { query, readOn } = useHistory(of)
   const now = new Date()
   return (
@@ -46,6 +48,7 @@ export function History({ of, words = {}, write, onOpen }: HistoryProps) {
                 entry={entry}
                 now={now}
                 words={words[entry.event] ?? entry.event.replaceAll('_', ' ')}
+                label={label}
                 write={write}
                 hasTitle={!('recordId' in of)}
                 onOpen={entry.is_gone ? undefined : onOpen}
@@ -63,14 +66,14 @@ export function History({ of, words = {}, write, onOpen }: HistoryProps) {
   )
 }
 
-interface EntryProps extends Pick<HistoryProps, 'write' | 'onOpen'> {
+interface EntryProps extends Pick<HistoryProps, 'label' | 'write' | 'onOpen'> {
   entry: HistoryEntry
   now: Date
   words: string
   hasTitle: boolean
 }
 
-function Entry({ entry, now, words, write, hasTitle, onOpen }: EntryProps) {
+function Entry({ entry, now, words, label = labelOf, write, hasTitle, onOpen }: EntryProps) {
   const writeMoment = useMomentWriter()
   const writeDay = use(DayWriterContext)
   const { actor_name, record_title, created_at, details } = entry
@@ -98,8 +101,14 @@ function Entry({ entry, now, words, write, hasTitle, onOpen }: EntryProps) {
         </p>
         {changesIn(entry).map(({ field, from, to }) => (
           <p key={field} className="text-muted-foreground">
-            {field && `${capitalize(field.replace(/_id$/, '').replaceAll('_', ' '))}: `}
-            {say(field, from)} → <span className="text-foreground">{say(field, to)}</span>
+            {field && label(field)}
+            {/* Of long texts it is only known that they changed. */}
+            {to !== undefined && (
+              <>
+                {field && ': '}
+                {say(field, from)} → <span className="text-foreground">{say(field, to)}</span>
+              </>
+            )}
           </p>
         ))}
         {message && (
@@ -116,6 +125,8 @@ function Entry({ entry, now, words, write, hasTitle, onOpen }: EntryProps) {
     </li>
   )
 }
+
+const labelOf = (field: string) => capitalize(field.replace(/_id$/, '').replaceAll('_', ' '))
 
 function sayValue(value: unknown, writeDay: (day: string) => string): string {
   if (value === null || value === undefined || value === '') return 'none'

@@ -143,7 +143,7 @@ begin
     coalesce(p_details ->> 'severity', 'info'),
     -- Of several records, the place before theirs.
     nullif(coalesce(p_details ->> 'place', app.fill_place(
-      case v_count when 1 then p_kind.place else rtrim(split_part(p_kind.place, '{id}', 1), '/') end, p_records[1])), ''),
+      case v_count when 1 then p_kind.place else regexp_replace(p_kind.place, '(^|[/?])[^/?]*\{id\}.*', '') end, p_records[1])), ''),
     p_kind.record_table, array(select (r ->> 'id')::uuid from unnest(p_records[:10]) r)
   from public.workspace_members
   where workspace_id = (p_records[1] ->> 'workspace_id')::uuid and user_id = any (p_people) and user_id is distinct from v_doer and role <> 'guest';
