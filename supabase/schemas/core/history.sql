@@ -55,6 +55,7 @@ $$;
 --   notice     the notice in the app's own words, and "notices" about several: '%s contracts are yours now'
 --   place      where the notice leads, if not to the record
 --   severity   how the notice stands behind the bell: "warning", "critical"
+-- Under what the record is called stands what webhooks are told of it besides.
 -- A trigger for whole statements names the type: app.happened(array_agg(changed::public.pactora_contracts), …).
 create or replace function app.happened(
   p_record anyelement, p_event text, p_people uuid[] default '{}', p_details jsonb default '{}'
@@ -87,7 +88,8 @@ begin
   if v_kind.tells is not null then
     perform app.tell_webhooks_of_each(split_part(v_kind.app, '/', 1), v_workspace_id, v_kind.called || '.' || p_event, array(
       select v_details || jsonb_build_object(v_kind.called, (
-        select jsonb_object_agg(name, r -> name) from unnest(array['id', v_kind.title_column] || v_kind.tells) name))
+        select jsonb_object_agg(name, r -> name) from unnest(array['id', v_kind.title_column] || v_kind.tells) name)
+        || coalesce(v_details -> v_kind.called, '{}'))
       from unnest(v_records) r));
   end if;
   -- Rules come here.
