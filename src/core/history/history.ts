@@ -62,3 +62,25 @@ export function changesIn({ details }: Pick<HistoryEntry, 'details'>): HistoryCh
   })
   return from === null && to === null ? all : [{ field: '', from, to }, ...all]
 }
+
+/** Changes that somebody made to a record within a minute, and which read the same, are one act. The latest come first. */
+export function joinChanges(
+  entries: readonly HistoryEntry[],
+  say: (entry: HistoryEntry) => string,
+): HistoryEntry[][] {
+  const keyOf = (entry: HistoryEntry) =>
+    [entry.record_id, entry.actor_id, entry.actor_name, say(entry)].join('\n')
+  const acts: HistoryEntry[][] = []
+  for (const entry of entries) {
+    const later = acts.at(-1)?.at(-1)
+    const isPart =
+      later &&
+      keyOf(later) === keyOf(entry) &&
+      changesIn(later).length > 0 &&
+      changesIn(entry).length > 0 &&
+      Date.parse(later.created_at) - Date.parse(entry.created_at) < 60_000
+    if (isPart) acts.at(-1)!.push(entry)
+    else acts.push([entry])
+  }
+  return acts
+}

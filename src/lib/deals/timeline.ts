@@ -85,8 +85,8 @@ export function buildDealTimeline(
         id,
         type: 'handover',
         date: createdAt,
-        title: to ? `Given to ${to}` : 'Given to nobody',
-        meta: `By ${by}`,
+        title: to === by ? `Taken by ${by}` : `Given to ${to || 'nobody'}`,
+        meta: to === by ? undefined : `By ${by}`,
       }),
     ),
   ]
