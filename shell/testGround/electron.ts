@@ -5,7 +5,6 @@
 import { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
 import { findChromium } from '../platform/chromium/findChromium.ts'
 import { servePageOverHttp } from '../platform/chromium/pageServer.ts'
@@ -95,10 +94,11 @@ export class BrowserWindow extends EventEmitter {
     this.emit('ready-to-show')
     // The page that waits for the backend has no such element.
     await page.locator('#root :is(h1, h2, form)').first().waitFor()
-    const shown: ShownPage = await page.evaluate(async () => ({
-      product: (await window.desktopBridge?.getDesktopTarget())?.productName,
-      text: document.body.innerText,
-    }))
+    const target = await page.evaluate(() => window.desktopBridge?.getDesktopTarget())
+    const shown: ShownPage = {
+      product: target?.productName,
+      text: await page.locator('#root').innerText(),
+    }
     process.send?.(shown)
   }
 
