@@ -19,7 +19,7 @@ interface ConditionRowProps {
 export function ConditionRow({ fields, condition, onChange, onRemove }: ConditionRowProps) {
   const field = fields.find(({ value }) => value === condition.field)
   return (
-    <div className="flex items-center gap-2">
+    <div className="flex flex-wrap items-center gap-2">
       <Select
         aria-label="Field"
         className="w-40"
@@ -62,7 +62,7 @@ function ConditionValue({ field, condition, onChange }: ConditionValueProps) {
     return (
       <ChoiceInput
         aria-label="Value"
-        className="min-w-0 flex-1"
+        className="min-w-32 flex-1"
         placeholder="Select..."
         value={String(value || '') || null}
         choices={choicesOf(field)}
@@ -74,7 +74,7 @@ function ConditionValue({ field, condition, onChange }: ConditionValueProps) {
     return (
       <Input
         aria-label="Value"
-        className="min-w-0 flex-1"
+        className="min-w-32 flex-1"
         placeholder={field?.type === 'date' ? 'YYYY-MM-DD or days' : 'Value...'}
         value={String(value ?? '')}
         onValueChange={set}
@@ -84,9 +84,19 @@ function ConditionValue({ field, condition, onChange }: ConditionValueProps) {
   const amount = (label: string, held: unknown, onHeld: (next: string) => void) => (
     <NumericInput
       aria-label={label}
-      className="min-w-0 flex-1"
+      className="min-w-32 flex-1"
       step="0.01"
       allowNegative
+      suffix={
+        field.type === 'money' ? (
+          <CurrencyPicker
+            variant="adornment"
+            aria-label="Currency"
+            value={currency}
+            onChange={(next) => onChange({ ...condition, currency: next })}
+          />
+        ) : undefined
+      }
       value={String(held ?? '')}
       onChange={onHeld}
     />
@@ -99,14 +109,6 @@ function ConditionValue({ field, condition, onChange }: ConditionValueProps) {
           and
           {amount('Upper bound', value2, (next) => onChange({ ...condition, value2: next }))}
         </>
-      )}
-      {field.type === 'money' && (
-        <CurrencyPicker
-          aria-label="Currency"
-          className="w-24"
-          value={currency}
-          onChange={(next) => onChange({ ...condition, currency: next })}
-        />
       )}
     </>
   )
