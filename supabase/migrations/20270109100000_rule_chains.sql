@@ -435,3 +435,5 @@ create trigger end_all_runs before delete on public.assistra_automation_rules fo
   execute function app.end_rule_runs('public.assistra_runs');
 create trigger end_runs after update of is_active on public.workstep_automations for each row
   when (old.is_active and not new.is_active) execute function app.end_rule_runs('public.workstep_automation_logs', 'automation_id');
+-- Beside the rule on whose notice it is: that a rule stopped tells nothing of records.
+create policy rules on public.notices to authenticated using (record_table = 'rules');

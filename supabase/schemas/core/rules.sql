@@ -123,7 +123,7 @@ declare
   v_details constant jsonb := coalesce(p_details, '{}');
   v_round constant int := app.rule_round();
 begin
-  if v_round is null or coalesce(current_setting('app.is_quiet', true), '') = 'on' then return; end if;
+  if v_round is null or app.is_quiet() then return; end if;
   for v in
     select * from public.rules
     where workspace_id = p_workspace_id and app = p_app and event = p_event and is_active order by position, created_at, id
@@ -186,10 +186,9 @@ $$;
 -- Tells whoever answers for a rule why it stopped: its author, or who runs the workspace once they have left.
 create or replace function app.tell_of_rule(p_rule_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 begin
-  if to_regclass('public.notices') is null then return; end if;
-  insert into public.notices (user_id, workspace_id, app, event, title, message, severity, place, history_ids)
+  insert into public.notices (user_id, workspace_id, app, event, title, message, severity, place, record_table, record_ids)
   select app.first_here(r.workspace_id, r.written_by), r.workspace_id, split_part(r.app, '/', 1), 'rule_stopped',
-    format('“%s” stopped', r.name), left(r.problem, 1000), 'warning', k.place, '{}'
+    format('“%s” stopped', r.name), left(r.problem, 1000), 'warning', k.place, 'rules', array[r.id]
   from public.rules r join app.rule_kinds k on k.app = r.app where r.id = p_rule_id;
 end $$;
 
