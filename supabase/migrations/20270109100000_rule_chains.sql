@@ -71,43 +71,6 @@ end $$;
 
 select app.offer('public.assistra_settle_run(uuid)', 'service_role');
 
-create or replace function app.happened(
-  p_record anyelement, p_event text, p_people uuid[] default '{}', p_details jsonb default '{}'
-) returns void language plpgsql security definer set search_path = '' as $$
-declare
-  v_records constant jsonb[] := app.records_in(p_record);
-  v_workspace_id constant uuid := v_records[1] ->> 'workspace_id';
-  v_actor constant text := nullif(current_setting('app.actor', true), '');
-  v_actor_id constant uuid := case when v_actor is null then auth.uid() end;
-  v_details constant jsonb := coalesce(p_details, '{}') - '{notice,notices,place,severity}'::text[];
-  v_kind app.histories;
-  v_present uuid[];
-begin
-  -- An update that left these columns as they were.
-  if v_records = '{}' or v_details -> 'changes' = '{}' then return; end if;
-  v_kind := app.history_kind(pg_typeof(p_record)::text);
-
-  execute format('select array(select id from public.%I where id = any ($1))', v_kind.record_table)
-  into v_present using array(select (r ->> 'id')::uuid from unnest(v_records) r);
-  insert into public.history
-    (workspace_id, app, scope_id, record_table, record_id, record_title, event, actor_id, actor_name, details, is_gone)
-  select v_workspace_id, split_part(v_kind.app, '/', 1), (r ->> v_kind.scope_column)::uuid, v_kind.record_table, (r ->> 'id')::uuid,
-    left(r ->> v_kind.title_column, 500), p_event, v_actor_id,
-    coalesce(v_actor, case when v_actor_id is not null then app.person_label(v_actor_id) end), v_details,
-    (r ->> 'id')::uuid not in (select unnest(v_present))
-  from unnest(v_records) with ordinality e (r, n) order by n;
-  if app.is_quiet() then return; end if;
-
-  perform app.add_notices(v_kind, v_records, p_event, p_people, p_details);
-  if v_kind.tells is not null then
-    perform app.tell_webhooks_of_each(split_part(v_kind.app, '/', 1), v_workspace_id, v_kind.called || '.' || p_event, array(
-      select v_details || jsonb_build_object(v_kind.called, (
-        select jsonb_object_agg(name, r -> name) from unnest(array['id', v_kind.title_column] || v_kind.tells) name))
-      from unnest(v_records) r));
-  end if;
-  perform app.start_rules(v_kind.app, v_workspace_id, r, p_event, v_details) from unnest(v_records) r;
-end $$;
-
 create or replace function app.end_rule_runs() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   execute format('update %s set status = ''ended'' where %I::text = $1 and status = ''active''',
@@ -164,14 +127,6 @@ begin
     end if;
     v_id := null;
   end loop;
-end $$;
-
-create or replace function app.tell_of_rule(p_rule_id uuid) returns void language plpgsql security definer set search_path = '' as $$
-begin
-  insert into public.notices (user_id, workspace_id, app, event, title, message, severity, place, record_table, record_ids)
-  select app.first_here(r.workspace_id, r.written_by), r.workspace_id, split_part(r.app, '/', 1), 'rule_stopped',
-    format('“%s” stopped', r.name), left(r.problem, 1000), 'warning', k.place, 'rules', array[r.id]
-  from public.rules r join app.rule_kinds k on k.app = r.app where r.id = p_rule_id;
 end $$;
 
 create or replace function public.settle_rule_run(p_run_id uuid, p_stood_at text, p_act jsonb, p_move jsonb) returns void
@@ -480,5 +435,3 @@ create trigger end_all_runs before delete on public.assistra_automation_rules fo
   execute function app.end_rule_runs('public.assistra_runs');
 create trigger end_runs after update of is_active on public.workstep_automations for each row
   when (old.is_active and not new.is_active) execute function app.end_rule_runs('public.workstep_automation_logs', 'automation_id');
--- Beside the rule on whose notice it is: that a rule stopped tells nothing of records.
-create policy rules on public.notices to authenticated using (record_table = 'rules');
