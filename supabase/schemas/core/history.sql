@@ -92,10 +92,9 @@ begin
         || coalesce(v_details -> v_kind.called, '{}'))
       from unnest(v_records) r));
   end if;
-  -- Rules come here.
-  if to_regprocedure('app.start_rules(text,uuid,jsonb,text,jsonb)') is not null then
-    perform app.start_rules(v_kind.app, v_workspace_id, r, p_event, v_details) from unnest(v_records) r;
-  end if;
+  perform app.start_rules(v_kind.app, v_workspace_id, r, p_event, v_details) from unnest(v_records) r
+  -- Most have none, and thousands of records may be told of at once.
+  where exists (select from public.rules where workspace_id = v_workspace_id and app = v_kind.app and event = p_event and is_active);
 end $$;
 
 -- Only the notice, with the same arguments: for a day that comes near, or for people who hear of one event in other words.

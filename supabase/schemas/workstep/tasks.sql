@@ -107,32 +107,23 @@ begin
     on conflict do nothing;
   end if;
   if app.is_quiet() then return null; end if;
-  if new.parent_task_id is null then
-    perform app.happened(new, 'task_created');
-  end if;
   perform app.workstep_tell(new, 'task.created');
   perform app.workstep_start_rules(new, 'task_created');
   return null;
 end $$;
 
--- History, activity, webhooks and rules, after everything but a move within the section.
+-- Webhooks and rules, after everything but a move within the section.
 create or replace function app.workstep_follow_task() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   v_old constant jsonb := to_jsonb(old);
   v_new constant jsonb := to_jsonb(new);
   v_changed text[];
-  v_field text;
   v_is_done constant boolean := new.is_completed and not old.is_completed;
-  -- Whether somebody goes on writing in the description, which is saved at each pause.
-  v_goes_on boolean;
 begin
   if (new.deleted_at is null) <> (old.deleted_at is null) then
     update public.workstep_tasks set deleted_at = new.deleted_at
     where parent_task_id = new.id and deleted_at is not distinct from old.deleted_at;
-    if new.deleted_at is not null and new.parent_task_id is null then
-      perform app.happened(new, 'task_deleted');
-    end if;
     if new.deleted_at is not null then perform app.workstep_tell(new, 'task.deleted'); end if;
     return null;
   end if;
@@ -140,22 +131,7 @@ begin
   v_changed := array(
     select f from unnest('{title,status,priority,assignee_id,section_id,due_date,start_date,estimated_hours,is_completed,description}'::text[]) f
     where v_old -> f is distinct from v_new -> f);
-  if v_changed = '{}' then return null; end if;
-  v_goes_on := 'description' = any (v_changed) and exists (
-    select from public.history where record_id = new.id and details #> '{changes,description}' is not null
-      and actor_id = auth.uid() and created_at > now() - interval '10 minutes');
-  foreach v_field in array v_changed loop
-    continue when v_field = 'is_completed' or v_field = 'description' and v_goes_on;
-    perform app.happened(new,
-      case when v_field = 'status' and v_is_done then 'task_completed' when v_field = 'assignee_id' then 'assignee_changed'
-        when v_field in ('status', 'priority') then v_field || '_changed' else 'task_updated' end,
-      '{}', case v_field when 'description' then '{"changes": {"description": {}}}'
-        when 'section_id' then jsonb_build_object('changes', jsonb_build_object('section_id', jsonb_build_object(
-          'from', (select name from public.workstep_sections where id = old.section_id),
-          'to', (select name from public.workstep_sections where id = new.section_id))))
-        else app.changes(old, new, v_field) end);
-  end loop;
-  if app.is_quiet() then return null; end if;
+  if v_changed = '{}' or app.is_quiet() then return null; end if;
 
   perform app.workstep_tell(new, 'task.updated', jsonb_build_object('changed', to_jsonb(v_changed)));
   if v_is_done then perform app.workstep_tell(new, 'task.completed'); end if;
@@ -174,13 +150,60 @@ begin
   return null;
 end $$;
 
--- Tells people once what a change means for them, however many tasks it touches.
+-- Notes a change that several tasks have in common.
+create or replace function app.workstep_note(p_ids uuid[], p_field text, p_was jsonb, p_now jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_change constant jsonb := case p_field
+    when 'description' then '{}'
+    when 'section_id' then jsonb_build_object('from', (select name from public.workstep_sections where id::text = p_was #>> '{}'),
+      'to', (select name from public.workstep_sections where id::text = p_now #>> '{}'))
+    else jsonb_build_object('from', app.told_value(p_was), 'to', app.told_value(p_now)) end;
+begin
+  if p_field = 'is_deleted' then
+    if p_now = 'true' then
+      perform app.happened(array_agg(t order by position, id), 'task_deleted') from public.workstep_tasks t where id = any (p_ids) group by workspace_id;
+    end if;
+    return;
+  end if;
+  perform app.happened(array_agg(t order by position, id),
+    case when p_field = 'status' and p_now = '"done"' then 'task_completed' when p_field = 'assignee_id' then 'assignee_changed'
+      when p_field in ('status', 'priority') then p_field || '_changed' else 'task_updated' end,
+    '{}', jsonb_build_object('changes', jsonb_build_object(p_field, v_change)))
+  from public.workstep_tasks t
+  -- Whoever goes on writing in the description saves it at each pause.
+  where id = any (p_ids) and not (p_field = 'description' and exists (
+    select from public.history h where h.record_id = t.id and details #> '{changes,description}' is not null
+      and actor_id = auth.uid() and h.created_at > now() - interval '10 minutes'))
+  group by workspace_id;
+end $$;
+
+-- Notes what a statement did and tells people once what that means for them, however many tasks it touches.
 create or replace function app.workstep_tell_people() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_yours constant jsonb := '{"notice": "A task is yours now", "notices": "%s tasks are yours now"}';
 begin
+  if tg_op = 'UPDATE' then
+    perform app.workstep_note(ids, field, was, is_now)
+    from (
+      select field, was -> field as was, is_now -> field as is_now, array_agg(id) as ids
+      from (
+        select id, (array_agg(facts order by n))[1] as was, (array_agg(facts order by n))[2] as is_now
+        from (
+          select n, id, case when deleted_at is not null then jsonb_build_object('is_deleted', parent_task_id is null) else jsonb_build_object(
+            'title', title, 'status', status, 'priority', priority, 'assignee_id', assignee_id, 'section_id', section_id, 'due_date', due_date,
+            'start_date', start_date, 'estimated_hours', estimated_hours, 'description', md5(description)) end as facts
+          from (select 1 as n, * from former union all select 2, * from changed) both_times
+        ) r group by id
+      ) task cross join jsonb_object_keys(is_now) field
+      where not was ? 'is_deleted' and was -> field is distinct from is_now -> field
+      group by 1, 2, 3
+    ) told;
+  end if;
   if app.is_quiet() then return null; end if;
   if tg_op = 'INSERT' then
+    perform app.happened(array_agg(c::public.workstep_tasks order by position, id), 'task_created')
+    from changed c where parent_task_id is null group by workspace_id;
     perform app.notify(array_agg(c::public.workstep_tasks order by position, id), 'assigned', array[assignee_id], v_yours)
     from changed c where assignee_id is not null group by assignee_id, workspace_id, project_id;
     return null;

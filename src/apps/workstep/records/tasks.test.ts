@@ -387,6 +387,26 @@ it('tells people once of everything that a change means for them', async () => {
   expect(await told(ann, 'watched')).toMatchObject([{ title: '3 tasks that you watch are done' }])
 })
 
+it('notes each change of a task once, under the names of its day, and keeps that of deleted ones', async () => {
+  const { id } = await addTask('Tiles')
+  await change(id, { section_id: sections[1]!.id, assignee_id: ann.id })
+  await change(id, { description: 'Red' })
+  await change(id, { description: 'Red ones' })
+  await ben.client.from('workstep_sections').update({ name: 'Now' }).eq('id', sections[1]!.id)
+  await change(id, { deleted_at: new Date().toISOString() })
+  await backend.service.from('workstep_tasks').delete().eq('id', id).throwOnError()
+  const { data } = await vic.client.from('history').select().eq('record_id', id).order('id')
+  const name = expect.any(String)
+  expect(data?.map(({ event, details }) => [event, details]).sort()).toEqual([
+    ['assignee_changed', { changes: { assignee_id: { from: null, to: name } } }],
+    ['status_changed', { changes: { status: { from: 'todo', to: 'in_progress' } } }],
+    ['task_created', {}],
+    ['task_deleted', {}],
+    ['task_updated', { changes: { section_id: { from: null, to: 'In Progress' } } }],
+    ['task_updated', { changes: { description: {} } }],
+  ])
+})
+
 it('gives tasks to nobody who can’t see them, and tells them nothing', async () => {
   const gil = await backend.user('gil')
   const members = backend.service.from('workspace_members')
@@ -547,9 +567,9 @@ it('runs rules while nobody is there, in the rule’s name, and lets them come t
     .from('workstep_automation_logs')
     .select('status')
     .eq('task_id', restless.id)
-  expect(runs.data).toEqual(Array(6).fill({ status: 'completed' }))
+  expect(runs.data).toEqual(Array(2).fill({ status: 'completed' }))
 
-  // Each sets off all three.
+  // Each sets off all three, and acts once on what began with one comment.
   for (const name of ['A', 'B', 'C']) {
     await rule(name, ['comment_added', {}], ['add_comment', { content: 'Again' }])
   }
@@ -557,7 +577,7 @@ it('runs rules while nobody is there, in the rule’s name, and lets them come t
   await ben.client.from('workstep_comments').insert({ task_id: loud.id, content: 'Hi' } as never)
   await runWork()
   const echoes = await tasks().select('workstep_comments (id)').eq('id', loud.id).single()
-  expect(echoes.data?.workstep_comments).toHaveLength(1 + 3 * 6)
+  expect(echoes.data?.workstep_comments).toHaveLength(1 + 3)
 
   // Whoever wrote a rule may read nothing here any more when it fails.
   await rule(
