@@ -136,7 +136,7 @@ export default function AssistraContent() {
       first_response_missed_at || resolution_missed_at,
   )
 
-  const hasQuestion = Boolean(list.failure) || list.disputes.changed + list.disputes.deleted > 0
+  const hasQuestion = Boolean(list.failure) || list.questions.length + list.refusals.length > 0
 
   return (
     <ListContext value={listState}>

@@ -11,7 +11,7 @@ const entry = (undo: () => unknown = () => {}) => ({
 })
 
 it('keeps the newest steps, runs one at a time, and holds on to one that fails', async () => {
-  const { result } = renderHook(() => useUndoHistory())
+  const { result } = renderHook(() => useUndoHistory<'cells'>())
   act(() => {
     for (let n = 0; n < 51; n += 1) result.current.pushAction(entry())
   })
@@ -21,7 +21,7 @@ it('keeps the newest steps, runs one at a time, and holds on to one that fails',
   act(() => {
     result.current.pushAction(entry(() => new Promise<void>((resolve) => (finish = resolve))))
   })
-  let first: Promise<void> | undefined
+  let first: Promise<unknown> | undefined
   act(() => {
     first = result.current.undo()
     void result.current.undo()
