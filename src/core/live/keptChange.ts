@@ -36,8 +36,10 @@ export interface Waiting<Row extends KeptRow = KeptRow> {
 }
 
 /** Whether a change waits for its author, and not for its turn. */
-export const isAside = ({ isDisputed, refusal }: Pick<Waiting, 'isDisputed' | 'refusal'>): boolean =>
-  isDisputed === true || refusal !== undefined
+export const isAside = ({
+  isDisputed,
+  refusal,
+}: Pick<Waiting, 'isDisputed' | 'refusal'>): boolean => isDisputed === true || refusal !== undefined
 
 /** What the server says of a change that it stored. */
 export interface Outcome {
