@@ -163,30 +163,30 @@ function Asides<Item>({ tone, title, items, answers, rowOf }: AsidesProps<Item>)
     </div>
   )
   return (
-    <Notice
-      tone={tone}
-      title={title}
-      className="rounded-none"
-      actions={items.length > 1 && buttons(items, 'all')}
-    >
-      <ul className="mt-1 max-h-64 divide-y overflow-auto">
+    <Notice tone={tone} title={title} className="rounded-none">
+      <ul className="mt-1 max-h-80 divide-y overflow-auto">
         {items.slice(0, most).map((item) => {
           const { key, name, more, text } = rowOf(item)
           return (
-            <li key={key} className="flex items-start gap-2 py-1.5">
-              <div className="min-w-0 flex-1">
-                <span className="break-words text-foreground">
+            <li key={key} className="flex flex-wrap items-end justify-end gap-2 py-2">
+              <div className="min-w-0 flex-[1_1_15rem] break-words">
+                <p className="text-foreground">
                   {name}
                   {more}
-                </span>
-                <div className="break-words">{text}</div>
+                </p>
+                {text}
               </div>
               {buttons([item], name)}
             </li>
           )
         })}
-        {items.length > most && <li className="py-1.5">and {items.length - most} more</li>}
+        {items.length > most && <li className="py-2">and {items.length - most} more</li>}
       </ul>
+      {items.length > 1 && (
+        <div className="flex items-center justify-end gap-2 border-t pt-2">
+          All {items.length}: {buttons(items, 'all')}
+        </div>
+      )}
     </Notice>
   )
 }

@@ -48,7 +48,7 @@ export function SyncChip({ lists: sync = [] }: SyncChipProps) {
       onOpenChange={(isOpen) => setOpened(isOpen ? 'by hand' : undefined)}
       keepsFocus={opened === 'by itself'}
       align="end"
-      className="w-[30rem] max-w-[90vw] overflow-hidden p-0"
+      className="w-[30rem] max-w-[90vw] max-h-(--available-height) overflow-auto p-0"
       trigger={
         <Button variant="ghost" size="sm" className="text-muted-foreground">
           {isLocal ? (
