@@ -4,7 +4,6 @@ import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, refreshTables } from '#core/data/queries.ts'
 import { copiesOf, dropAnswer, dropCopy } from './deviceCopy.ts'
 import { isPassing } from './isPassing.ts'
-import { catchUpWith } from './openLists.ts'
 
 const idsIn = (text: string): string[] =>
   text.match(/[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/g) ?? []
@@ -38,8 +37,8 @@ export async function dropClosed(userId: string): Promise<void> {
   const isClosed = (key: string) => idsIn(key).some((id) => closed.has(id))
   for (const list of lists) if (closed.has(scopeOf(list))) await dropCopy(list)
   for (const key of answers) if (isClosed(key)) await dropAnswer(key)
-  catchUpWith(closed)
-  // The page chooses another workspace first, so that nobody looks at a failure.
+  // The page chooses another workspace first, so that nobody looks at a failure. What still shows one of these
+  // records asks for it again, and is refused.
   await refreshTables(['workspace_members'])
   await queryClient.resetQueries({
     predicate: ({ queryKey }) => isClosed(JSON.stringify(queryKey)),

@@ -69,13 +69,6 @@ export function sendKept<Row extends KeptRow>(kind: KeptListKind<Row>, userId: s
 export const isOnScreen = (kind: { table: string }, userId: string, scope: string): boolean =>
   (open.get(keyOf(kind, userId, scope))?.users ?? 0) > 0
 
-/** Reads anew the open lists of some records. Those that are closed to their reader are emptied. */
-export function catchUpWith(scopes: ReadonlySet<string>): void {
-  for (const [key, { list }] of open) {
-    if (scopes.has(key.split('/')[2]!) && list.isRead()) list.catchUpSoon()
-  }
-}
-
 /** Keeps a list in step with what others write, as long as somebody looks at it. */
 export function followKeptList<Row extends KeptRow>(
   kind: KeptListKind<Row>,
