@@ -7,7 +7,7 @@ let people: Record<'ann' | 'ed' | 'vic' | 'sam', TestUser>
 let workspaceId: string
 let companyId: string
 let roundId: string
-let safes: { id: string; investor_name: string }[]
+let safes: { id: string; investor_name: string; updated_at: string }[]
 
 beforeAll(async () => {
   backend = await openTestBackend()
@@ -58,6 +58,7 @@ const closing = (needsApproval: boolean) => ({
     needs_approval: needsApproval,
     safe_decisions: safes.map((safe, i) => ({
       safe_id: safe.id,
+      seen: safe.updated_at,
       shares: [1_000_000, 500_000][i],
       price_per_share: 1,
       shareholder_name: safe.investor_name,

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { localToday } from '#lib/day.ts'
 import type { Planned } from '#lib/equity/capTablePlan.ts'
 import type {
+  EquityTransaction,
   FundingRound,
   OptionGrant,
   SafeInstrument,
@@ -41,6 +42,7 @@ export const roundClose = z.object({
     safe_decisions: z.array(
       z.object({
         safe_id: id,
+        seen: z.string(),
         shares: count,
         price_per_share: amount,
         shareholder_name: z.string(),
@@ -82,17 +84,27 @@ const newId = () => crypto.randomUUID()
 
 async function readRecords(db: Client, companyId: string): Promise<ClosingRecords> {
   const rows = companyRows(db, companyId)
-  const [shareholders, shareClasses, rounds, safes, grants, warrants, conversionRequests, company] =
-    await Promise.all([
-      rows<Stored<Shareholder>>('shareholders'),
-      rows<Stored<ShareClass>>('share_classes'),
-      rows<Stored<FundingRound>>('funding_rounds'),
-      rows<Stored<SafeInstrument>>('safes'),
-      rows<OptionGrant & { notes: string | null }>('option_grants'),
-      rows<Warrant>('warrants'),
-      rows<Stored<ConversionRequest>>('safe_conversion_requests'),
-      db.from('sharewick_companies').select('option_pool_authorized').eq('id', companyId).single(),
-    ])
+  const [
+    shareholders,
+    shareClasses,
+    rounds,
+    safes,
+    grants,
+    warrants,
+    conversionRequests,
+    ledger,
+    company,
+  ] = await Promise.all([
+    rows<Stored<Shareholder>>('shareholders'),
+    rows<Stored<ShareClass>>('share_classes'),
+    rows<Stored<FundingRound>>('funding_rounds'),
+    rows<Stored<SafeInstrument>>('safes'),
+    rows<OptionGrant & { notes: string | null }>('option_grants'),
+    rows<Warrant>('warrants'),
+    rows<Stored<ConversionRequest>>('safe_conversion_requests'),
+    rows<EquityTransaction>('transactions'),
+    db.from('sharewick_companies').select('option_pool_authorized').eq('id', companyId).single(),
+  ])
   if (company.error) throw company.error
   return {
     shareholders,
@@ -102,6 +114,7 @@ async function readRecords(db: Client, companyId: string): Promise<ClosingRecord
     grants: grants.map(withTerms),
     warrants,
     conversionRequests,
+    ledger,
     optionPoolAuthorized: company.data.option_pool_authorized,
     today: localToday(),
   }
@@ -116,7 +129,7 @@ async function planDecision(
   const data = dataOf(
     await person.db
       .from('sharewick_round_closings')
-      .select('id, round_id, request, company:sharewick_companies(workspace_id)')
+      .select('id, round_id, request, created_at, company:sharewick_companies(workspace_id)')
       .eq('company_id', companyId)
       .eq('id', change.closingId)
       .maybeSingle<RoundClosing & { company: { workspace_id: string } }>(),
