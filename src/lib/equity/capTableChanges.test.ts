@@ -398,7 +398,7 @@ describe('reversing a transaction', () => {
       const request = roundCloseRequest(company.rounds[0]!, [{ ...decision, seen }], money, false)
       return planRoundClose(request, { ...company, ledger: company.transactions }, newId)
     }
-    expect(join(decision.seen).problem).toContain('The terms of Lena Ortiz have changed')
+    expect(join(decision.seen).problem).toContain('changed the terms of Lena Ortiz')
     const plan = write(join(lena!.updated_at))
     expect(plan.snapshot).toBeUndefined()
     expect(company.shareClasses).toHaveLength(before.shareClasses.length)

@@ -42,6 +42,8 @@ export interface RoundCloseRecords extends Holdings {
   optionPoolAuthorized?: Numeric
   /** Of a round that is closed for an earlier day, all entries since, and its own. */
   ledger?: readonly EquityTransaction[]
+  /** What was changed in SAFEs since the request was made, by their ids: "valuation cap". */
+  changedTerms?: ReadonlyMap<string, readonly string[]>
   /** Dates a round that was planned without a day. */
   today: Day
 }
@@ -192,7 +194,10 @@ function readConversions(
     if (safe.currency && price === 0) {
       return { problem: `Enter what ${name} pays per share, in the company’s currency.` }
     }
-    if (!isSameMoment(seen, safe.updated_at)) changed.push(name)
+    if (!isSameMoment(seen, safe.updated_at)) {
+      const terms = records.changedTerms?.get(safe.id) ?? []
+      changed.push(`the ${terms.join(' and ') || 'terms'} of ${name}`)
+    }
     waiting.delete(safe.id)
     const paid = safe.currency
       ? costOf(shares, price)
@@ -201,7 +206,7 @@ function readConversions(
   }
   if (changed.length === 0) return { conversions }
   return {
-    problem: `The terms of ${changed.join(', ')} have changed since these shares were worked out. Close ${round.name} again with the new ones.`,
+    problem: `Since these shares were worked out, someone has changed ${changed.join(', ')}. Close ${round.name} again with the new terms.`,
   }
 }
 

@@ -6,10 +6,12 @@ import { toNumber } from '#lib/number.ts'
 import {
   CapTableDraft,
   type CapTablePlan,
+  type ClosingEffects,
   effectsOf,
   type NewId,
   type Planned,
 } from './capTablePlan.ts'
+import { poolToGrow } from './fullyDiluted.ts'
 import type { EquityTransaction, FundingRound, Stored } from './records.ts'
 import { isReversal, movementOf, sharesTakenBack } from './reversals.ts'
 import { type TakenFrom, takeBack } from './takeBack.ts'
@@ -87,7 +89,14 @@ export function planReopening(
     plan.grants.push(...done.grants)
   }
 
-  const { conversion_prices: prices = [], pool, is_price_derived } = effectsOf(round) ?? {}
+  const {
+    conversion_prices: prices,
+    pool,
+    is_price_derived,
+  } = effectsOf(round) ?? {
+    conversion_prices: [],
+    pool: plannedPool(round, records),
+  }
   for (const { share_class_id: id, before, after } of prices) {
     const row = draft.shareClass(id)
     // Someone may have entered another by hand, and that one stands.
@@ -106,6 +115,16 @@ export function planReopening(
     ...derived,
   } as const
   return { plan: draft.plan({ ...plan, rounds: [reopened] }) }
+}
+
+/** The first closings kept no word of what they did; their pools grew as the terms say. */
+function plannedPool(
+  round: ClosedRound,
+  { shareClasses }: ReopeningRecords,
+): ClosingEffects['pool'] {
+  const added = toNumber(round.pool_increase_shares)
+  const pool = poolToGrow(shareClasses, round.pool_target_share_class_id)
+  return round.status === 'closed' && added > 0 && pool ? { share_class_id: pool.id, added } : null
 }
 
 /**

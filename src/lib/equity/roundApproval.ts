@@ -132,7 +132,7 @@ export function planConversionDecision(
     return { plan: { rounds, conversionRequests: [...conversionRequests, ...ended] } }
   }
   if (waiting.length > 0) return { plan: { rounds, conversionRequests } }
-  const { plan, problem } = planRoundClose(withVersions(closing, records.safes), records, newId)
+  const { plan, problem } = planRoundClose(closing.request, records, newId)
   return plan ? { plan: { ...plan, conversionRequests } } : { problem }
 }
 

@@ -162,6 +162,26 @@ it('waits until an admin has approved every conversion, and closes as it was ent
   })
 })
 
+it('closes with no SAFE whose terms were corrected while it waited', async () => {
+  await change(people.ed, closing(true))
+  const waiting = await requests()
+  await people.ed.client
+    .from('sharewick_safes')
+    .update({ valuation_cap: 8_000_000 })
+    .eq('id', safes[1]!.id)
+  const approval = {
+    type: 'conversion_decision',
+    closingId: waiting[0]!.closing_id,
+    requestIds: waiting.map(({ id }) => id),
+    approve: true,
+  }
+  expect(await change(people.ann, approval)).toMatchObject({
+    error: 'not_possible',
+    detail: expect.stringContaining('changed the valuation cap of Lena Ortiz.'),
+  })
+  expect(await read('safes')).toMatchObject([{ status: 'outstanding' }, { status: 'outstanding' }])
+})
+
 it('closes although the last two conversions are approved at the same moment', async () => {
   await change(people.ed, closing(true))
   const waiting = await requests()

@@ -70,7 +70,12 @@ export function ReverseDialog({ transaction, ledger, left, onClose }: ReverseDia
           {whatGoesBack(closing, ledger, format)}
         </Notice>
       ) : (
-        isWhole && <p>The shares go back to the company, and the SAFE is outstanding again.</p>
+        isWhole && (
+          <p>
+            The shares go back to the company, and the SAFE is outstanding again.
+            {round && ` Once it is corrected, it can join ${round.name} from the round’s menu.`}
+          </p>
+        )
       )}
     </FormDialog>
   )
