@@ -17,6 +17,9 @@ insert into app.heraldo_confirmations (mailing_id, audience_id)
 select a.id, a.id from public.heraldo_audiences a join public.mailings m on m.id = a.id and m.workspace_id = a.workspace_id
 where m.app = 'heraldo-confirm';
 
+alter table public.assistra_automation_rules add constraint few_conditions
+  check (case jsonb_typeof(conditions) when 'array' then jsonb_array_length(conditions) <= 200 else true end) not valid;
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function app.heraldo_confirm_mailing(heraldo_audiences,boolean);
@@ -24,6 +27,24 @@ drop function app.heraldo_confirm_mailing(heraldo_audiences,boolean);
 drop function app.heraldo_more_to_confirm(uuid,integer);
 
 drop function orphaned_files(text);
+
+create or replace function app.require_few_conditions(p_filter jsonb) returns void language plpgsql immutable set search_path = '' as $$
+begin
+  if (select sum(jsonb_array_length(app.list(g -> 'conditions'))) from app.filter_groups(p_filter) g) > 200 then
+    raise exception 'These are too many conditions: a filter can have 200 of them.' using errcode = 'PT422';
+  end if;
+end $$;
+
+create or replace function app.filter_sql(p_table regclass, p_filter jsonb) returns text
+language sql stable set search_path = '' as $$
+  select app.require_few_conditions(p_filter);
+  select coalesce(string_agg(format('(%s)', conditions), ' and '), 'true')
+  from app.filter_groups(p_filter) g, lateral (
+    select string_agg(format('(%s)', app.condition_sql(p_table, c)), case g ->> 'logic' when 'or' then ' or ' else ' and ' end) as conditions
+    from jsonb_array_elements(app.list(g -> 'conditions')) c
+  ) joined
+  where conditions is not null
+$$;
 
 create or replace function app.place_sql(p_table regclass) returns text language sql stable set search_path = '' as $$
   with place as (
@@ -179,6 +200,41 @@ begin
   perform app.limit_time(p_table);
 end $$;
 
+create or replace function app.keep_people_apart() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if new.department_id is not null and (tg_op = 'INSERT' or new.department_id is distinct from old.department_id)
+    and not exists (select from public.crewden_departments where id = new.department_id and workspace_id = new.workspace_id) then
+    raise exception 'This department no longer exists.' using errcode = '23503';
+  end if;
+  if new.manager_id is not null and (tg_op = 'INSERT' or new.manager_id is distinct from old.manager_id) then
+    perform pg_advisory_xact_lock(hashtextextended('managers ' || new.workspace_id, 0));
+    if not exists (select from public.crewden_employees where id = new.manager_id and workspace_id = new.workspace_id) and new.manager_id <> new.id then
+      raise exception 'This manager no longer exists.' using errcode = '23503';
+    elsif exists (
+      with recursive above (id) as (
+        select new.manager_id union select e.manager_id from above a join public.crewden_employees e on e.id = a.id where e.manager_id is not null)
+      select from above where id = new.id
+    ) then
+      raise exception '% would be their own manager, by way of others.', new.first_name using errcode = '23514';
+    end if;
+  end if;
+  return new;
+end $$;
+
+create or replace function app.keep_addresses_apart() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_address text;
+begin
+  perform pg_advisory_xact_lock(hashtextextended('people ' || id, 0)) from (select distinct workspace_id as id from changed order by 1) w;
+  execute format('select trim(n.email) from %s n join public.crewden_employees e
+    on e.workspace_id = n.workspace_id and lower(trim(e.email)) = lower(trim(n.email)) and e.id <> n.id where trim(n.email) <> %L limit 1',
+    case tg_op when 'INSERT' then 'changed'
+      else '(select n.* from changed n join former o using (id) where lower(trim(n.email)) is distinct from lower(trim(o.email)))' end, '') into v_address;
+  if v_address is not null then
+    raise exception 'Somebody with the address % is here already.', v_address using errcode = '23505';
+  end if;
+  return null;
+end $$;
+
 create or replace function app.heraldo_confirm_mailing(p_audience public.heraldo_audiences, p_has_more boolean) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare v_mailing uuid;
@@ -303,3 +359,8 @@ create trigger remove_files after delete on public.workspaces for each row execu
 
 -- It was made anew, and is known here by its place in the catalogue.
 update app.mail_apps set more = 'app.heraldo_more_to_confirm' where app = 'heraldo-confirm';
+
+create trigger keep_addresses after insert on public.crewden_employees referencing new table as changed
+  for each statement execute function app.keep_addresses_apart();
+create trigger keep_changed_addresses after update on public.crewden_employees referencing old table as former new table as changed
+  for each statement execute function app.keep_addresses_apart();
