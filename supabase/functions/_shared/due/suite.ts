@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { removeOrphans } from '../files/removeOrphans.ts'
 import { deliverWebhook } from '../outgoing/deliverWebhook.ts'
+import { runRule } from '../rules/runRule.ts'
 import type { DueHandlers } from './handlers.ts'
 import { sendWelcomeMail } from './sendWelcomeMail.ts'
 
@@ -13,4 +14,5 @@ export const suiteHandlers: DueHandlers = {
     const { workspace_id } = deleted.parse(payload)
     while ((await removeOrphans(host, { p_workspace_id: workspace_id })).hasMore);
   },
+  rule: runRule,
 }
