@@ -70,7 +70,7 @@ begin
   if v_place is null then return; end if;
   for v_column in
     select distinct a.attname from pg_index i join pg_attribute a on a.attrelid = i.indrelid and a.attnum = i.indkey[0]
-    where i.indrelid = p_table and i.indisunique and i.indnkeyatts = 1 and (a.attname = 'id' or a.atttypid = 'text'::regtype)
+    where i.indrelid = p_table and i.indisunique and i.indnkeyatts = 1 and a.atttypid = case a.attname when 'id' then 'uuid'::regtype else 'text'::regtype end
   loop
     perform app.note_former(p_table, v_column, v_place);
   end loop;
