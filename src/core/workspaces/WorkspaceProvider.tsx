@@ -1,10 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
-import { createContext, type ReactNode, useCallback, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useCallback, useEffect, useMemo, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { NotationProvider } from '#core/ui/NotationProvider.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
+import { guessNotation } from './notation.ts'
 import {
   fetchUserWorkspaces,
   pickCurrentWorkspace,
@@ -50,6 +52,8 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
     () => workspaces.find(({ id }) => id === chosen) ?? pickCurrentWorkspace(workspaces),
     [workspaces, chosen],
   )
+
+  useEffect(() => guessNotation(currentWorkspace), [currentWorkspace])
 
   const switchWorkspace = useCallback((id: string) => {
     rememberWorkspace(id)
@@ -115,5 +119,9 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
       refreshWorkspaces,
     ],
   )
-  return <WorkspaceContext value={value}>{children}</WorkspaceContext>
+  return (
+    <WorkspaceContext value={value}>
+      <NotationProvider notation={currentWorkspace?.notation}>{children}</NotationProvider>
+    </WorkspaceContext>
+  )
 }

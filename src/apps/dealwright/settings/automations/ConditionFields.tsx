@@ -74,7 +74,7 @@ export function ConditionFields({ condition, onChange }: ConditionFieldsProps) {
         ) : kind === 'number' ? (
           <NumericInput
             className="min-w-28 flex-1"
-            step={field === 'value' ? '0.01' : '1'}
+            currency={field === 'value' ? currency : undefined}
             value={value}
             onChange={(next) => set({ value: next, ...(field === 'value' && { currency }) })}
             suffix={
