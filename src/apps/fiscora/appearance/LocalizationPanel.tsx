@@ -61,7 +61,7 @@ export default function LocalizationPanel() {
   return (
     <>
       <Preview values={values} symbol={currencySymbolFor(currency)} />
-      <p className="text-muted-foreground text-xs">
+      <p className="mt-2 text-muted-foreground text-xs">
         Numbers, dates and the time zone are the same in every app of the workspace.
         {!canChange && ' An admin of the workspace can change them.'}
       </p>
