@@ -14,7 +14,7 @@ begin
   create temp table links as
   select c.relname::text as name, a.attname::text as column, quote_literal(coalesce(
     p_scopes ->> coalesce(k.target || '.' || k.target_column, a.attname),
-    case when a.attname = 'id' then coalesce(p_scopes ->> (c.relname || '.id'), md5(c.relname)) end,
+    case when a.attname = 'id' and a.atttypid = 'uuid'::regtype then coalesce(p_scopes ->> (c.relname || '.id'), md5(c.relname)) end,
     case when k.target_column = 'id' then md5(k.target) end,
     case when p.is_key then case
       when a.atttypid = 'uuid'::regtype then md5(c.relname)

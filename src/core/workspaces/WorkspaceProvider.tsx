@@ -3,6 +3,7 @@ import { createContext, type ReactNode, useCallback, useEffect, useMemo, useStat
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { followAccess } from '#core/live/access.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { NotationProvider } from '#core/ui/NotationProvider.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
@@ -46,6 +47,7 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
   const { user } = useAuth()
   const userId = user?.id
   const { data: workspaces = none, isLoading, error } = useQuery(workspacesOf(userId))
+  useEffect(() => (userId ? followAccess(userId) : undefined), [userId])
   // Chosen again whenever the list changes, so a workspace that the user has lost is never current.
   const [chosen, setChosen] = useState<string>()
   const currentWorkspace = useMemo(

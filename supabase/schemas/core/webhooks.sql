@@ -36,6 +36,12 @@ end $$;
 -- tab, says so in p_where: {"database_id": "…"}.
 create or replace function app.tell_webhooks(
   p_app text, p_workspace_id uuid, p_event text, p_data jsonb, p_where jsonb default '{}'
+) returns void language sql security definer set search_path = '' as $$
+  select app.tell_webhooks_of_each(p_app, p_workspace_id, p_event, array[p_data], p_where)
+$$;
+
+create or replace function app.tell_webhooks_of_each(
+  p_app text, p_workspace_id uuid, p_event text, p_data jsonb[], p_where jsonb default '{}'
 ) returns void language plpgsql security definer set search_path = '' as $$
 declare
   v_table text;
@@ -47,7 +53,7 @@ begin
       and coalesce(to_jsonb(w) ->> ''is_active'', to_jsonb(w) ->> ''enabled'')::boolean', v_table)
     using p_where || case when p_where = '{}' then jsonb_build_object('workspace_id', p_workspace_id) else '{}' end, p_event
   loop
-    perform app.queue_delivery(p_app, p_workspace_id, v_id, p_event, p_data);
+    perform app.queue_deliveries(p_app, p_workspace_id, v_id, p_event, p_data);
   end loop;
 end $$;
 

@@ -28,6 +28,17 @@ interface NoticeRow {
   created_at: string
 }
 
+/**
+ * What `app.happened` tells people, of all apps. One of them shows its own:
+ * `useNotices(recordNotices, (place) => navigate(`/pactora/${place}`), { app: 'pactora', workspace_id })`.
+ */
+export const recordNotices: NoticeSource<'notices'> = {
+  table: 'notices',
+  tell: ({ message, severity, place }) => ({ message, severity, place }),
+  canSnooze: true,
+  canDismiss: true,
+}
+
 /** The newest notices of whoever is signed in, for the frame's bell. */
 export function useNotices<T extends TableName>(
   source: NoticeSource<T>,

@@ -18,6 +18,37 @@ const rows: Record<string, object[]> = {
   ],
   workspace_members: [{ workspace_id: 'w1', role: 'editor' }],
   workspaces: [{ id: 'w1', name: 'Solberg Construction' }],
+  history: [
+    {
+      id: 3,
+      event: 'signed',
+      actor_name: 'Jonas Haugen',
+      record_title: 'Roof of the north hall',
+      details: { from: 'sent', to: 'signed' },
+      created_at: new Date(Date.now() - 7_200_000).toISOString(),
+    },
+    {
+      id: 2,
+      event: 'changed',
+      actor_name: 'Rule “Long notice”',
+      record_title: 'Roof of the north hall',
+      details: {
+        changes: {
+          owner_id: { from: null, to: 'Marit Solberg' },
+          ends_on: { from: '2027-03-31', to: '2028-03-31' },
+        },
+      },
+      created_at: new Date(Date.now() - 90_000_000).toISOString(),
+    },
+    {
+      id: 1,
+      event: 'commented',
+      actor_name: 'Marit Solberg',
+      record_title: 'Roof of the north hall',
+      details: { message: 'Who signs for the subcontractor?' },
+      created_at: new Date(Date.now() - 180_000_000).toISOString(),
+    },
+  ],
 }
 
 /** Answers reads from the rows above, and takes writes without keeping them. */
