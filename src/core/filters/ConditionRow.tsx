@@ -3,7 +3,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { RecordCondition } from '#lib/databases/recordFilters.ts'
-import { type ConditionField, needsNoValue, operatorsOf } from './conditionFields.ts'
+import { type ConditionField, choicesOf, needsNoValue, operatorsOf } from './conditionFields.ts'
 
 interface ConditionRowProps {
   fields: readonly ConditionField[]
@@ -44,7 +44,7 @@ export function ConditionRow({ fields, condition, onChange, onRemove }: Conditio
             className="min-w-0 flex-1"
             placeholder="Select..."
             value={String(condition.value || '') || null}
-            options={field.options.map((value) => ({ value, label: value.replace('_', ' ') }))}
+            options={choicesOf(field)}
             onValueChange={set}
           />
         ) : (

@@ -5,8 +5,14 @@ export interface ConditionField {
   value: string
   label: string
   type: 'text' | 'select' | 'number' | 'date' | 'list'
-  options?: string[]
+  /** What can be chosen: stored values that read as they are, or with the names that people know. */
+  options?: readonly (string | { value: string; label: string })[]
 }
+
+export const choicesOf = ({ options = [] }: ConditionField) =>
+  options.map((option) =>
+    typeof option === 'string' ? { value: option, label: option.replace('_', ' ') } : option,
+  )
 
 const words: Record<string, string> = {
   equals: 'is',
