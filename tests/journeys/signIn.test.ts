@@ -64,7 +64,10 @@ it('leaves nothing on the device that the next person could read', async () => {
       return all
     })
   await page.goto(`${url}/workstep`)
-  await page.getByRole('button', { name: /New project/ }).first().waitFor()
+  await page
+    .getByRole('button', { name: /New project/ })
+    .first()
+    .waitFor()
   await expect.poll(async () => (await copies())[2]).toBeGreaterThan(0)
 
   // No such list has been opened since.
