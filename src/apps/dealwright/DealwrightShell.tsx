@@ -13,11 +13,6 @@ import { MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { AddContactDialog } from './parts/AddContactDialog.tsx'
 import { AddDealDialog } from './parts/AddDealDialog.tsx'
-<<<<<<< HEAD
-import { writeDayAs } from './parts/dayFormat.ts'
-=======
-import { dealNotices } from './parts/dealNotices.ts'
->>>>>>> main
 import { type Asked, DeskContext } from './parts/desk.ts'
 import { firstMatches } from './parts/firstMatches.ts'
 import { LogActivityDialog } from './parts/LogActivityDialog.tsx'
