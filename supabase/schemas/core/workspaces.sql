@@ -165,19 +165,6 @@ create or replace function app.topic_workspace() returns uuid language sql stabl
   select substring(realtime.topic() from '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}')::uuid
 $$;
 
--- Companies that the caller has no part in, though they work in the workspace: they were given no level there.
--- That closes the company, and takes nothing from what they do elsewhere. It is not so for someone who was
--- given a part of a company: they are held back all over its workspace.
-create or replace function app.my_closed_companies() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(c.id), '{}')
-  from public.workspace_members m
-  join public.sharewick_companies c on c.workspace_id = m.workspace_id
-  join public.sharewick_settings s on s.company_id = c.id
-  where m.user_id = auth.uid() and m.role in ('viewer', 'editor')
-    and app.access_level(s.settings -> 'access', (select app.my_email())) = 'none'
-$$;
-
 -- Whoever is held back in a company must not read its agreements through the workspace either.
 create or replace function app.my_reduced_workspaces() returns uuid[]
 language sql stable security definer set search_path = '' as $$
@@ -222,43 +209,6 @@ create or replace function app.hide_from_held_back(p_table regclass) returns voi
 begin
   execute format('create policy not_held_back on %s as restrictive to authenticated
     using (workspace_id <> all ((select app.my_reduced_workspaces())::uuid[]))', p_table);
-end $$;
-
--- Admins who invite the same address have an invitation of their own making.
-create or replace function app.own_invitation() returns trigger language plpgsql set search_path = '' as $$
-begin
-  new.by_domain := false;
-  return new;
-end $$;
-
-create or replace function app.invite_by_domain() returns void
-language plpgsql security definer set search_path = '' as $$
-declare v_email text;
-begin
-  select lower(email) into v_email from auth.users
-  where id = auth.uid() and email_confirmed_at > created_at + interval '1 second';
-  delete from public.workspace_invitations i where i.by_domain and i.email = v_email and i.accepted_at is null
-    and not exists (
-      select from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
-      where c.workspace_id = i.workspace_id and p.allowed_domains @> array[split_part(v_email, '@', 2)]);
-  insert into public.workspace_invitations (workspace_id, email, role, invited_by, by_domain, app)
-  select distinct on (c.workspace_id) c.workspace_id, v_email, 'guest', c.created_by, true, 'sharewick'
-  from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
-  where p.allowed_domains @> array[split_part(v_email, '@', 2)]
-    and not exists (
-      select from public.workspace_members m where m.workspace_id = c.workspace_id and m.user_id = auth.uid())
-  order by c.workspace_id, c.created_at
-  on conflict (workspace_id, email) where accepted_at is null
-    do update set expires_at = excluded.expires_at where workspace_invitations.by_domain;
-end $$;
-
-create or replace function app.admit_by_domain() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  perform app.admit_investor(c.id, new.email, 'cap_table', null, p.id)
-  from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
-  where c.workspace_id = new.workspace_id and p.allowed_domains @> array[split_part(new.email, '@', 2)];
-  return new;
 end $$;
 
 -- Takes someone out of a workspace. Whoever worked here and has left becomes a guest, who keeps their payslips, their papers
@@ -333,31 +283,6 @@ begin
     and app.role_rank(role) > app.role_rank(new.role);
   return null;
 end $$;
-
--- Workspaces in which the caller sees only a part of some company, as an investor or employee does.
-create or replace function app.my_partly_seen_workspaces() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where id = any ((select app.my_member_companies())::uuid[])
-    and id <> all ((select app.my_companies('records') || app.my_closed_companies())::uuid[])
-$$;
-
--- The workspaces in which a company keeps some of its records from the caller.
-create or replace function app.my_partly_closed_workspaces() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where workspace_id = any ((select app.my_workspaces())::uuid[])
-    and id <> all ((select app.my_companies('records') || app.my_closed_companies())::uuid[])
-$$;
-
--- Workspaces whose every company holds the caller to the lowest level. There they know those who run it.
-create or replace function app.my_narrow_workspaces() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where workspace_id = any ((select app.my_workspaces())::uuid[]) and id <> all ((select app.my_closed_companies())::uuid[])
-    and workspace_id not in (
-    select workspace_id from public.sharewick_companies where id = any ((select app.my_companies('ownership'))::uuid[]))
-$$;
 
 create or replace function app.my_colleagues() returns uuid[]
 language sql stable security definer set search_path = '' as $$

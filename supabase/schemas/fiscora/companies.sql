@@ -515,3 +515,9 @@ language sql stable security definer set search_path = '' as $$
       where c.workspace_id::text = split_part(path, '/', 1) and c.id::text = split_part(path, '/', 4)
         and c.id = any (app.my_finance_companies(case when p_write then 'settings.edit' end))))
 $$;
+
+create or replace function app.tell_companies_notation() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.ledgra_companies set settings = settings where workspace_id = new.id;
+  return null;
+end $$;
