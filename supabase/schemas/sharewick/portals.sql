@@ -133,7 +133,8 @@ begin
   return new;
 end $$;
 
-create or replace function app.invite_by_domain() returns void
+-- Invites the caller to companies whose portal is open to all of their address' domain.
+create or replace function app.invite_by_domain(p_about jsonb) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare v_email text;
 begin
@@ -152,6 +153,7 @@ begin
   order by c.workspace_id, c.created_at
   on conflict (workspace_id, email) where accepted_at is null
     do update set expires_at = excluded.expires_at where workspace_invitations.by_domain;
+  return null;
 end $$;
 
 create or replace function app.admit_by_domain() returns trigger
@@ -161,4 +163,14 @@ begin
   from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
   where c.workspace_id = new.workspace_id and p.allowed_domains @> array[split_part(new.email, '@', 2)];
   return new;
+end $$;
+
+-- Whoever is taken out of a workspace doesn't come back as an investor.
+create or replace function app.end_investor_invitations() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if old.user_id is distinct from auth.uid() then
+    delete from public.sharewick_investor_invitations i using public.sharewick_companies c, auth.users u
+    where c.id = i.company_id and c.workspace_id = old.workspace_id and u.id = old.user_id and i.email = lower(u.email);
+  end if;
+  return null;
 end $$;
