@@ -29,7 +29,9 @@ async function snapshotFiles(files: readonly string[]): Promise<string[]> {
   let history = base.digest('hex')
   const scripts = await Promise.all(files.map((file) => readFile(join(migrations, file))))
   return files.map((file, index) => {
-    const next = createHash('sha256').update(`${history} ${file}\n`).update(scripts[index] ?? '')
+    const next = createHash('sha256')
+      .update(`${history} ${file}\n`)
+      .update(scripts[index] ?? '')
     history = next.digest('hex')
     return join(cache, `migrated-${history.slice(0, 16)}.db`)
   })
