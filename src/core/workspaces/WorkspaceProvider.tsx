@@ -1,10 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
-import { createContext, type ReactNode, useCallback, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useCallback, useEffect, useMemo, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { followAccess } from '#core/live/access.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { NotationProvider } from '#core/ui/NotationProvider.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
+import { guessNotation } from './notation.ts'
 import {
   fetchUserWorkspaces,
   pickCurrentWorkspace,
@@ -44,12 +47,15 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
   const { user } = useAuth()
   const userId = user?.id
   const { data: workspaces = none, isLoading, error } = useQuery(workspacesOf(userId))
+  useEffect(() => (userId ? followAccess(userId) : undefined), [userId])
   // Chosen again whenever the list changes, so a workspace that the user has lost is never current.
   const [chosen, setChosen] = useState<string>()
   const currentWorkspace = useMemo(
     () => workspaces.find(({ id }) => id === chosen) ?? pickCurrentWorkspace(workspaces),
     [workspaces, chosen],
   )
+
+  useEffect(() => guessNotation(currentWorkspace), [currentWorkspace])
 
   const switchWorkspace = useCallback((id: string) => {
     rememberWorkspace(id)
@@ -115,5 +121,9 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
       refreshWorkspaces,
     ],
   )
-  return <WorkspaceContext value={value}>{children}</WorkspaceContext>
+  return (
+    <WorkspaceContext value={value}>
+      <NotationProvider notation={currentWorkspace?.notation}>{children}</NotationProvider>
+    </WorkspaceContext>
+  )
 }
