@@ -89,10 +89,7 @@ begin
         select jsonb_object_agg(name, r -> name) from unnest(array['id', v_kind.title_column] || v_kind.tells) name))
       from unnest(v_records) r));
   end if;
-  -- Rules come here.
-  if to_regprocedure('app.start_rules(text,uuid,jsonb,text,jsonb)') is not null then
-    perform app.start_rules(v_kind.app, v_workspace_id, r, p_event, v_details) from unnest(v_records) r;
-  end if;
+  perform app.start_rules(v_kind.app, v_workspace_id, r, p_event, v_details) from unnest(v_records) r;
 end $$;
 
 -- Only the notice, with the same arguments: for what didn't happen to the record itself, such as a day that comes near.

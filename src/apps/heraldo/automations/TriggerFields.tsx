@@ -1,3 +1,4 @@
+import { choicesOf } from '#core/filters/conditionFields.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -134,7 +135,8 @@ interface ChoiceInputProps {
   onChange: (value: string) => void
 }
 
-const stages = readerColumns.find(({ value }) => value === 'lifecycle_stage')?.options ?? []
+const stageField = readerColumns.find(({ value }) => value === 'lifecycle_stage')
+const stages = stageField ? choicesOf(stageField) : []
 
 /** A tag may be new; everything else is chosen from what there is. */
 export function ChoiceInput({ kind, any, choices, value, disabled, onChange }: ChoiceInputProps) {
@@ -156,10 +158,7 @@ export function ChoiceInput({ kind, any, choices, value, disabled, onChange }: C
       </>
     )
   }
-  const known =
-    kind === 'stage'
-      ? stages.map((stage) => ({ value: stage, label: stage.replace('_', ' ') }))
-      : choices[kind]
+  const known = kind === 'stage' ? stages : choices[kind]
   // An event is known once it has been reported, which may be after the automation is drawn.
   const isAwaited = kind === 'event' && value && known.every((choice) => choice.value !== value)
   const options = isAwaited ? [...known, { value, label: value }] : known

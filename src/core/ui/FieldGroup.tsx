@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { BareField } from '#core/ui/Field.tsx'
+import { BareField } from './Field.tsx'
 
 interface FieldGroupProps {
   label: string

@@ -1,0 +1,66 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { useQuery } from '@tanstack/react-query'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { type RuleRun, RunList } from './RunList.tsx'
+import type { ListedRule, RuleKinds } from './ruleKinds.ts'
+
+const runsOf = (ruleId: string, { records, noun }: RuleKinds) =>
+  tableQuery<RuleRun[]>({
+    key: ['rule-runs', ruleId],
+    tables: ['rule_runs', ...(records ? [records.table] : [])],
+    read: async (signal) => {
+      const rows =
+        dataOf(
+          await supabase
+            .from('rule_runs')
+            .select('id, record_id, status, error, created_at')
+            .eq('rule_id', ruleId)
+            .order('created_at', { ascending: false })
+            .order('id')
+            .limit(50)
+            .abortSignal(signal),
+        ) ?? []
+      const ids = [...new Set(rows.map(({ record_id }) => record_id))]
+      // Which table it is, only the app knows.
+      const named =
+        records && ids.length > 0
+          ? dataOf(
+              await (supabase as unknown as SupabaseClient)
+                .from(records.table)
+                .select(`id, name:${records.name}` as '*')
+                .in('id', ids)
+                .abortSignal(signal),
+            )
+          : []
+      const names = new Map<string, string>(named?.map(({ id, name }) => [id, name]))
+      return rows.map(({ id, record_id, status, error, created_at }) => ({
+        id,
+        // It may be gone, or not for the reader's eyes.
+        record: names.get(record_id) ?? `A ${noun} that you can’t see`,
+        status,
+        error,
+        at: created_at,
+      }))
+    },
+  })
+
+interface RuleRunsProps {
+  kinds: RuleKinds
+  rule: ListedRule
+  onClose: () => void
+}
+
+/** What a rule did lately, and to which records. */
+export function RuleRuns({ kinds, rule, onClose }: RuleRunsProps) {
+  const query = useQuery(runsOf(rule.id, kinds))
+  return (
+    <Dialog open onOpenChange={onClose} title={rule.name} description="What it did lately" isLive>
+      <DialogBody>
+        <RunList runs={query} />
+      </DialogBody>
+    </Dialog>
+  )
+}
