@@ -1,25 +1,5 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
-create or replace function app.hold_entries(p_table text) returns void
-language plpgsql set search_path = '' as $$
-declare v_table constant text := format('public.%I', p_table);
-begin
-  execute format('create table %s (
-    id uuid primary key default gen_random_uuid(),
-    workspace_id uuid not null references public.workspaces (id) on delete cascade,
-    kind text not null check (kind ~ ''^[a-z][a-z0-9_]{0,63}$''),
-    data jsonb not null default ''{}'' check (jsonb_typeof(data) = ''object'' and octet_length(data::text) <= 1000000),
-    created_by uuid references auth.users (id) on delete set null,
-    created_at timestamptz not null default now(),
-    updated_at timestamptz not null default now()
-  )', v_table);
-  execute format('create index on %s (workspace_id, kind)', v_table);
-  execute format('create index on %s (created_by) where created_by is not null', v_table);
-  perform app.touches(v_table);
-  perform app.protect_workspace(v_table);
-  perform app.keep_list(v_table, 'workspace_id');
-end $$;
-
 create or replace function app.json_path(p_name text) returns text[] language sql immutable set search_path = '' as $$
   select array(
     select replace(replace(part, '~1', '.'), '~0', '~')
@@ -157,7 +137,7 @@ begin
       where is_lost or now <> seen and (w.is_removed or not w.fields ? name or now <> typed)
     ) d on f.id is not null and $5 ? w.id::text
     left join lateral (
-      select d.disputed || coalesce(jsonb_object_agg(name, case when name like '%%.%%' then app.json_part(f.now, app.json_path(name)) else f.now -> name end) filter (where w.fields ? name), '{}') as disputed
+      select d.disputed || coalesce(jsonb_object_agg(name, f.now -> name) filter (where w.fields ? name), '{}') as disputed
       from jsonb_array_elements($6) own cross join jsonb_array_elements_text(own) name
       where exists (select from jsonb_array_elements_text(own) other where d.disputed ? other)
     ) t on d.disputed is not null
