@@ -105,7 +105,8 @@ let rested = 0
 /** Changes that come together refresh once. */
 function refreshSoon(tables: readonly AnnouncedTable[]) {
   for (const table of tables) changed.add(table)
-  if (changed.size > 0) timer ??= setTimeout(refresh, Math.max(150, rested - performance.now()))
+  if (changed.size === 0 || timer) return
+  timer = setTimeout(refresh, Math.max(150, rested - performance.now()))
 }
 
 async function refresh() {

@@ -1,5 +1,4 @@
 import type { Row } from '#core/data/client.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords, type RecordPages } from '#core/data/records.ts'
 import { readObject } from '#lib/read.ts'
 
@@ -34,7 +33,6 @@ export function useHistory(subject: HistorySubject): RecordPages<HistoryEntry> {
       : 'scopeId' in subject
         ? (['scope_id', subject.scopeId] as const)
         : (['workspace_id', subject.workspaceId, { app: subject.app }] as const)
-  useLiveRows('history-', ['history'], column, id)
   return lists[column].usePages(id, { only })
 }
 

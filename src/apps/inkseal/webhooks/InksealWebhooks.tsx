@@ -1,5 +1,4 @@
 import { ListChecks, Power, RotateCw, Send, Webhook as WebhookIcon } from 'lucide-react'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { testWebhook } from '#core/programs/deliveries.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
@@ -90,7 +89,6 @@ const columns = registerColumns(log)
 export default function InksealWebhooks() {
   const { currentWorkspace } = useWorkspace()
   const { query } = deliveryRecords.useList(currentWorkspace?.id)
-  useLiveRows('inkseal-deliveries-', ['webhook_deliveries'], 'workspace_id', currentWorkspace?.id)
   if (!reaches(currentWorkspace?.role, 'admin')) {
     return <Notice>Only admins of the workspace see its webhooks.</Notice>
   }

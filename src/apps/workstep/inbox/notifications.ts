@@ -27,7 +27,7 @@ const notificationsOf = (userId: string) =>
 
 /** What the reader has to hear of, newest first, as it arrives. */
 export function useWorkstepNotifications(userId: string) {
-  useLiveRows('workstep-notifications-', ['workstep_notifications'], 'user_id', userId)
+  useLiveRows(['workstep_notifications'], 'user_id', userId)
   return useQuery(notificationsOf(userId))
 }
 
