@@ -12,22 +12,36 @@ import type { ResolvedTarget } from '../shell/target.ts'
 const root = join(import.meta.dirname, '..')
 
 export async function stageApp(target: ResolvedTarget, folder: string): Promise<string> {
+  await stageSystem(folder)
+  await nameProduct(target, folder)
+  return folder
+}
+
+/** What all products have in common. */
+export async function stageSystem(folder: string): Promise<void> {
   await rm(folder, { recursive: true, force: true })
   await mkdir(folder, { recursive: true })
   const files = [
-    'dist/**/*.*',
-    target.icon,
+    'dist',
     // A first start begins with the database that the build has made, and finds it by its sources.
     '.cache/migrated-*.db',
     ...snapshotSources,
   ]
   await Promise.all([
-    ...globSync(files, { cwd: root }).map((file) => cp(join(root, file), join(folder, file))),
+    ...globSync(files, { cwd: root }).map((file) =>
+      cp(join(root, file), join(folder, file), { recursive: true }),
+    ),
     bundleShell(join(folder, 'shell')),
     bundleFunctions(join(folder, 'supabase/functions')),
+  ])
+}
+
+/** What makes a staged system one product of the suite. */
+export async function nameProduct(target: ResolvedTarget, folder: string): Promise<void> {
+  await Promise.all([
+    cp(join(root, target.icon), join(folder, target.icon)),
     writeFile(join(folder, 'package.json'), JSON.stringify(packageOf(target), null, 2)),
   ])
-  return folder
 }
 
 const packageOf = ({ id, productName, version, description }: ResolvedTarget) => ({

@@ -30,13 +30,23 @@ create or replace function app.role_rank(p_role text) returns int language sql i
   select case p_role when 'owner' then 4 when 'admin' then 3 when 'editor' then 2 when 'guest' then 0 else 1 end
 $$;
 
--- Rows that belong to one person.
-create or replace function app.protect_personal(p_table regclass, p_owner text default 'user_id') returns void
+-- Rows that belong to one person. What tells of a workspace, such as notices, is for those who have a place there: p_least is
+-- the lowest role that does.
+create or replace function app.protect_personal(p_table regclass, p_owner text default 'user_id', p_least text default 'viewer') returns void
 language plpgsql set search_path = '' as $$
 begin
   perform app.lock_table(p_table);
   execute format('create policy own on %s to authenticated
     using (%I = (select auth.uid())) with check (%I = (select auth.uid()))', p_table, p_owner, p_owner);
+  if exists (select from pg_attribute where attrelid = p_table and attname = 'workspace_id' and not attisdropped) then
+    perform app.keep_to_members(p_table, p_least);
+  end if;
+end $$;
+
+create or replace function app.keep_to_members(p_table regclass, p_least text) returns void language plpgsql set search_path = '' as $$
+begin
+  execute format('create policy of_members on %s as restrictive to authenticated
+    using (workspace_id is null or workspace_id = any ((select app.my_workspaces(%L))::uuid[]))', p_table, p_least);
 end $$;
 
 -- A record may only point to records of its own company, so every link carries company_id.
@@ -164,6 +174,49 @@ begin
     when (current_user in (''anon'', ''authenticated'')) execute function app.stamp_row(%L, %L)', p_table, v_once, v_acts);
 end $$;
 
+-- A link that people choose could be one that somebody once shared. So the database makes the tokens of all links, and nobody
+-- else changes one.
+create or replace function app.make_tokens(p_table regclass) returns void language plpgsql set search_path = '' as $$
+declare v_column name;
+begin
+  for v_column in
+    select a.attname from pg_attribute a join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
+    where a.attrelid = p_table and a.attname like '%token' and a.attgenerated = '' and pg_get_expr(d.adbin, d.adrelid) like '%gen_random_uuid()%'
+  loop
+    execute format('create or replace trigger make_%1$s before insert or update of %1$I on %2$s for each row
+      when (current_user in (''anon'', ''authenticated'')) execute function app.make_token(%1$L)', v_column, p_table);
+  end loop;
+end $$;
+
+create or replace function app.make_token() returns trigger language plpgsql set search_path = '' as $$
+begin
+  return jsonb_populate_record(new, jsonb_build_object(tg_argv[0], case tg_op
+    when 'INSERT' then replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', '')
+    else to_jsonb(old) ->> tg_argv[0] end));
+end $$;
+
+-- Limits count rows, and what hangs on a row may take a thousand times as long as on another. So a person's statement ends
+-- after some seconds wherever it is, before a row or in what follows from one, and nothing of it stays. Its code is the one
+-- that a server has for this, and pages send the same again in smaller parts.
+create or replace function app.limit_time(p_table regclass) returns void language plpgsql set search_path = '' as $$
+begin
+  execute format('create or replace trigger in_time before insert or update or delete on %s for each row
+    when (clock_timestamp() > statement_timestamp() + interval ''4 seconds'') execute function app.end_long_statement()', p_table);
+  execute format('create or replace trigger still_in_time after insert or update or delete on %s for each row
+    execute function app.end_long_statement()', p_table);
+end $$;
+
+create or replace function app.end_long_statement() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if clock_timestamp() > statement_timestamp() + interval '4 seconds'
+    and nullif(current_setting('request.jwt.claims', true), '')::jsonb ->> 'role' in ('anon', 'authenticated')
+    and clock_timestamp() > statement_timestamp() + coalesce(nullif(current_setting('app.patience', true), ''), '4 seconds')::interval
+  then
+    raise exception 'This takes too long at once. Nothing of it was stored: try it in smaller parts.' using errcode = '57014';
+  end if;
+  return coalesce(new, old);
+end $$;
+
 create or replace function app.lock_table(p_table regclass) returns void language plpgsql set search_path = '' as $$
 begin
   execute format('alter table %s enable row level security', p_table);
@@ -171,6 +224,9 @@ begin
   execute format('grant select, insert, update, delete on %s to authenticated', p_table);
   execute format('grant all on %s to service_role', p_table);
   perform app.stamp(p_table);
+  perform app.make_tokens(p_table);
+  perform app.keep_former(p_table);
+  perform app.limit_time(p_table);
 end $$;
 
 -- Takes columns out of sight for everyone but the backend. Whoever reads the table names the others.
