@@ -1,9 +1,8 @@
 import { History as HistoryIcon } from 'lucide-react'
-import { use } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { DayWriterContext, useMomentWriter } from '#core/ui/dayText.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { readDay } from '#lib/day.ts'
 import { readFilled, readObject } from '#lib/read.ts'
@@ -82,8 +81,7 @@ interface ActProps extends Pick<HistoryProps, 'label' | 'write' | 'onOpen'> {
 }
 
 function Act({ acts, now, words, label = labelOf, write, hasTitle, onOpen }: ActProps) {
-  const writeMoment = useMomentWriter()
-  const writeDay = use(DayWriterContext)
+  const { moment: writeMoment, day: writeDay } = useNotation()
   const entry = acts[0]!
   const { actor_name, record_title, created_at, details } = entry
   const name = actor_name ?? 'The system'

@@ -1,7 +1,8 @@
 import { Fragment, type ReactNode } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { capitalize, counted, plural } from '#lib/text.ts'
+import { counted } from '#core/ui/notation.ts'
+import { capitalize, plural } from '#lib/text.ts'
 import type { Question, Refusal } from './asides.ts'
 import type { KeptState } from './keptList.ts'
 
