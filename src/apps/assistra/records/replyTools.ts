@@ -83,12 +83,7 @@ export function runMacro({ id, name }: Pick<Macro, 'id' | 'name'>, ticketIds: re
         p_ticket_ids: [...ticketIds],
         p_press,
       }),
-    changes: [
-      'assistra_tickets',
-      'assistra_messages',
-      'assistra_ticket_activity',
-      'assistra_macros',
-    ],
+    changes: ['assistra_tickets', 'assistra_messages', 'history', 'assistra_macros'],
     success: `“${name}” is done`,
     failure: `“${name}” was not run`,
   })
