@@ -1,6 +1,5 @@
 import { createContext, useContext } from 'react'
 import { type Day, dayOf, monthNames } from '#lib/day.ts'
-import { shortCurrencyValue } from '#lib/money.ts'
 import {
   conventionsOf,
   type Notation,
@@ -10,6 +9,7 @@ import {
   writeFigure as writeFigureAs,
   writeMoney as writeMoneyAs,
   writePrice as writePriceAs,
+  writeShortMoney as writeShortMoneyAs,
   writeTimeAs,
 } from '#lib/notation.ts'
 import { setPageNotation } from '#lib/pageNotation.ts'
@@ -45,6 +45,7 @@ export function writersOf(notation: Notation) {
   const day = (text: Day) => writeDayAs(text, date_format)
   const date = (moment: Moment) => day(dayOf(new Date(moment)))
   const shortDay = (text: Day) => {
+    if (!text) return ''
     const month = monthNames[Number(text.slice(5, 7)) - 1]?.slice(0, 3) ?? ''
     const own = Number(text.slice(8, 10))
     return isMonthFirst ? `${month} ${own}` : `${own} ${month}`
@@ -82,7 +83,9 @@ export function writersOf(notation: Notation) {
     inWords: (moment: Moment, options: Intl.DateTimeFormatOptions) =>
       wordsOf(isMonthFirst ? 'en-US' : 'en-GB', {
         ...options,
-        ...(options.hour && { hourCycle: time_format === 'HH:mm' ? 'h23' : 'h12' }),
+        ...((options.hour || options.timeStyle) && {
+          hourCycle: time_format === 'HH:mm' ? 'h23' : 'h12',
+        }),
       }).format(new Date(moment)),
     /** A count, a quantity, a rate or a percentage, with the decimals it has or so many. */
     figure: (value: number, places?: number) => writeFigureAs(value, notation, places),
@@ -90,8 +93,7 @@ export function writersOf(notation: Notation) {
     /** What one piece costs, with the parts of a cent that it has. */
     price: (amount: number, currency: string) => writePriceAs(amount, currency, notation),
     /** "$1.2M", where there is no room for more. */
-    shortMoney: (amount: number, currency: string) =>
-      shortCurrencyValue(amount, currency, { locale }),
+    shortMoney: (amount: number, currency: string) => writeShortMoneyAs(amount, currency, notation),
   }
 }
 
