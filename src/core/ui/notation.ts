@@ -73,6 +73,8 @@ export function writersOf(notation: Notation) {
     /** By the reader's own clock. */
     time,
     moment: (moment: Moment) => `${date(moment)}, ${time(moment)}`,
+    /** Where the year is plain: "4 May, 14:05". */
+    shortMoment: (moment: Moment) => `${shortDay(dayOf(new Date(moment)))}, ${time(moment)}`,
     /** With its seconds, for records of what happened. */
     exactMoment(moment: Moment) {
       const at = new Date(moment)
@@ -116,6 +118,7 @@ export const writeDate = (moment: Moment) => page.date(moment)
 export const writeShortDate = (moment: Moment) => page.shortDay(dayOf(new Date(moment)))
 export const writeTime = (moment: Moment) => page.time(moment)
 export const writeMoment = (moment: Moment) => page.moment(moment)
+export const writeShortMoment = (moment: Moment) => page.shortMoment(moment)
 export const writeExactMoment = (moment: Moment) => page.exactMoment(moment)
 export const writeInWords = (moment: Moment, options: Intl.DateTimeFormatOptions) =>
   page.inWords(moment, options)
