@@ -57,7 +57,7 @@ export default function Dashboard() {
   const feed = useQuery(feedOf(workspaceId))
   const { rows } = campaigns.useList(workspaceId)
   const { data: mail } = useMailState()
-  useLiveRows('activity-feed-', ['heraldo_activity_feed'], 'workspace_id', workspaceId)
+  useLiveRows(['heraldo_activity_feed'], 'workspace_id', workspaceId)
 
   const { data: revenue = [] } = useQuery(revenueOf(workspaceId, 30))
   const earned = earnedBy(

@@ -146,7 +146,7 @@ export default function DomainList() {
   const { currentWorkspace } = useWorkspace()
   const id = currentWorkspace?.id
   const { rows } = domains.useList(id)
-  useLiveRows('heraldo-domains-', ['heraldo_domain_reputation'], 'workspace_id', id)
+  useLiveRows(['heraldo_domain_reputation'], 'workspace_id', id)
   const stats = domainReputationStats(rows)
   return (
     <>

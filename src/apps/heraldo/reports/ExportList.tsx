@@ -1,7 +1,6 @@
 import { Download, FileDown, Trash } from 'lucide-react'
 import { useState } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
@@ -112,7 +111,6 @@ export default function ExportList() {
   const { rows, query } = jobs.useList(workspaceId)
   const [type, setType] = useState('subscribers')
   const [format, setFormat] = useState('csv')
-  useLiveRows('heraldo-exports-', ['heraldo_exports'], 'workspace_id', workspaceId)
   const commands = (job: Export): Command[] => [
     {
       id: `export.save.${job.id}`,
