@@ -3,6 +3,7 @@ import { BrowserRouter } from 'react-router'
 import { registerApps } from '#core/apps/suiteApps.ts'
 import { connect } from '#core/data/client.ts'
 import { pageSettings } from '#core/data/pageSettings.ts'
+import { openSuiteIfMeant } from '#core/start/openSuiteIfMeant.ts'
 import { resetCachesOnNewVersion } from '#core/start/resetCachesOnNewVersion.ts'
 import { AppProviders } from './AppProviders.tsx'
 import { AppRoutes } from './AppRoutes.tsx'
@@ -16,6 +17,7 @@ export function startSuite(root: Root): void {
     import('#apps/hub/HubApp.tsx').then(({ HubApp }) => root.render(<HubApp />))
     return
   }
+  openSuiteIfMeant(apps)
   connect()
   // Not needed for the first screen.
   void import('#core/live/openLists.ts').then(({ followSession }) => followSession())

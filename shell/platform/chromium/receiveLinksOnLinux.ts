@@ -31,9 +31,12 @@ NoDisplay=true
     .unref()
 }
 
-/** Quoted for the command line, then escaped once more as every text of a desktop entry. */
-const quote = (argument: string) =>
-  `"${argument
-    .replace(/[\\"`$]/g, '\\$&')
-    .replaceAll('\\', '\\\\')
-    .replaceAll('%', '%%')}"`
+/**
+ * Quoted for the command line, then escaped once more as every text of a desktop entry. Only where it must be: some
+ * desktops take the quotes for a part of the program's name.
+ */
+function quote(argument: string): string {
+  const text = argument.replaceAll('%', '%%')
+  if (/^[\w%+,./:=@-]+$/.test(text)) return text
+  return `"${text.replace(/[\\"`$]/g, '\\$&').replaceAll('\\', '\\\\')}"`
+}
