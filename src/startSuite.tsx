@@ -3,6 +3,7 @@ import { BrowserRouter } from 'react-router'
 import { registerApps } from '#core/apps/suiteApps.ts'
 import { connect } from '#core/data/client.ts'
 import { pageSettings } from '#core/data/pageSettings.ts'
+import { loadNewBuild } from '#core/start/loadNewBuild.ts'
 import { openSuiteIfMeant } from '#core/start/openSuiteIfMeant.ts'
 import { resetCachesOnNewVersion } from '#core/start/resetCachesOnNewVersion.ts'
 import { AppProviders } from './AppProviders.tsx'
@@ -12,6 +13,7 @@ import { apps } from './registry.ts'
 /** Opens the product of this page for people with an account. */
 export function startSuite(root: Root): void {
   void resetCachesOnNewVersion()
+  addEventListener('vite:preloadError', loadNewBuild)
   if (pageSettings().target === 'hub') {
     // The hub only installs the others: it needs no backend, no session and no routes.
     import('#apps/hub/HubApp.tsx').then(({ HubApp }) => root.render(<HubApp />))

@@ -184,6 +184,8 @@ export interface Platform {
   updates(): UpdateComponent
   /** Asks every window to close, then ends. */
   quit(): void
+  /** The same, and starts the program as it is by then. */
+  restart(): void
   /** Ends at once. */
   exit(): void
   /** Tells the user why the product can't start, and ends. */

@@ -1,9 +1,10 @@
 /** The platform for places without Electron's runtime: an installed Chromium shows the page. */
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { rendererHost } from '../../routes.ts'
+import { rendererHost, withoutLinks } from '../../routes.ts'
 import type { AppEvents, Identity, MessageHandler, Platform } from '../platform.ts'
 import { appDataFolder } from './appDataFolder.ts'
 import { buildPageScript } from './buildPageScript.ts'
@@ -118,6 +119,14 @@ export function createChromiumPlatform(): Platform {
       throw new Error('A run from sources has no updates')
     },
     quit,
+    restart() {
+      const args = withoutLinks(process.argv.slice(1))
+      // Not before: the new one would find this one, and give way to it.
+      process.once('exit', () => {
+        spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref()
+      })
+      quit()
+    },
     exit: () => process.exit(),
     fail(message) {
       console.error(message)

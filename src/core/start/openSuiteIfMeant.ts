@@ -15,7 +15,8 @@ export function openSuiteIfMeant(apps: readonly SuiteApp[]): void {
   const { pathname, search } = location
   const isBelow = (route: string) => `${pathname}/`.startsWith(`${route}/`)
   const isElsewhere = apps.some(
-    ({ id, route, aliases = {} }) => id !== target && [route, ...Object.keys(aliases)].some(isBelow),
+    ({ id, route, aliases = {} }) =>
+      id !== target && [route, ...Object.keys(aliases)].some(isBelow),
   )
   const isAsked = new URLSearchParams(search).get('product') === 'orvane'
   if (isAsked || (target !== 'orvane' && isElsewhere)) localStorage.setItem(key, 'true')
