@@ -40,7 +40,8 @@ export async function startShell(platform: Platform): Promise<void> {
   const userData = join(platform.appData, userDataName)
 
   const { productName, appId, protocol, initialRoute } = target
-  platform.identify({ productName, appId, protocol, userData })
+  const icon = join(platform.root, target.icon)
+  platform.identify({ productName, appId, protocol, userData, icon })
   if (!(await platform.takeInstanceLock())) {
     platform.exit()
     return

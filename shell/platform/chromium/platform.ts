@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { rendererHost, withoutLinks } from '../../routes.ts'
@@ -35,7 +36,8 @@ export function createChromiumPlatform(): Platform {
   async function start(): Promise<FirstWindow> {
     const executable = findChromium()
     if (!executable) throw new Error('No Chromium is installed')
-    current = await openFirstWindow(executable, join(identity.userData, 'chromium'))
+    const { productName, userData } = identity
+    current = await openFirstWindow(executable, join(userData, 'chromium'), productName)
     return current
   }
 
@@ -79,7 +81,10 @@ export function createChromiumPlatform(): Platform {
     },
 
     async servePage(answer) {
-      httpOrigin = await servePageOverHttp(identity.userData, schemeOrigin, answer)
+      httpOrigin = await servePageOverHttp(identity.userData, schemeOrigin, async (url) =>
+        // In the task bar, a window has the icon of its page.
+        url.endsWith('/favicon.svg') ? new Response(await readFile(identity.icon)) : answer(url),
+      )
     },
     receiveLinks(args) {
       const command = [process.execPath, process.argv[1] ?? '', ...args]
