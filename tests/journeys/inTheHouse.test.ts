@@ -20,7 +20,10 @@ it('leads somebody who is invited to the suite, at another computer, to the shar
   await page.getByText('What brings you here?').waitFor()
   // An app that the equity product doesn't have.
   await page.goto(`${backend.url}/workstep`)
-  await page.getByRole('button', { name: /New project/ }).first().waitFor()
+  await page
+    .getByRole('button', { name: /New project/ })
+    .first()
+    .waitFor()
   await page.goto(backend.url)
   await page.getByRole('button', { name: /^Your account/ }).click()
   await page.getByRole('menuitem', { name: 'Invite people…' }).click()

@@ -42,9 +42,9 @@ export function UnsentInvitation({ email, link, isSent, isSwitchedOff }: UnsentI
         {!isSent && `${reason} The link works for this address only.`}
         {isOnlyForThisMachine(link) && (
           <p>
-            {!isSent && 'It opens on this computer only. '}For colleagues at other computers, name this
-            one’s address in <code>settings.env</code>, as HOUSE_ADDRESS, start again, and invite them
-            anew.
+            {!isSent && 'It opens on this computer only. '}For colleagues at other computers, name
+            this one’s address in <code>settings.env</code>, as HOUSE_ADDRESS, start again, and
+            invite them anew.
           </p>
         )}
       </Notice>
