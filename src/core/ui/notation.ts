@@ -12,7 +12,6 @@ import {
   writePrice as writePriceAs,
   writeTimeAs,
 } from '#lib/notation.ts'
-
 import { setPageNotation } from '#lib/pageNotation.ts'
 
 type Moment = string | number | Date
@@ -118,7 +117,12 @@ export const writeMoment = (moment: Moment) => page.moment(moment)
 export const writeExactMoment = (moment: Moment) => page.exactMoment(moment)
 export const writeInWords = (moment: Moment, options: Intl.DateTimeFormatOptions) =>
   page.inWords(moment, options)
-export const writeFigure = (value: number, places?: number) => page.figure(value, places)
+export function writeFigure(value: number, places?: number): string
+/** Nothing where nothing is known. */
+export function writeFigure(value: number | null | undefined, places?: number): string | undefined
+export function writeFigure(value: number | null | undefined, places?: number) {
+  return value === null || value === undefined ? undefined : page.figure(value, places)
+}
 export const writeMoney = (amount: number, currency: string) => page.money(amount, currency)
 
 /** "1 row", "50,000 rows". */
