@@ -1,6 +1,7 @@
+import { changeTags } from '#core/tags/changeTags.ts'
 import { TagEditor as Editor } from '#core/tags/TagEditor.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { changeTag, useAgreementTotals } from '../records/agreements.ts'
+import { useAgreementTotals } from '../records/agreements.ts'
 import { tagRecords } from '../records/tags.ts'
 import { useTagColors } from './tagLooks.ts'
 
@@ -20,8 +21,8 @@ export function TagEditor({ agreements }: TagEditorProps) {
       tagged={agreements.map(({ tags }) => tags)}
       known={[...rows.map(({ name }) => name), ...Object.keys(totals.data?.tags ?? {})]}
       colorOf={colorOf}
-      onAdd={(tag) => changeTag(ids, { add_tag: tag })}
-      onRemove={(tag) => changeTag(ids, { remove_tag: tag })}
+      onAdd={(tag) => changeTags('inkseal_documents', ids, { add: tag })}
+      onRemove={(tag) => changeTags('inkseal_documents', ids, { remove: tag })}
     />
   )
 }
