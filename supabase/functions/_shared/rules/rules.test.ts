@@ -27,10 +27,11 @@ const parcels = `
       when 'note' then (select jsonb_build_object('notes', notes || app.filled(p_settings ->> 'text', to_jsonb(p) || p_details))
         from public.parcels p where id = p_id) end);
   end $$;
-  select app.open_rules('parcels', 'public.parcels', 'app.act_on_parcel', 'automations');
+  select app.open_rules('parcels', 'public.parcels', 'app.act_on_parcel', 'automations'),
+    app.keep_history('public.parcels', 'parcels', 'parcel', 'title', 'parcels/{id}');
   create function app.follow_parcel() returns trigger language plpgsql as $$
   begin
-    perform app.start_rules('parcels', new.workspace_id, to_jsonb(new), 'moved', jsonb_build_object('to', new.state, 'from', old.state));
+    perform app.happened(new, 'moved', '{}', jsonb_build_object('to', new.state, 'from', old.state));
     return null;
   end $$;
   create trigger follow after update of state on public.parcels for each row when (old.state <> new.state) execute function app.follow_parcel();
