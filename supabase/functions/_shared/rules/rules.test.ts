@@ -208,6 +208,22 @@ it('takes no rule from strangers, nor one whose comparison nobody knows', async 
   expect(forged.error?.code).toBe('42501')
 })
 
+it('tells its author nothing of a record that is not for their eyes', async () => {
+  await sql(
+    `create policy closed on parcels as restrictive for select to authenticated using (title <> 'Secret')`,
+  )
+  const heavy = { conditions: [{ field: 'weight', operator: 'greater_than', value: '20' }] }
+  const wait = { kind: 'wait', id: 'wait', days: 1, hours: 0 }
+  const { id } = await addRule(ben, 'Spy', [wait, note('heavy')], { filter: heavy })
+  await send(await addParcel({ title: 'Secret', weight: 30 }))
+  const log = async () => (await ben.client.from('rule_runs').select('status')).data
+  expect(await log()).toEqual([])
+  await work()
+  expect(await log()).toEqual([])
+  expect(await rule(id)).toMatchObject({ run_count: 0, last_run_at: null })
+  await sql('drop policy closed on parcels')
+})
+
 it('acts on the day that lies as far ahead as the rule says, once', async () => {
   await addRule(ann, 'Soon', [note('in {{days_before}} days')], {
     event: 'arrives',
