@@ -104,9 +104,10 @@ begin
     set_config('app.actor', case when p_name is null then '' else format('Rule “%s”', p_name) end, true);
 end $$;
 
--- How many rules came before what happens now, or null once these are enough: those that make new records could go on for ever.
+-- How many rules came before what happens now, or null where none shall follow: once these are enough, since those that make
+-- new records could go on for ever, and where somebody takes something back.
 create or replace function app.rule_round() returns int language sql stable set search_path = '' as $$
-  select case when coalesce(before, 0) < 5 then coalesce(before + 1, 0) end
+  select case when coalesce(before, 0) < 5 and coalesce(current_setting('app.is_undo', true), '') <> 'true' then coalesce(before + 1, 0) end
   from (select nullif(current_setting('app.round', true), '')::int as before) r
 $$;
 
