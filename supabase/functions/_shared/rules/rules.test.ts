@@ -20,6 +20,7 @@ const parcels = `
     id uuid primary key default gen_random_uuid(), workspace_id uuid not null references public.workspaces (id) on delete cascade,
     title text not null, state text not null default 'packed', weight int, arrives_on date, notes text not null default '');
   select app.protect_workspace('public.parcels');
+  select app.keep_history('public.parcels', 'parcels', 'parcel', 'title', 'parcels/{id}');
   create function app.act_on_parcel(p_id uuid, p_action text, p_settings jsonb, p_details jsonb) returns void language plpgsql as $$
   begin
     perform app.change_by_rule('public.parcels', p_id, case p_action
@@ -30,7 +31,7 @@ const parcels = `
   select app.open_rules('parcels', 'public.parcels', 'app.act_on_parcel', 'automations');
   create function app.follow_parcel() returns trigger language plpgsql as $$
   begin
-    perform app.start_rules('parcels', new.workspace_id, to_jsonb(new), 'moved', jsonb_build_object('to', new.state, 'from', old.state));
+    perform app.happened(new, 'moved', '{}', jsonb_build_object('to', new.state, 'from', old.state));
     return null;
   end $$;
   create trigger follow after update of state on public.parcels for each row when (old.state <> new.state) execute function app.follow_parcel();
