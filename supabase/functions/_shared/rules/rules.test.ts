@@ -28,8 +28,7 @@ const parcels = `
       when 'note' then (select jsonb_build_object('notes', notes || app.filled(p_settings ->> 'text', to_jsonb(p) || p_details))
         from public.parcels p where id = p_id) end);
   end $$;
-  select app.open_rules('parcels', 'public.parcels', 'app.act_on_parcel', 'automations'),
-    app.keep_history('public.parcels', 'parcels', 'parcel', 'title', 'parcels/{id}');
+  select app.open_rules('parcels', 'public.parcels', 'app.act_on_parcel', 'automations');
   create function app.follow_parcel() returns trigger language plpgsql as $$
   begin
     perform app.happened(new, 'moved', '{}', jsonb_build_object('to', new.state, 'from', old.state));
