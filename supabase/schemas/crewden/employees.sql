@@ -112,19 +112,13 @@ begin
   return new;
 end $$;
 
--- One person, one record: payroll would know them twice. Managers and departments are those of the same workspace, and
--- nobody is above themselves, since whoever is in such a circle would be missing from the chart.
+-- Managers and departments are those of the same workspace, and nobody is above themselves, since whoever is in such a circle
+-- would be missing from the chart.
 create or replace function app.keep_people_apart() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   -- A blank before a name would put it on top of every list.
   new.first_name := trim(new.first_name);
   new.last_name := trim(new.last_name);
-  if trim(new.email) <> '' and (tg_op = 'INSERT' or lower(trim(new.email)) is distinct from lower(trim(old.email))) then
-    perform pg_advisory_xact_lock(hashtextextended(new.workspace_id || lower(trim(new.email)), 0));
-    if exists (select from public.crewden_employees where workspace_id = new.workspace_id and lower(trim(email)) = lower(trim(new.email)) and id <> new.id) then
-      raise exception 'Somebody with the address % is here already.', trim(new.email) using errcode = '23505';
-    end if;
-  end if;
   if new.department_id is not null and (tg_op = 'INSERT' or new.department_id is distinct from old.department_id)
     and not exists (select from public.crewden_departments where id = new.department_id and workspace_id = new.workspace_id) then
     raise exception 'This department no longer exists.' using errcode = '23503';
@@ -142,6 +136,21 @@ begin
     end if;
   end if;
   return new;
+end $$;
+
+-- One person, one record: payroll would know them twice. The list is read once for all who come, as suits their number.
+create or replace function app.keep_addresses_apart() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_address text;
+begin
+  perform pg_advisory_xact_lock(hashtextextended('people ' || id, 0)) from (select distinct workspace_id as id from changed order by 1) w;
+  execute format('select trim(n.email) from %s n join public.crewden_employees e
+    on e.workspace_id = n.workspace_id and lower(trim(e.email)) = lower(trim(n.email)) and e.id <> n.id where trim(n.email) <> %L limit 1',
+    case tg_op when 'INSERT' then 'changed'
+      else '(select n.* from changed n join former o using (id) where lower(trim(n.email)) is distinct from lower(trim(o.email)))' end, '') into v_address;
+  if v_address is not null then
+    raise exception 'Somebody with the address % is here already.', v_address using errcode = '23505';
+  end if;
+  return null;
 end $$;
 
 -- Payroll may have known somebody before HR did. From here on it is one person, whatever becomes of their address.

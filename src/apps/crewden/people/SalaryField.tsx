@@ -31,7 +31,7 @@ export function SalaryField(field: SalaryFieldProps) {
     >
       <NumericInput
         required={required}
-        step="any"
+        currency={currency}
         suffix={<CurrencyPicker variant="adornment" value={currency} onChange={onCurrency} />}
         value={amount}
         onChange={onAmount}
