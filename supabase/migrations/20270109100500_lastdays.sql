@@ -113,12 +113,6 @@ begin
   -- A blank before a name would put it on top of every list.
   new.first_name := trim(new.first_name);
   new.last_name := trim(new.last_name);
-  if trim(new.email) <> '' and (tg_op = 'INSERT' or lower(trim(new.email)) is distinct from lower(trim(old.email))) then
-    perform pg_advisory_xact_lock(hashtextextended(new.workspace_id || lower(trim(new.email)), 0));
-    if exists (select from public.crewden_employees where workspace_id = new.workspace_id and lower(trim(email)) = lower(trim(new.email)) and id <> new.id) then
-      raise exception 'Somebody with the address % is here already.', trim(new.email) using errcode = '23505';
-    end if;
-  end if;
   if new.department_id is not null and (tg_op = 'INSERT' or new.department_id is distinct from old.department_id)
     and not exists (select from public.crewden_departments where id = new.department_id and workspace_id = new.workspace_id) then
     raise exception 'This department no longer exists.' using errcode = '23503';
