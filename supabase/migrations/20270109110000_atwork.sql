@@ -4,11 +4,12 @@ grant select (claim_category) on public.ledgra_expenses to authenticated;
 
 -- Who has confirmed that they read a notice or a policy.
 create table public.crewden_acknowledgments (
+  id uuid primary key default gen_random_uuid(),
   workspace_id uuid not null references public.workspaces (id) on delete cascade,
   record_id uuid not null,
   employee_id uuid not null,
   created_at timestamptz not null default now(),
-  primary key (record_id, employee_id),
+  unique (record_id, employee_id),
   foreign key (employee_id, workspace_id) references public.crewden_employees (id, workspace_id) on delete cascade
 );
 create index on public.crewden_acknowledgments (employee_id);
@@ -33,6 +34,41 @@ begin
   return null;
 end $$;
 
+create or replace function public.crewden_person(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  e public.crewden_employees;
+  v_is_own constant boolean := p_id = any (app.my_people());
+  v_hidden text[] := '{}';
+  v_more jsonb;
+begin
+  select * into e from public.crewden_employees where id = p_id;
+  if not v_is_own and coalesce(e.workspace_id <> all (app.my_hr_workspaces()), true) then return null; end if;
+  v_more := jsonb_build_object('earlier', (
+    select coalesce(jsonb_agg(jsonb_build_object('first_day', first_day, 'last_day', last_day) order by last_day desc), '[]')
+    from public.crewden_employments where employee_id = p_id));
+  if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then
+    v_hidden := '{notes,account_id,leaves_as,keeps_access,successor_id,handed_over}';
+    if e.termination_date >= app.people_day(e.workspace_id) then v_hidden := v_hidden || '{termination_date}'; end if;
+  else
+    -- What their account opens.
+    v_more := v_more || jsonb_build_object('is_invited', exists (
+        select from public.workspace_invitations i
+        where i.workspace_id = e.workspace_id and i.email = lower(trim(e.email)) and i.accepted_at is null and i.expires_at > now()),
+      'place', (
+      select role from public.workspace_members
+      where workspace_id = e.workspace_id and user_id = coalesce(e.account_id, app.member_with(e.workspace_id, e.email))));
+  end if;
+  if not v_is_own and e.workspace_id <> all (app.my_pay_workspaces('payroll.view')) then
+    v_hidden := v_hidden || '{salary,salary_currency}';
+  else
+    v_more := v_more || jsonb_build_object('pay_currency', app.pay_currency(p_id), 'pay_country', (
+      select country from public.ledgra_employees where crewden_id = p_id and country is not null order by created_at, id limit 1));
+  end if;
+  return to_jsonb(e) - v_hidden || v_more;
+end $$;
+
+select app.offer('public.crewden_person(uuid)', 'authenticated');
+
 create or replace function app.paying_company(e public.crewden_employees) returns uuid language sql stable security definer set search_path = '' as $$
   select coalesce(
     (select l.company_id from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
@@ -40,6 +76,13 @@ create or replace function app.paying_company(e public.crewden_employees) return
     (select company_id from public.ledgra_employees where crewden_id = e.id order by created_at, id limit 1),
     (select id from public.ledgra_companies where workspace_id = e.workspace_id order by created_at, id limit 1))
 $$;
+
+create or replace function public.crewden_paying_company(p_employee_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
+  select app.paying_company(e) from public.crewden_employees e
+  where id = p_employee_id and (id = any (app.my_people()) or workspace_id = any (app.my_hr_workspaces()))
+$$;
+
+select app.offer('public.crewden_paying_company(uuid)', 'authenticated');
 
 create or replace function public.crewden_claim_expense(p_employee_id uuid, p_claim jsonb) returns uuid
 language plpgsql security definer set search_path = '' as $$
@@ -84,7 +127,7 @@ declare
   v_read text;
   v_add text;
   v_change text;
-  v_giver constant text := format('%I = any ((select app.my_people())::uuid[])', coalesce(k.people[2], v_first));
+  v_giver constant text := case when k.people[2] is null then 'false' else format('%I = any ((select app.my_people())::uuid[])', k.people[2]) end;
   -- What isn't shared yet is its writer's to go on with.
   v_is_draft constant text := case when k.seen = 'true' then 'false' else format('not (%s)', k.seen) end;
   v_check text;

@@ -262,7 +262,10 @@ begin
     if e.termination_date >= app.people_day(e.workspace_id) then v_hidden := v_hidden || '{termination_date}'; end if;
   else
     -- What their account opens.
-    v_more := v_more || jsonb_build_object('place', (
+    v_more := v_more || jsonb_build_object('is_invited', exists (
+        select from public.workspace_invitations i
+        where i.workspace_id = e.workspace_id and i.email = lower(trim(e.email)) and i.accepted_at is null and i.expires_at > now()),
+      'place', (
       select role from public.workspace_members
       where workspace_id = e.workspace_id and user_id = coalesce(e.account_id, app.member_with(e.workspace_id, e.email))));
   end if;

@@ -7,6 +7,13 @@ create or replace function app.paying_company(e public.crewden_employees) return
     (select id from public.ledgra_companies where workspace_id = e.workspace_id order by created_at, id limit 1))
 $$;
 
+-- The same for the page, which puts a receipt into that company's folder.
+create or replace function public.crewden_paying_company(p_employee_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
+  select app.paying_company(e) from public.crewden_employees e
+  where id = p_employee_id and (id = any (app.my_people()) or workspace_id = any (app.my_hr_workspaces()))
+$$;
+select app.offer('public.crewden_paying_company(uuid)', 'authenticated');
+
 -- Hands in what somebody paid for the company: everyone their own, HR what others did. It is an expense in the books, which finance
 -- approves and pays back there.
 create or replace function public.crewden_claim_expense(p_employee_id uuid, p_claim jsonb) returns uuid

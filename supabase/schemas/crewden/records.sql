@@ -77,7 +77,7 @@ declare
   v_read text;
   v_add text;
   v_change text;
-  v_giver constant text := format('%I = any ((select app.my_people())::uuid[])', coalesce(k.people[2], v_first));
+  v_giver constant text := case when k.people[2] is null then 'false' else format('%I = any ((select app.my_people())::uuid[])', k.people[2]) end;
   -- What isn't shared yet is its writer's to go on with.
   v_is_draft constant text := case when k.seen = 'true' then 'false' else format('not (%s)', k.seen) end;
   v_check text;
