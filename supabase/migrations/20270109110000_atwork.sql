@@ -19,6 +19,34 @@ alter table public.crewden_policies add column acknowledgment_count int not null
 set check_function_bodies = off;
 drop function app.save_expense(uuid,jsonb,boolean);
 
+create or replace function app.agreement_files(p_ids uuid[]) returns text[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(path), '{}') from (
+    select split_part(split_part(file, '/inkseal-documents/', 2), '?', 1) from (
+      select unnest(array[file_url, signed_file_url]) from public.inkseal_documents where id = any (p_ids)
+      union all select file_url from public.inkseal_document_versions where document_id = any (p_ids)) f (file)
+    union select path from public.inkseal_file_digests where document_id = any (p_ids)) files (path)
+  where path <> ''
+$$;
+
+create or replace function app.my_closed_agreement_files() returns text[] language sql stable security definer set search_path = '' as $$
+  select app.agreement_files(app.my_closed_agreements())
+$$;
+
+create or replace function app.my_hiring_files() returns text[] language sql stable security definer set search_path = '' as $$
+  select app.agreement_files(array(select id from public.inkseal_documents where is_personal and workspace_id = any (app.my_hiring_workspaces())))
+$$;
+
+create or replace function app.may_send(p_workspace_id uuid, p_is_personal boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select coalesce(p_workspace_id = any (app.my_agreement_workspaces()) or p_is_personal and p_workspace_id = any (app.my_hiring_workspaces()), false)
+$$;
+
+create or replace function public.may_hire(p_workspace_id uuid) returns boolean language sql stable security definer set search_path = '' as $$
+  select p_workspace_id = any (app.my_hiring_workspaces())
+$$;
+
+select app.offer('public.may_hire(uuid)', 'authenticated');
+
 create or replace function app.tell_given() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
   v_new constant jsonb := to_jsonb(new);
@@ -425,6 +453,91 @@ create or replace function app.my_claim_companies() returns uuid[] language sql 
   where workspace_id in (select workspace_id from public.crewden_employees where id = any ((select app.my_paper_people())::uuid[]))
     or workspace_id = any (app.my_hr_workspaces())
 $$;
+
+create or replace function public.inkseal_add_envelope(p_document jsonb, p_signers jsonb, p_event jsonb default '{}')
+returns jsonb language plpgsql security definer set search_path = '' as $$
+begin
+  if not app.may_send((p_document ->> 'workspace_id')::uuid, (p_document ->> 'is_personal')::boolean) then
+    raise exception 'You can''t send agreements in this workspace.' using errcode = '42501';
+  end if;
+  perform app.require_few_fields(p_signers);
+  return app.write_envelope(p_document, p_signers, p_event || jsonb_build_object('user_id', auth.uid()));
+end $$;
+
+select app.offer('public.inkseal_add_envelope(jsonb,jsonb,jsonb)', 'authenticated');
+
+create or replace function public.inkseal_require_own(p_document_id uuid) returns void
+language plpgsql stable security definer set search_path = '' as $$
+declare v_document public.inkseal_documents;
+begin
+  select * into v_document from public.inkseal_documents
+  where id = p_document_id and app.may_send(workspace_id, is_personal);
+  if v_document.id is null then
+    raise exception 'This agreement doesn’t exist, or is not open to you.' using errcode = 'PT404', detail = 'not_found';
+  elsif not app.is_own_agreement(v_document) then
+    perform app.refuse_colleague(v_document);
+  end if;
+end $$;
+
+select app.offer('public.inkseal_require_own(uuid)', 'authenticated');
+
+create or replace function public.inkseal_signing_token(p_signer_id uuid) returns text
+language plpgsql security definer set search_path = '' as $$
+declare v_signer public.inkseal_signers;
+begin
+  select s.* into v_signer from public.inkseal_signers s join public.inkseal_documents d on d.id = s.document_id
+  where s.id = p_signer_id and auth.uid() in (d.created_by, d.owner_id)
+    and app.may_send(d.workspace_id, d.is_personal);
+  if v_signer.id is null then
+    raise exception 'Only the sender can hand over this link.' using errcode = '42501';
+  end if;
+  update public.inkseal_links set handed_by = auth.uid() where signer_id = v_signer.id and way = 'hand';
+  perform app.note_agreement(v_signer.document_id, v_signer.id, 'link_copied', '{}',
+    jsonb_build_object('user_id', auth.uid()));
+  return v_signer.signing_token;
+end $$;
+
+select app.offer('public.inkseal_signing_token(uuid)', 'authenticated');
+
+create or replace function app.take_scrivana_document(p_document_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform from public.scrivana_documents
+  where id = p_document_id
+    and (workspace_id = any (case when was_sent then app.my_agreement_workspaces() else app.my_workspaces('editor') end)
+      or is_personal and workspace_id = any (app.my_hiring_workspaces()))
+    and not (is_personal and id = any (app.my_closed_documents()))
+  for no key update;
+  if not found then
+    raise exception 'You can''t change this document, or it no longer exists.' using errcode = '42501';
+  end if;
+end $$;
+
+create or replace function public.link_scrivana_agreement(p_document_id uuid, p_agreement_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if not exists (
+    select from public.scrivana_documents d join public.inkseal_documents a using (workspace_id)
+    where d.id = p_document_id and a.id = p_agreement_id and app.may_send(d.workspace_id, d.is_personal)
+      -- Signatures under something else are none under this document.
+      and app.is_own_agreement(a) and not exists (
+        select from public.inkseal_signers where document_id = a.id and status in ('signed', 'completed'))
+  ) then
+    raise exception 'You can''t send this document, or it no longer exists.' using errcode = '42501';
+  end if;
+  update public.scrivana_documents set agreement_id = p_agreement_id, was_sent = true where id = p_document_id;
+  perform app.mark_agreement_of(d) from public.scrivana_documents d where id = p_document_id and is_personal;
+  -- From now on the document is its sender's: a colleague's link would go on showing it to whom they like.
+  delete from public.scrivana_share_links where document_id = p_document_id and created_by is distinct from auth.uid();
+  -- What was signed in an earlier agreement stays on record.
+  delete from public.scrivana_signatures s where s.document_id = p_document_id and (s.status = 'pending'
+    or s.agreement_signer_id in (select id from public.inkseal_signers where document_id = p_agreement_id));
+  insert into public.scrivana_signatures (document_id, signer_id, signer_email, signer_name, position, status, agreement_signer_id)
+  select p_document_id, auth.uid(), email, name, order_position, status, id
+  from public.inkseal_signers where document_id = p_agreement_id and role <> 'cc';
+end $$;
+
+select app.offer('public.link_scrivana_agreement(uuid,uuid)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
 
@@ -454,3 +567,31 @@ select e.id, app.workspace_of_company(e.company_id) as workspace_id, e.company_i
   case e.status when 'reimbursed' then 'paid' when 'pending' then 'submitted' else e.status end as status, e.submitted_by,
   coalesce(e.claim_category, 'general') as category, app.person_with(app.workspace_of_company(e.company_id), e.submitted_by) as employee_id
 from public.ledgra_expenses e;
+
+-- Whoever hires writes offers and contracts, and sends them to be signed.
+create policy hiring on public.scrivana_documents to authenticated
+  using (is_personal and workspace_id = any ((select app.my_hiring_workspaces())::uuid[]));
+alter policy of_agreement on public.scrivana_documents
+  using (not was_sent or workspace_id = any ((select app.my_agreement_workspaces())::uuid[])
+    or is_personal and workspace_id = any ((select app.my_hiring_workspaces())::uuid[]));
+create policy hiring on public.inkseal_documents to authenticated
+  using (is_personal and workspace_id = any ((select app.my_hiring_workspaces())::uuid[]));
+do $$
+declare v_table regclass;
+begin
+  foreach v_table in array '{public.scrivana_versions,public.scrivana_comments,public.scrivana_activity,public.scrivana_approvals,public.scrivana_recipients,public.scrivana_signatures,public.scrivana_edits}'::regclass[] loop
+    execute format('create policy hiring on %s to authenticated using (document_id in (
+      select id from public.scrivana_documents where is_personal and workspace_id = any ((select app.my_hiring_workspaces())::uuid[])))', v_table);
+  end loop;
+end $$;
+create policy "hiring adds agreements" on storage.objects for insert to authenticated
+  with check (bucket_id = 'inkseal-documents' and split_part(name, '/', 1) = any ((select app.my_hiring_workspaces())::text[]));
+-- Whoever stores a file reads it back, and later those of the papers.
+create policy "hiring reads agreements" on storage.objects for select to authenticated
+  using (bucket_id = 'inkseal-documents' and split_part(name, '/', 1) = any ((select app.my_hiring_workspaces())::text[])
+    and (owner_id::text = (select auth.uid())::text or name = any ((select app.my_hiring_files())::text[])));
+alter policy "agreement files are for editors" on storage.objects using (bucket_id <> 'inkseal-documents'
+  or split_part(name, '/', 1) = any ((select app.my_folders('workspace', 'editor'))::text[])
+    and split_part(name, '/', 1) <> all ((select app.my_reduced_workspaces())::text[])
+  or split_part(name, '/', 1) = any ((select app.my_hiring_workspaces())::text[])
+    and (owner_id::text = (select auth.uid())::text or name = any ((select app.my_hiring_files())::text[])));
