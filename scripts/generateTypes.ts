@@ -1,14 +1,18 @@
 /**
  * Migrates the database that a first start begins with, and writes the types of its tables and
- * functions, so that a wrong column name does not compile; the same for the edge functions. Runs before
- * check, build and test; as long as the migrations stay the same, it costs nothing.
+ * functions, so that a wrong column name does not compile; the same for the edge functions. Beside them it
+ * writes a page for each table, for people. Runs before check, build and test; as long as the migrations stay
+ * the same, it costs nothing.
  */
 import { createHash } from 'node:crypto'
 import { globSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { migratedSnapshot } from '../backend/engine/migratedSnapshot.ts'
+import { migratedSnapshot, snapshotSources } from '../backend/engine/migratedSnapshot.ts'
 import { openEngine } from '../backend/engine/openEngine.ts'
+import { functionFiles } from './databaseFunctions.ts'
+import { describeTables, tablePages } from './describeTables.ts'
+import { whenChanged } from './whenChanged.ts'
 
 const target = join(import.meta.dirname, '../src/lib/database.generated.ts')
 const functions = join(import.meta.dirname, '../supabase/functions')
@@ -62,6 +66,11 @@ const stamp = `// ${fingerprint.digest('hex')}`
 const existing = await readFile(target, 'utf8').catch(() => '')
 if (!existing.startsWith(stamp)) await writeFile(target, await generate())
 
+const tableSources = [...snapshotSources, functionFiles, 'scripts/describeTables.ts']
+await whenChanged('tables', { sources: tableSources, result: tablePages }, () =>
+  describeTables(snapshot),
+)
+
 // Types alone cross over to the page: what each edge function takes and answers.
 const names = globSync('*/index.ts', { cwd: functions }).map(dirname).sort()
 await writeFile(
@@ -74,7 +83,7 @@ ${names.map((name) => `  '${name}': typeof import('../../supabase/functions/${na
 
 async function generate(): Promise<string> {
   const engine = await openEngine({ snapshot })
-  const { columns, keys, routines, folders } = await engine.asOwner(async (db) => ({
+  const { columns, keys, routines, folders, announced } = await engine.asOwner(async (db) => ({
     columns: (
       await db.query<Column>(`
         select c.relname as table, a.attname as name, t.typname as type, not a.attnotnull as nullable,
@@ -110,6 +119,11 @@ async function generate(): Promise<string> {
     folders: (
       await db.query<{ folder: string }>('select folder from app.file_folders order by folder')
     ).rows,
+    announced: (
+      await db.query<{ name: string }>(`
+        select tablename as name from pg_publication_tables
+        where pubname = 'supabase_realtime' and schemaname = 'public' order by 1`)
+    ).rows,
   }))
   await engine.close()
 
@@ -119,6 +133,8 @@ async function generate(): Promise<string> {
     'export type Json = string | number | boolean | null | { [key: string]: Json | undefined } | Json[]',
     '/** Folders of stored files that `app.open_folder` has opened; others are closed to everyone. */',
     `export type FileFolder = ${folders.map(({ folder }) => `'${folder}'`).join(' | ')}`,
+    '/** Tables of whose changes open pages hear: `app.announce` names them. */',
+    `export type AnnouncedTable = ${announced.map(({ name }) => `'${name}'`).join(' | ')}`,
     'export type Database = {',
     '  public: {',
     '    Tables: {',

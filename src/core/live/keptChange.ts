@@ -24,11 +24,15 @@ export interface Waiting<Row extends KeptRow = KeptRow> {
   change: KeptChange<Row>
   /** What its author saw in the fields that it changes, and in the rows that it removes. */
   before: ReadonlyMap<string, Fields>
+  /** The items of JSON lists in which it writes, as its author saw them, by row. */
+  items?: Readonly<Record<string, Fields>>
   /**
    * Nobody typed it: an undo, a file, a command for many rows. It leaves alone what somebody else changed since, and
    * is taken back where it is refused.
    */
   givesWay?: boolean
+  /** Of a row all of it is stored, or nothing where others changed any of these fields since. */
+  isOne?: boolean
   /** Somebody else was faster. It waits for its author's word, and then goes out as a new change. */
   isDisputed?: boolean
   /** Why the backend didn't take it. It waits until its author tries again or gives it up. */

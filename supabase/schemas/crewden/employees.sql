@@ -255,7 +255,7 @@ begin
   select * into e from public.crewden_employees where id = p_id;
   if not v_is_own and coalesce(e.workspace_id <> all (app.my_hr_workspaces()), true) then return null; end if;
   v_more := jsonb_build_object('earlier', (
-    select coalesce(jsonb_agg(jsonb_build_object('first_day', first_day, 'last_day', last_day) order by last_day desc), '[]')
+    select coalesce(jsonb_agg(jsonb_build_object('id', id, 'first_day', first_day, 'last_day', last_day) order by last_day desc), '[]')
     from public.crewden_employments where employee_id = p_id));
   if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then
     v_hidden := '{notes,account_id,leaves_as,keeps_access,successor_id,handed_over}';

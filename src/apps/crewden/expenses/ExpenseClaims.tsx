@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus, Receipt } from 'lucide-react'
-import { use, useState } from 'react'
+import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
@@ -9,8 +9,8 @@ import { StatusBadge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { DayWriterContext } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { NoFinance } from '../payroll/PayrollPage.tsx'
 import { statusTone, wordsOf } from '../records/module.ts'
@@ -39,7 +39,7 @@ type Claim = Awaited<ReturnType<NonNullable<ReturnType<typeof claimsOf>['queryFn
 export default function ExpenseClaims() {
   const { workspaceId, byId, me } = useCrew()
   const navigate = useNavigate()
-  const writeDay = use(DayWriterContext)
+  const { day: writeDay } = useNotation()
   const [isClaiming, setClaiming] = useState(false)
   const query = useQuery(claimsOf(workspaceId))
   const whoOf = ({ employee_id }: Claim) => {

@@ -1,14 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { Download } from 'lucide-react'
-import { use, useState } from 'react'
+import { useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { savePdf } from '#core/files/saveFile.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { DayWriterContext } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import type { Day } from '#lib/day.ts'
@@ -21,6 +21,7 @@ import { useModuleRegister } from '../parts/useModuleRegister.ts'
 import type { Module } from '../records/module.ts'
 import { personOf, type WholePerson } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
+import { EarlierTimes } from './EarlierTimes.tsx'
 import { PersonHead } from './PersonHead.tsx'
 import { PersonParticulars } from './PersonParticulars.tsx'
 import { PersonRecords } from './PersonRecords.tsx'
@@ -97,6 +98,7 @@ export default function MyPage() {
       )}
       <Payslips person={whole ?? undefined} />
       {whole && <PersonParticulars person={whole} />}
+      {whole && <EarlierTimes person={whole} />}
       {whole && <SalaryHistory person={whole} />}
       <PersonRecords id={person.id} />
       {asked && <AskDialog module={asked} onClose={() => setAsked(undefined)} />}
@@ -111,8 +113,8 @@ function AskDialog({ module, onClose }: { module: Module; onClose: () => void })
 }
 
 function Payslips({ person }: { person?: WholePerson }) {
-  const { workspaceId } = useCrew()
-  const writeDay = use(DayWriterContext)
+  const { workspaceId, me } = useCrew()
+  const { day: writeDay } = useNotation()
   const query = useQuery(payslipsOf(workspaceId))
   const gap = usePayrollGap(person)
   const save = async (id: string, name: string) => {
@@ -127,7 +129,9 @@ function Payslips({ person }: { person?: WholePerson }) {
           <p className="text-muted-foreground">
             {gap
               ? `Payroll here can’t work out taxes in ${gap}. Ask HR who makes your payslips.`
-              : 'Your payslips will be here once you are paid.'}
+              : me.has_left
+                ? 'You have none here.'
+                : 'Your payslips will be here once you are paid.'}
           </p>
         }
       >

@@ -19,6 +19,7 @@ import {
   type WholePerson,
 } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
+import { EarlierTimes } from './EarlierTimes.tsx'
 import { EditPersonDialog } from './EditPersonDialog.tsx'
 import { inviteEmployee } from './InviteEmployee.tsx'
 import { LeaveDialog } from './LeaveDialog.tsx'
@@ -71,6 +72,12 @@ function WholePersonView({ id, person }: { id: string; person: Person }) {
 
   const invite = async () => {
     const email = person.email!.trim()
+    const question = {
+      title: `Invite ${nameOf(person)}?`,
+      description: `The letter goes to ${email}. Whoever opens it finds this record as their own, with what ${person.first_name} earns.`,
+      confirmLabel: 'Send invitation',
+    }
+    if (!(await confirm(question))) return
     const { sent, ...letter } = await inviteEmployee(query.data!.workspace_id, email)
     setUnsent(sent ? undefined : { email, ...letter })
     if (sent) toast.success(`Invitation sent to ${email}`)
@@ -154,6 +161,7 @@ function WholePersonView({ id, person }: { id: string; person: Person }) {
           {unsent && <UnsentInvitation {...unsent} />}
           {isGone && mayChange && <OpenAccount person={whole} />}
           <PersonParticulars person={whole} />
+          <EarlierTimes person={whole} mayChange={mayChange} />
           {'salary' in whole && <SalaryHistory person={whole} />}
           {me.sees_pay && <UnpaidDays personId={id} />}
           <PersonRecords id={id} />

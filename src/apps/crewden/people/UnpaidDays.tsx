@@ -1,16 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
 import { CalendarMinus, Trash2 } from 'lucide-react'
-import { use, useState } from 'react'
+import { useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
-import { DayWriterContext } from '#core/ui/dayText.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import type { Day } from '#lib/day.ts'
@@ -40,7 +40,7 @@ const unpaidDaysOf = (personId: string) =>
 /** Days that payroll takes off somebody's pay. Whoever looks after pay enters them. */
 export function UnpaidDays({ personId }: { personId: string }) {
   const { me } = useCrew()
-  const writeDay = use(DayWriterContext)
+  const { day: writeDay } = useNotation()
   const list = useQuery(unpaidDaysOf(personId)).data ?? []
   const [isAdding, setAdding] = useState(false)
   const mayEdit = me.edits_pay && me.has_finance && !me.judged.includes(personId)

@@ -132,12 +132,19 @@ export const departments = defineRecords({
   alsoChanges: ['crewden_employees'],
 })
 
+export interface EarlierTime {
+  id: string
+  /** Not known of those who returned long ago. */
+  first_day: Day | null
+  last_day: Day
+}
+
 /** All that HR keeps of somebody; of themselves, people read all but the notes on them. */
 export type WholePerson = Person &
   Partial<Omit<Row<'crewden_employees'>, keyof Person>> & {
     workspace_id: string
     /** The times that they worked here before, the last one first. */
-    earlier: { first_day: Day | null; last_day: Day }[]
+    earlier: EarlierTime[]
     /** The role of their account in the workspace, for HR. */
     place?: string | null
     /** An invitation waits for them. */
@@ -269,6 +276,18 @@ export const comeBack = (personId: string, firstDay?: Day) =>
     run: () =>
       callDatabase('crewden_return', {
         p_employee_id: personId,
+        ...(firstDay && { p_first_day: firstDay }),
+      }),
+    changes: changed,
+    success: 'Saved',
+  })
+
+export const correctTime = (id: string, firstDay: Day | null, lastDay: Day) =>
+  write({
+    run: () =>
+      callDatabase('crewden_correct_time', {
+        p_id: id,
+        p_last_day: lastDay,
         ...(firstDay && { p_first_day: firstDay }),
       }),
     changes: changed,
