@@ -19,34 +19,6 @@ alter table public.crewden_policies add column acknowledgment_count int not null
 set check_function_bodies = off;
 drop function app.save_expense(uuid,jsonb,boolean);
 
-create or replace function app.agreement_files(p_ids uuid[]) returns text[] language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(path), '{}') from (
-    select split_part(split_part(file, '/inkseal-documents/', 2), '?', 1) from (
-      select unnest(array[file_url, signed_file_url]) from public.inkseal_documents where id = any (p_ids)
-      union all select file_url from public.inkseal_document_versions where document_id = any (p_ids)) f (file)
-    union select path from public.inkseal_file_digests where document_id = any (p_ids)) files (path)
-  where path <> ''
-$$;
-
-create or replace function app.my_closed_agreement_files() returns text[] language sql stable security definer set search_path = '' as $$
-  select app.agreement_files(app.my_closed_agreements())
-$$;
-
-create or replace function app.my_hiring_files() returns text[] language sql stable security definer set search_path = '' as $$
-  select app.agreement_files(array(select id from public.inkseal_documents where is_personal and workspace_id = any (app.my_hiring_workspaces())))
-$$;
-
-create or replace function app.may_send(p_workspace_id uuid, p_is_personal boolean) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select coalesce(p_workspace_id = any (app.my_agreement_workspaces()) or p_is_personal and p_workspace_id = any (app.my_hiring_workspaces()), false)
-$$;
-
-create or replace function public.may_hire(p_workspace_id uuid) returns boolean language sql stable security definer set search_path = '' as $$
-  select p_workspace_id = any (app.my_hiring_workspaces())
-$$;
-
-select app.offer('public.may_hire(uuid)', 'authenticated');
-
 create or replace function app.tell_given() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
   v_new constant jsonb := to_jsonb(new);
@@ -72,7 +44,7 @@ begin
   select * into e from public.crewden_employees where id = p_id;
   if not v_is_own and coalesce(e.workspace_id <> all (app.my_hr_workspaces()), true) then return null; end if;
   v_more := jsonb_build_object('earlier', (
-    select coalesce(jsonb_agg(jsonb_build_object('first_day', first_day, 'last_day', last_day) order by last_day desc), '[]')
+    select coalesce(jsonb_agg(jsonb_build_object('id', id, 'first_day', first_day, 'last_day', last_day) order by last_day desc), '[]')
     from public.crewden_employments where employee_id = p_id));
   if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then
     v_hidden := '{notes,account_id,leaves_as,keeps_access,successor_id,handed_over}';
@@ -135,6 +107,28 @@ select app.offer('public.crewden_claim_expense(uuid,jsonb)', 'authenticated');
 create or replace function app.person_with(p_workspace_id uuid, p_account_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
   select id from public.crewden_employees where workspace_id = p_workspace_id and account_id = p_account_id
 $$;
+
+create or replace function public.crewden_correct_time(p_id uuid, p_last_day date, p_first_day date default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.crewden_employments;
+  e public.crewden_employees;
+begin
+  select * into v from public.crewden_employments where id = p_id;
+  e := app.require_hr(v.employee_id);
+  if p_last_day is null or p_last_day < p_first_day then
+    raise exception 'The last day comes after the first one.' using errcode = '23514';
+  elsif p_last_day >= e.hire_date or exists (
+    select from public.crewden_employments o where o.employee_id = e.id and o.id <> p_id
+      and o.last_day >= coalesce(p_first_day, '-infinity') and coalesce(o.first_day, '-infinity') <= p_last_day) then
+    raise exception '% worked here at another time on some of these days.', e.first_name using errcode = '23514';
+  end if;
+  update public.crewden_employments set first_day = p_first_day, last_day = p_last_day where id = p_id;
+  -- Equity hears of it where it hears of all days.
+  update public.crewden_employees set hire_date = hire_date where id = e.id;
+end $$;
+
+select app.offer('public.crewden_correct_time(uuid,date,date)', 'authenticated');
 
 create or replace function app.rule_people(p_table regclass, p_is_unnamed boolean) returns void language plpgsql set search_path = '' as $$
 declare
@@ -498,6 +492,34 @@ begin
 end $$;
 
 select app.offer('public.inkseal_signing_token(uuid)', 'authenticated');
+
+create or replace function app.agreement_files(p_ids uuid[]) returns text[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(path), '{}') from (
+    select split_part(split_part(file, '/inkseal-documents/', 2), '?', 1) from (
+      select unnest(array[file_url, signed_file_url]) from public.inkseal_documents where id = any (p_ids)
+      union all select file_url from public.inkseal_document_versions where document_id = any (p_ids)) f (file)
+    union select path from public.inkseal_file_digests where document_id = any (p_ids)) files (path)
+  where path <> ''
+$$;
+
+create or replace function app.my_closed_agreement_files() returns text[] language sql stable security definer set search_path = '' as $$
+  select app.agreement_files(app.my_closed_agreements())
+$$;
+
+create or replace function app.my_hiring_files() returns text[] language sql stable security definer set search_path = '' as $$
+  select app.agreement_files(array(select id from public.inkseal_documents where is_personal and workspace_id = any (app.my_hiring_workspaces())))
+$$;
+
+create or replace function app.may_send(p_workspace_id uuid, p_is_personal boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select coalesce(p_workspace_id = any (app.my_agreement_workspaces()) or p_is_personal and p_workspace_id = any (app.my_hiring_workspaces()), false)
+$$;
+
+create or replace function public.may_hire(p_workspace_id uuid) returns boolean language sql stable security definer set search_path = '' as $$
+  select p_workspace_id = any (app.my_hiring_workspaces())
+$$;
+
+select app.offer('public.may_hire(uuid)', 'authenticated');
 
 create or replace function app.take_scrivana_document(p_document_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
