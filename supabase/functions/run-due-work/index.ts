@@ -12,6 +12,8 @@ const budget = 60_000
 const places = 8
 /** No kind of work fills all places, so that a slow receiver never holds up everybody's mail. */
 const placesPerKind = 3
+/** Where calls are brief, so much is begun in one; the timer's next call goes on. */
+const briefly = 5
 /** While some of it takes long, what has become due meanwhile is begun beside it. */
 const nextLook = 250
 
@@ -27,15 +29,22 @@ export default async function runDueWork(request: Request, host: FunctionHost) {
   requireService(request, host)
   const db = asService(host)
   const end = Date.now() + budget
+  const most = host.isBrief ? briefly : Number.POSITIVE_INFINITY
   const counts: Record<string, number> = {}
   const running = new Map<Work, Promise<void>>()
+  let begun = 0
   let ended = 0
   let failure: unknown
 
-  while (!failure && Date.now() < end) {
+  const peoplePerDay = Number(host.env('MAIL_PEOPLE_PER_DAY')) || undefined
+  dataOf(await db.rpc('set_people_per_day', { p_most: peoplePerDay }))
+  while (!failure && Date.now() < end && begun < most) {
     const endedBefore = ended
     const work = running.size < places ? await claim() : undefined
-    if (work) running.set(work, perform(work))
+    if (work) {
+      begun += 1
+      running.set(work, perform(work))
+    }
     // What ended while the queue was being asked may have left more to do.
     else if (ended > endedBefore) continue
     else if (running.size === 0) break
