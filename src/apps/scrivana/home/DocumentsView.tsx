@@ -84,11 +84,12 @@ export default function DocumentsView() {
   // Another app leads to the template for what it is about.
   const [params, setParams] = useSearchParams()
   const wanted = params.get('template')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each address, which stays a moment longer.
   useEffect(() => {
     if (!wanted || !openTemplates) return
     openTemplates(wanted)
     setParams({}, { replace: true })
-  })
+  }, [wanted])
   const openGenerate = panelAt('aiGenerateOpen') && (() => ui.setAiGenerateOpen(true))
   const label = { starred: 'Starred', archive: 'Archive' }[view] ?? folder?.name
 
