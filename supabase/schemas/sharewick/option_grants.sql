@@ -56,9 +56,11 @@ begin
 end $$;
 
 -- Ends the vesting of all of a person's grants on their last day, or of none; without a day it goes
--- on. The event by which the staff records told of the leaving is settled with it.
+-- on. The event by which the staff records told of the leaving is settled with it. What had been let vest early may
+-- stay theirs: then it vests on the last day.
 create or replace function public.sharewick_end_service(
-  p_company_id uuid, p_grant_ids uuid[], p_last_day date default null, p_event_id uuid default null
+  p_company_id uuid, p_grant_ids uuid[], p_last_day date default null, p_event_id uuid default null,
+  p_keeps_early boolean default false
 ) returns void language plpgsql set search_path = '' as $$
 declare v_changed int;
 begin
@@ -69,9 +71,14 @@ begin
     raise exception 'Some of these grants are gone, or are not yours to change. Nothing was changed.'
       using errcode = '42501';
   end if;
+  if p_keeps_early then
+    update public.sharewick_vesting_events set vest_date = p_last_day
+    where grant_id = any (p_grant_ids) and vest_date > p_last_day
+      and vest_date <= (select app.people_day(workspace_id) from public.sharewick_companies where id = p_company_id);
+  end if;
   update public.sharewick_crewden_sync_events set status = 'handled', resolved_at = now() where id = p_event_id;
 end $$;
-select app.offer('public.sharewick_end_service(uuid,uuid[],date,uuid)', 'authenticated');
+select app.offer('public.sharewick_end_service(uuid,uuid[],date,uuid,boolean)', 'authenticated');
 
 -- The last day of whoever holds a grant, as HR has it: of the time here in which the grant was given. People have a row for
 -- each class and company that they hold; equity knows them by their address there.

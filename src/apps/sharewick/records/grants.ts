@@ -1,4 +1,4 @@
-import { type NewRow, type Row, supabase } from '#core/data/client.ts'
+import { type Json, type NewRow, type Row, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
@@ -29,6 +29,9 @@ const records = defineRecords({
   },
 })
 
+/** A grant to add. It may name who of the staff gets it; else their address tells. */
+export type NewGrant = NewRow<'sharewick_option_grants'> & { employee_id?: string }
+
 /** The grants that a company has at this moment. */
 const heldBy = (companyId: string) =>
   queryClient.fetchQuery({ ...records.list(companyId), staleTime: 0 })
@@ -40,10 +43,7 @@ const drawnBy = (grants: NewRow<'sharewick_option_grants'>[]) =>
 /** Whoever grants more than the pool holds is asked first. */
 export const grantRecords = {
   ...records,
-  add: async (grant: NewRow<'sharewick_option_grants'>) => {
-    await askAboutPool(grant.company_id, drawnBy([grant]), await heldBy(grant.company_id))
-    return records.add(grant)
-  },
+  add: (grant: NewGrant) => addGrants([grant]),
   update: async (change: Parameters<typeof records.update>[0]) => {
     if (change.shares_granted !== undefined) {
       const stored = supabase.from('sharewick_option_grants').select().eq('id', change.id)
@@ -59,15 +59,27 @@ export const grantRecords = {
   },
 }
 
-/** Adds the grants of a cohort: all of them, or none when one is refused. */
-export async function addGrants(grants: NewRow<'sharewick_option_grants'>[]) {
+/**
+ * Adds grants: all of them, or none when one is refused. They are tied to whoever holds them, so that
+ * nothing vests after somebody's last day.
+ */
+export async function addGrants(grants: NewGrant[]) {
   const companyId = grants[0]?.company_id
-  if (companyId) await askAboutPool(companyId, drawnBy(grants), await heldBy(companyId))
+  if (!companyId) return []
+  await askAboutPool(companyId, drawnBy(grants), await heldBy(companyId))
   return write({
-    run: async () =>
-      dataOf(await supabase.from('sharewick_option_grants').insert(grants).select()) ?? [],
-    changes: ['sharewick_option_grants'],
-    success: `${plural(grants.length, 'grant')} added`,
+    run: () =>
+      callDatabase('sharewick_add_grants', {
+        p_company_id: companyId,
+        p_grants: grants as unknown as Json,
+      }),
+    changes: [
+      'sharewick_option_grants',
+      'sharewick_shareholders',
+      'crewden_employees',
+      'sharewick_crewden_sync_events',
+    ],
+    success: grants.length === 1 ? 'Grant added' : `${plural(grants.length, 'grant')} added`,
   })
 }
 
@@ -94,10 +106,12 @@ interface EndOfService {
   lastDay: Day | null
   /** The notice of the staff records that is settled with it. */
   eventId?: string
+  /** What had been let vest early after that day vests on it. */
+  keepsEarly?: boolean
 }
 
 /** Ends the vesting of all of someone's grants on one day, or of none of them. */
-export const endService = ({ companyId, grantIds, lastDay, eventId }: EndOfService) =>
+export const endService = ({ companyId, grantIds, lastDay, eventId, keepsEarly }: EndOfService) =>
   write({
     run: () =>
       callDatabase('sharewick_end_service', {
@@ -105,8 +119,13 @@ export const endService = ({ companyId, grantIds, lastDay, eventId }: EndOfServi
         p_grant_ids: grantIds,
         p_last_day: lastDay ?? undefined,
         p_event_id: eventId,
+        p_keeps_early: keepsEarly,
       }),
-    changes: ['sharewick_option_grants', 'sharewick_crewden_sync_events'],
+    changes: [
+      'sharewick_option_grants',
+      'sharewick_vesting_events',
+      'sharewick_crewden_sync_events',
+    ],
     success: lastDay
       ? `Vesting ends for ${plural(grantIds.length, 'grant')}`
       : `Vesting goes on for ${plural(grantIds.length, 'grant')}`,
