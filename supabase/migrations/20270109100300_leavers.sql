@@ -76,6 +76,121 @@ begin
   return new;
 end $$;
 
+create or replace function app.note_agreement(
+  p_document_id uuid, p_signer_id uuid, p_action text, p_entry jsonb default '{}', p_metadata jsonb default '{}'
+) returns void language sql set search_path = '' as $$
+  insert into public.inkseal_audit_trail (document_id, signer_id, action, ip_address, user_agent, metadata, created_at)
+  select p_document_id, p_signer_id, p_action, p_entry ->> 'ip', left(p_entry ->> 'agent', 500),
+    coalesce((select jsonb_build_object('signer_name', name, 'email', email) from public.inkseal_signers where id = p_signer_id), '{}')
+      || p_metadata,
+    greatest(now(), max(created_at) + interval '1 microsecond')
+  from public.inkseal_audit_trail where document_id = p_document_id
+$$;
+
+create or replace function app.signer_then(p_signer_id uuid, p_metadata jsonb, p_at timestamptz)
+returns table (name text, email text) language sql stable security definer set search_path = '' as $$
+  select f.name, f.email from (
+    select 1 as rank, p_metadata ->> 'signer_name' as name, p_metadata ->> 'email' as email
+    union all
+    (select 2, coalesce(metadata ->> 'from', split_part(metadata ->> 'before', ' <', 1)),
+      coalesce(metadata ->> 'from_email', nullif(rtrim(split_part(metadata ->> 'before', ' <', 2), '>'), ''))
+    from public.inkseal_audit_trail
+    where not p_metadata ? 'signer_name' and signer_id = p_signer_id and created_at > p_at
+      and action in ('delegated', 'delegation_ended', 'signer_changed')
+    order by created_at limit 1)
+    union all
+    select 3, s.name, s.email from public.inkseal_signers s where s.id = p_signer_id
+    union all
+    select 4, null, p_metadata ->> 'email'
+  ) f where f.name is not null or f.rank = 4 order by f.rank limit 1
+$$;
+
+create or replace function public.inkseal_follow_delegation(p_id uuid) returns setof uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.inkseal_delegations;
+  v_signer record;
+begin
+  select * into v from public.inkseal_delegations where id = p_id for update;
+  if v.status in ('active', 'pending') then
+    update public.inkseal_delegations set
+      status = case when ends_on < current_date then 'expired' when starts_on > current_date then 'pending' else 'active' end
+    where id = p_id returning * into v;
+  end if;
+  if v.status in ('expired', 'revoked') then
+    for v_signer in
+      select s.id, s.document_id, s.name, s.email, s.stands_in_for, d.status as document_status from public.inkseal_signers s
+      join public.inkseal_documents d on d.id = s.document_id
+      where s.stands_in_for ->> 'delegation_id' = p_id::text and s.status = 'pending'
+        and d.status in ('draft', 'sent', 'pending', 'in_progress', 'expired')
+    loop
+      update public.inkseal_signers set name = v_signer.stands_in_for ->> 'name', email = v_signer.stands_in_for ->> 'email', stands_in_for = null
+      where id = v_signer.id;
+      perform app.note_agreement(v_signer.document_id, v_signer.id, 'delegation_ended', '{}',
+        jsonb_build_object('from', v_signer.name, 'from_email', v_signer.email, 'to', v_signer.stands_in_for ->> 'name'));
+      -- One that has expired may be extended later, and its signers hear of it then.
+      if v_signer.document_status <> 'expired' then return next v_signer.document_id; end if;
+    end loop;
+  end if;
+  return query select d.id from public.inkseal_documents d
+    where app.covers(v, d) and d.status in ('pending', 'in_progress') and exists (
+      select from public.inkseal_signers s join auth.users u on lower(u.email) = lower(trim(s.email))
+      where s.document_id = d.id and s.status = 'pending' and u.id = v.delegator_id);
+end $$;
+
+select app.offer('public.inkseal_follow_delegation(uuid)', 'service_role');
+
+create or replace function public.inkseal_audit_log(
+  p_workspace_id uuid, p_from timestamptz default null, p_to timestamptz default null,
+  p_document_id uuid default null, p_after bigint default 0
+) returns table (
+  number bigint, id uuid, at text, document_id uuid, document_title text, action text, signer_id uuid,
+  signer_name text, signer_email text, ip_address text, user_agent text, geolocation text, metadata text,
+  details_hash text, previous_hash text, event_hash text, is_deleted boolean, is_anonymized boolean, actor text
+) language sql stable set search_path = '' as $$
+  select s.number, s.entry_id, app.utc_text(coalesce(e.created_at, s.created_at)), s.document_id, d.title,
+    coalesce(e.action, s.action), s.signer_id,
+    g.name, g.email, e.ip_address, e.user_agent, e.geolocation::text, coalesce(e.metadata::text, '{}'),
+    s.details_hash, s.previous_hash, s.event_hash, e.id is null,
+    -- Only a retention rule takes details away by right.
+    s.document_id in (select r.document_id from public.inkseal_retention_events r
+      where r.workspace_id = p_workspace_id and r.outcome = 'anonymized' and r.document_id is not null),
+    app.audit_actor(coalesce(e.action, s.action), e.metadata, d.created_by, g.name, g.email)
+  from public.inkseal_audit_seals s
+  join public.inkseal_documents d on d.id = s.document_id
+  left join public.inkseal_audit_trail e on e.id = s.entry_id
+  cross join lateral app.signer_then(s.signer_id, coalesce(e.metadata, '{}'), coalesce(e.created_at, s.created_at)) g
+  where d.workspace_id = p_workspace_id and s.number > p_after
+    and (p_document_id is null or s.document_id = p_document_id)
+    and (p_from is null or s.created_at >= p_from) and (p_to is null or s.created_at < p_to)
+  order by s.number limit 1000
+$$;
+
+select app.offer('public.inkseal_audit_log(uuid,timestamp with time zone,timestamp with time zone,uuid,bigint)', 'authenticated');
+
+create or replace function public.inkseal_audit_events(
+  p_workspace_id uuid, p_text text default '', p_actions text[] default '{}', p_action text default null, p_most integer default 500
+) returns table (
+  id uuid, document_id uuid, document_title text, action text, actor text, recipient text, ip_address text, created_at timestamptz
+) language sql stable security definer set search_path = '' as $$
+  select * from (
+    select e.id, e.document_id, d.title, e.action,
+      app.audit_actor(e.action, e.metadata, d.created_by, g.name, g.email) as actor,
+      case when e.action in ('delivered', 'reminder_sent') then coalesce(g.name, g.email) end as recipient,
+      e.ip_address, e.created_at
+    from public.inkseal_audit_trail e
+    join public.inkseal_documents d on d.id = e.document_id
+    cross join lateral app.signer_then(e.signer_id, e.metadata, e.created_at) g
+    where d.workspace_id = p_workspace_id and p_workspace_id = any (app.my_agreement_workspaces())
+      and (p_action is null or e.action = p_action) and d.id <> all (app.my_closed_agreements())
+  ) found
+  where p_text = '' or action = any (p_actions)
+    or strpos(lower(concat_ws(' | ', title, actor, recipient, ip_address)), lower(p_text)) > 0
+  order by created_at desc, id limit least(p_most, 5000)
+$$;
+
+select app.offer('public.inkseal_audit_events(uuid,text,text[],text,integer)', 'authenticated');
+
 create or replace function app.price_exercise() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_today constant date := (select app.people_day(workspace_id) from public.sharewick_companies where id = new.company_id);
@@ -130,6 +245,23 @@ begin
   end if;
   return v_entry;
 end $$;
+
+create or replace function public.sharewick_accept_grants(p_grant_ids uuid[], p_day date) returns int
+language plpgsql security definer set search_path = '' as $$
+declare v_count int;
+begin
+  update public.sharewick_option_grants set status = 'vesting', accepted_at = p_day + time '12:00' at time zone 'utc'
+  where id = any (p_grant_ids) and status = 'offered' and archived_at is null
+    and company_id = any (app.my_managed_companies()) and p_day between grant_date and current_date + 1;
+  get diagnostics v_count = row_count;
+  if v_count <> cardinality(p_grant_ids) then
+    raise exception 'Some of these offers are gone, younger than that day, or not yours to record. Nothing was changed.'
+      using errcode = '42501';
+  end if;
+  return v_count;
+end $$;
+
+select app.offer('public.sharewick_accept_grants(uuid[],date)', 'authenticated');
 
 create or replace function public.sharewick_end_service(
   p_company_id uuid, p_grant_ids uuid[], p_last_day date default null, p_event_id uuid default null,

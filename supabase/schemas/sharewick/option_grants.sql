@@ -32,6 +32,23 @@ begin
   return new;
 end $$;
 
+-- Records offers that were accepted on paper, on the day on which that was. Answers how many.
+create or replace function public.sharewick_accept_grants(p_grant_ids uuid[], p_day date) returns int
+language plpgsql security definer set search_path = '' as $$
+declare v_count int;
+begin
+  update public.sharewick_option_grants set status = 'vesting', accepted_at = p_day + time '12:00' at time zone 'utc'
+  where id = any (p_grant_ids) and status = 'offered' and archived_at is null
+    and company_id = any (app.my_managed_companies()) and p_day between grant_date and current_date + 1;
+  get diagnostics v_count = row_count;
+  if v_count <> cardinality(p_grant_ids) then
+    raise exception 'Some of these offers are gone, younger than that day, or not yours to record. Nothing was changed.'
+      using errcode = '42501';
+  end if;
+  return v_count;
+end $$;
+select app.offer('public.sharewick_accept_grants(uuid[],date)', 'authenticated');
+
 -- What vests on days of its own, the earliest first.
 create or replace function app.early_vests(p_grant_id uuid) returns jsonb
 language sql stable set search_path = '' as $$

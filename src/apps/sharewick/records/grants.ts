@@ -1,5 +1,5 @@
 import { type Json, type NewRow, type Row, supabase } from '#core/data/client.ts'
-import { BackendError, dataOf } from '#core/data/errors.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
@@ -83,17 +83,10 @@ export async function addGrants(grants: NewGrant[]) {
   })
 }
 
-/** Records that people took their offers; their shares vest. */
-export const acceptGrants = (ids: string[]) =>
+/** Records that people took their offers on a day; their shares vest. */
+export const acceptGrants = (ids: string[], day: Day) =>
   write({
-    run: async () => {
-      const offers = supabase.from('sharewick_option_grants').update({ status: 'vesting' })
-      const accepted = dataOf(await offers.in('id', ids).eq('status', 'offered').select('id')) ?? []
-      if (accepted.length === 0) {
-        throw new BackendError('refused', 'You may not accept these offers, or they are gone.')
-      }
-      return accepted.length
-    },
+    run: () => callDatabase('sharewick_accept_grants', { p_grant_ids: ids, p_day: day }),
     changes: ['sharewick_option_grants'],
     success: (accepted) => `${plural(accepted, 'grant')} accepted`,
   })
