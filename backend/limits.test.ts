@@ -19,9 +19,9 @@ const text = 'x'.repeat(41_000_000)
 
 it.each<[string, number, (client: TestClient) => PromiseLike<{ status: number }>]>([
   [
-    'hundreds of patterns',
+    'a regular expression',
     400,
-    (client) => client.from('app_settings').select().or(many(330, 'key.match.(a?){99}a{99}')),
+    (client) => client.from('app_settings').select().filter('key', 'match', '(a?){99}a{99}'),
   ],
   [
     'thousands of filters',
@@ -64,6 +64,28 @@ it('changes thousands of rows in steps alone, and none of them otherwise', async
     count: 1,
   })
   expect(await all()).toMatchObject({ count: 5000 })
+})
+
+it('ends what takes too long for others, in a row or in what follows from it, and keeps nothing of it', async () => {
+  const owner = await backend.user('owner')
+  const workspace_id = await backend.workspace(owner)
+  const { engine } = backend.context
+  const slow = (when: string) =>
+    engine.asOwner((db) =>
+      db.exec(`set app.patience = '4 seconds';
+        create or replace function app.rest() returns trigger language plpgsql as 'begin perform pg_sleep(0.5); return new; end';
+        create or replace trigger a_slow_one ${when} insert on crewden_departments for each row execute function app.rest()`),
+    )
+  const departments = owner.client.from('crewden_departments')
+  const some = (count: number) =>
+    Array.from({ length: count }, (_, i) => ({ workspace_id, name: `Team ${i}` }))
+  for (const when of ['before', 'after']) {
+    await slow(when)
+    expect(await departments.insert(some(20))).toMatchObject({ error: { code: '57014' } })
+  }
+  expect((await departments.insert(some(2))).error).toBeNull()
+  expect((await departments.select('id')).data).toHaveLength(2)
+  await engine.asOwner((db) => db.exec(`set app.patience = '1 min'`))
 })
 
 it('takes from visitors only as much for a function as a form of theirs holds', async () => {

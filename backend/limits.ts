@@ -13,8 +13,6 @@ export interface Limits {
   records: number
   /** Filters, those in groups included, and sort keys. */
   conditions: number
-  /** Filters by a regular expression: PostgreSQL can take a twentieth of a second to read one. */
-  expressions: number
   /** Embedded records, and how deep they may lie in each other. */
   embeds: number
   depth: number
@@ -28,7 +26,6 @@ export const limitsOf: Record<Caller['role'], Limits> = {
     rows: 100,
     records: 1000,
     conditions: 50,
-    expressions: 2,
     embeds: 10,
     depth: 3,
   },
@@ -39,7 +36,6 @@ export const limitsOf: Record<Caller['role'], Limits> = {
     rows: 5000,
     records: 50_000,
     conditions: 200,
-    expressions: 10,
     embeds: 50,
     depth: 6,
   },
@@ -50,7 +46,6 @@ export const limitsOf: Record<Caller['role'], Limits> = {
     rows: 20_000,
     records: 200_000,
     conditions: 500,
-    expressions: 10,
     embeds: 50,
     depth: 10,
   },

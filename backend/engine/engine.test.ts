@@ -142,6 +142,23 @@ it('reads the data as they were at one moment, however much is written while the
   await engine.close()
 })
 
+it('lets others go between the requests of somebody who sends a hundred', async () => {
+  const engine = await openEngine({ snapshot })
+  const done: string[] = []
+  const ask = async (sub: string, seconds: number) => {
+    const caller = { role: 'authenticated', claims: { sub } } as const
+    await engine.statement(caller, `select pg_sleep(${seconds})`)
+    done.push(sub)
+  }
+  const busy = Array.from({ length: 5 }, () => ask('busy', 0.3))
+  await Promise.race(busy)
+  // Two people come, and one asks for something else as soon as there is an answer.
+  await Promise.all([ask('ann', 0).then(() => ask('ann', 0)), ask('ben', 0)])
+  await Promise.all(busy)
+  expect(done.join(' ')).toMatch(/^busy (busy )?(ann ben ann|ann ann ben)( busy)+$/)
+  await engine.close()
+})
+
 it('clears away what changes left behind, until nothing is left to do', async () => {
   const database = await openDatabase({ snapshot }, () => {})
   await database.exec('create table busy as select n from generate_series(1, 500) n')

@@ -20,6 +20,7 @@ export interface Scope {
   embedded?: (name: string) => string | undefined
 }
 
+/** Those of a hosted project, but for regular expressions: a short one can take minutes to read. */
 const comparisons = new Map(
   Object.entries({
     eq: '=',
@@ -30,8 +31,6 @@ const comparisons = new Map(
     lte: '<=',
     like: 'like',
     ilike: 'ilike',
-    match: '~',
-    imatch: '~*',
     isdistinct: 'is distinct from',
     cs: '@>',
     cd: '<@',
@@ -43,7 +42,7 @@ const comparisons = new Map(
     adj: '-|-',
   }),
 )
-const patterns = ['like', 'ilike', 'match', 'imatch']
+const patterns = ['like', 'ilike']
 const ofSeveral = ['eq', 'gt', 'gte', 'lt', 'lte', ...patterns]
 const searches = new Map(
   Object.entries({

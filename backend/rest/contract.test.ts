@@ -91,7 +91,6 @@ it.each<[string, () => PromiseLike<{ data: unknown; error: unknown }>, unknown]>
   ['a range before', () => films().rangeLt('seen', '[5,6)'), [{ id: 1 }]],
   ['patterns, any', () => films().ilikeAnyOf('title', ['da%', '%AGAIN%']), [{ id: 1 }, { id: 3 }]],
   ['patterns, all', () => films().likeAllOf('title', ['D%', '%k']), [{ id: 2 }]],
-  ['an expression', () => films().regexIMatch('title', '^d[au]'), [{ id: 1 }, { id: 2 }]],
   ['distinct, with null', () => films().isDistinct('rating', 5), [{ id: 2 }, { id: 3 }]],
   [
     'text longer than its column',

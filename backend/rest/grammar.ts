@@ -179,7 +179,6 @@ export function parseFilter(text: string): Comparison[] {
   const comparisons: Comparison[] = []
   while (!reader.done) {
     const comparison = readComparison(reader, '=')
-    if (/^i?match$/.test(comparison.operator)) reader.fail('no regular expressions here')
     if (comparisons.push(comparison) > liveConditions) reader.fail('too many filters')
     if (!reader.done) reader.expect(',')
   }

@@ -8,12 +8,8 @@ export function requireModest(select: SelectItem[], query: Query, limits: Limits
   const queries = queriesIn(query)
   const comparisons = queries.flatMap(({ conditions }) => conditions.flatMap(flat))
   const orders = queries.flatMap(({ order }) => order)
-  const expressions = comparisons.filter(({ operator }) => /^i?match$/.test(operator))
   if (comparisons.length + orders.length > limits.conditions) {
     throw tooMuch('filters and sort keys', limits.conditions)
-  }
-  if (expressions.length > limits.expressions) {
-    throw tooMuch('regular expressions', limits.expressions)
   }
   const embeds = embedsIn(select)
   if (embeds > limits.embeds) throw tooMuch('embedded records', limits.embeds)

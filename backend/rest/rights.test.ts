@@ -227,6 +227,13 @@ it('lets an editor sign nothing with another name or day', async () => {
   ).toEqual([])
 })
 
+it('gives the id of what was deleted to nobody else, and back to whose it was', async () => {
+  expect(
+    await query('select * from probe.taken()'),
+    'A migration calls app.lock_table once the table has all its columns.',
+  ).toEqual([])
+})
+
 it('opens stored files to those whom their folder knows, and an unknown folder to nobody', async () => {
   const opened = await query<{ folder: string }>('select folder from app.file_folders')
   const folders = [...opened.map(({ folder }) => folder), 'crewden/payslips', 'fiscora/contracts']

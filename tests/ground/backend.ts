@@ -24,6 +24,8 @@ const secret = 'a secret for tests, long enough to sign with'
 /** A migrated backend in this process, without a port, reached by the real client library. */
 export async function openTestBackend(env: Record<string, string> = {}) {
   const engine = await openEngine({ snapshot: await migratedSnapshot() })
+  // A busy machine would have people's statements end that take a moment elsewhere.
+  await engine.asOwner((db) => db.exec("set app.patience = '1 min'"))
   const context: BackendContext = {
     engine,
     url: 'http://backend.test',

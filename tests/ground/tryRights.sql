@@ -110,6 +110,47 @@ begin
   end loop;
 end $$;
 
+-- Deletes the row of each table and has another workspace, company or person take its id, then those whose it was. Answers
+-- with the tables that let the first, or refuse the second.
+create function probe.taken() returns table (name text, how text) language plpgsql as $$
+declare
+  v record;
+  v_places text[];
+  v_id uuid;
+  v_again text;
+begin
+  for v in
+    select t.*, format('public.%I', t.name)::regclass as place, split_part(encode(g.tgargs, 'escape'), '\000', 2) as whose
+    from probe.tables t left join pg_trigger g on g.tgname = 'former_id_refused' and g.tgrelid = format('public.%I', t.name)::regclass
+    -- The backend alone writes some, and gives them ids of its own.
+    where g.oid is not null or exists (
+      select from pg_attribute a where a.attrelid = format('public.%I', t.name)::regclass and a.attname = 'id' and a.atttypid = 'uuid'::regtype
+        and has_column_privilege('authenticated', a.attrelid, a.attnum, 'insert'))
+    order by t.name
+  loop
+    v_places := array(select c from unnest(v.columns) c where c <> 'id' and strpos(v.whose, c) > 0);
+    v_again := format('insert into %s (%s) values (%%s)', v.place, (select string_agg(quote_ident(c), ', ') from unnest(v.columns) c));
+    foreach how in array '{lets others take an id,refuses its own id}'::text[] loop
+      -- Some never come back.
+      continue when how like 'refuses%' and v_places = '{}';
+      begin
+        execute format('alter table %1$s enable always trigger former_id_noted, enable always trigger former_id_refused', v.place);
+        execute format('delete from %s where %s returning id', v.place, v.fits) into v_id;
+        execute format(v_again, (
+          select string_agg(case when c = 'id' then quote_literal(v_id) when how like 'lets%' and c = any (v_places) then 'gen_random_uuid()' else x end, ', ')
+          from unnest(v.columns, v.values) u (c, x)));
+        raise exception using errcode = 'UNDO0';
+      exception
+        when sqlstate 'UNDO0' then continue when how like 'refuses%';
+        when insufficient_privilege then continue when how like 'lets%';
+        when undefined_object then null;
+      end;
+      name := v.name;
+      return next;
+    end loop;
+  end loop;
+end $$;
+
 -- Tries to write someone else's name, and a long gone day, wherever a table says who did something and
 -- when. Answers with the columns that took it.
 create function probe.forged(p_claims jsonb, p_name uuid) returns table (name text, columns text[]) language plpgsql as $$

@@ -1,7 +1,5 @@
 import { z } from 'zod'
-import { asService } from '../_shared/clients.ts'
-import { dataOf } from '../_shared/dataOf.ts'
-import { removeStored } from '../_shared/files/removeStored.ts'
+import { removeOrphans } from '../_shared/files/removeOrphans.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { reply } from '../_shared/reply.ts'
@@ -16,17 +14,5 @@ export const body = z.object({ area: z.string().min(1).max(200) })
 export default async function wardelCleanFiles(request: Request, host: FunctionHost) {
   await superAdmin(request, host)
   const { area } = await readBody(request, body)
-  const db = asService(host)
-  const orphans = dataOf(await db.rpc('orphaned_files', { p_area: area }))
-  const byBucket = Map.groupBy(orphans, ({ bucket }) => bucket)
-  for (const [bucket, files] of byBucket) {
-    const paths = files.map(({ path }) => path)
-    if (bucket.startsWith('orvane-')) {
-      await removeStored(host, paths)
-    } else {
-      const { error } = await db.storage.from(bucket).remove(paths)
-      if (error) throw error
-    }
-  }
-  return reply({ removed: orphans.length, hasMore: orphans.length === 500 })
+  return reply(await removeOrphans(host, { p_area: area }))
 }

@@ -108,9 +108,18 @@ create or replace function app.filter_groups(p_filter jsonb) returns setof jsonb
   select jsonb_array_elements(case when p_filter ? 'groups' then app.list(p_filter -> 'groups') else jsonb_build_array(p_filter) end)
 $$;
 
+-- More than anybody puts together by hand would hold up everybody, each time that a row is looked at.
+create or replace function app.require_few_conditions(p_filter jsonb) returns void language plpgsql immutable set search_path = '' as $$
+begin
+  if (select sum(jsonb_array_length(app.list(g -> 'conditions'))) from app.filter_groups(p_filter) g) > 200 then
+    raise exception 'These are too many conditions: a filter can have 200 of them.' using errcode = 'PT422';
+  end if;
+end $$;
+
 -- A whole filter as SQL about a row called "r": a row meets each group, and of a group all conditions or any.
 create or replace function app.filter_sql(p_table regclass, p_filter jsonb) returns text
 language sql stable set search_path = '' as $$
+  select app.require_few_conditions(p_filter);
   select coalesce(string_agg(format('(%s)', conditions), ' and '), 'true')
   from app.filter_groups(p_filter) g, lateral (
     select string_agg(format('(%s)', app.condition_sql(p_table, c)), case g ->> 'logic' when 'or' then ' or ' else ' and ' end) as conditions

@@ -170,6 +170,49 @@ begin
     when (current_user in (''anon'', ''authenticated'')) execute function app.stamp_row(%L, %L)', p_table, v_once, v_acts);
 end $$;
 
+-- A link that people choose could be one that somebody once shared. So the database makes the tokens of all links, and nobody
+-- else changes one.
+create or replace function app.make_tokens(p_table regclass) returns void language plpgsql set search_path = '' as $$
+declare v_column name;
+begin
+  for v_column in
+    select a.attname from pg_attribute a join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
+    where a.attrelid = p_table and a.attname like '%token' and a.attgenerated = '' and pg_get_expr(d.adbin, d.adrelid) like '%gen_random_uuid()%'
+  loop
+    execute format('create or replace trigger make_%1$s before insert or update of %1$I on %2$s for each row
+      when (current_user in (''anon'', ''authenticated'')) execute function app.make_token(%1$L)', v_column, p_table);
+  end loop;
+end $$;
+
+create or replace function app.make_token() returns trigger language plpgsql set search_path = '' as $$
+begin
+  return jsonb_populate_record(new, jsonb_build_object(tg_argv[0], case tg_op
+    when 'INSERT' then replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', '')
+    else to_jsonb(old) ->> tg_argv[0] end));
+end $$;
+
+-- Limits count rows, and what hangs on a row may take a thousand times as long as on another. So a person's statement ends
+-- after some seconds wherever it is, before a row or in what follows from one, and nothing of it stays. Its code is the one
+-- that a server has for this, and pages send the same again in smaller parts.
+create or replace function app.limit_time(p_table regclass) returns void language plpgsql set search_path = '' as $$
+begin
+  execute format('create or replace trigger in_time before insert or update or delete on %s for each row
+    when (clock_timestamp() > statement_timestamp() + interval ''4 seconds'') execute function app.end_long_statement()', p_table);
+  execute format('create or replace trigger still_in_time after insert or update or delete on %s for each row
+    execute function app.end_long_statement()', p_table);
+end $$;
+
+create or replace function app.end_long_statement() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if clock_timestamp() > statement_timestamp() + interval '4 seconds'
+    and nullif(current_setting('request.jwt.claims', true), '')::jsonb ->> 'role' in ('anon', 'authenticated')
+    and clock_timestamp() > statement_timestamp() + coalesce(nullif(current_setting('app.patience', true), ''), '4 seconds')::interval
+  then
+    raise exception 'This takes too long at once. Nothing of it was stored: try it in smaller parts.' using errcode = '57014';
+  end if;
+  return coalesce(new, old);
+end $$;
+
 create or replace function app.lock_table(p_table regclass) returns void language plpgsql set search_path = '' as $$
 begin
   execute format('alter table %s enable row level security', p_table);
@@ -177,6 +220,9 @@ begin
   execute format('grant select, insert, update, delete on %s to authenticated', p_table);
   execute format('grant all on %s to service_role', p_table);
   perform app.stamp(p_table);
+  perform app.make_tokens(p_table);
+  perform app.keep_former(p_table);
+  perform app.limit_time(p_table);
 end $$;
 
 -- Takes columns out of sight for everyone but the backend. Whoever reads the table names the others.

@@ -91,32 +91,44 @@ begin
 end $$;
 
 -- The mailing that asks an audience's readers, at the pace of the mail server.
-create or replace function app.heraldo_confirm_mailing(p_audience public.heraldo_audiences, p_has_more boolean) returns void
-language sql security definer set search_path = '' as $$
+-- Its id is the database's: people choose that of an audience, and could choose that of somebody's mailing.
+create or replace function app.heraldo_confirm_mailing(p_audience public.heraldo_audiences, p_has_more boolean) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare v_mailing uuid;
+begin
+  insert into app.heraldo_confirmations (audience_id) values (p_audience.id)
+  on conflict (audience_id) do update set audience_id = excluded.audience_id returning mailing_id into v_mailing;
   insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
-  select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, w.from_name, w.from_email,
+  select v_mailing, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, w.from_name, w.from_email,
     'Please confirm your subscription',
     '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
     nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
   from public.heraldo_sender(p_audience.workspace_id) w left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
   on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active',
-    from_name = excluded.from_name, from_email = excluded.from_email, footer = excluded.footer
+    from_name = excluded.from_name, from_email = excluded.from_email, footer = excluded.footer;
+  return v_mailing;
+end $$;
+
+-- The audience that a mailing asks to join.
+create or replace function app.heraldo_asked_audience(p_mailing_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
+  select audience_id from app.heraldo_confirmations where mailing_id = p_mailing_id
 $$;
 
 -- Asks the next of those who were added and haven't been asked yet. Whoever is taken out and added again isn't asked twice.
-create or replace function app.heraldo_more_to_confirm(p_audience_id uuid, p_most int) returns boolean
+create or replace function app.heraldo_more_to_confirm(p_mailing_id uuid, p_most int) returns boolean
 language plpgsql set search_path = '' as $$
 declare
+  v_audience constant uuid := app.heraldo_asked_audience(p_mailing_id);
   v_next constant uuid[] := array(
     select subscriber_id from public.heraldo_audience_subscribers
-    where audience_id = p_audience_id and confirmed_at is null and asked_at is null order by subscriber_id limit p_most);
+    where audience_id = v_audience and confirmed_at is null and asked_at is null order by subscriber_id limit p_most);
 begin
-  update public.heraldo_audience_subscribers set asked_at = now() where audience_id = p_audience_id and subscriber_id = any (v_next);
+  update public.heraldo_audience_subscribers set asked_at = now() where audience_id = v_audience and subscriber_id = any (v_next);
   insert into public.mail_letters (mailing_id, email, fields)
-  select p_audience_id, r.email, jsonb_build_object('audience', a.name)
-  from public.heraldo_subscribers r join public.heraldo_audiences a on a.id = p_audience_id
+  select p_mailing_id, r.email, jsonb_build_object('audience', a.name)
+  from public.heraldo_subscribers r join public.heraldo_audiences a on a.id = v_audience
   where r.id = any (v_next) and r.unsubscribed_at is null and not app.is_suppressed(r.workspace_id, r.email)
-    and (select l.id from public.mail_letters l where l.mailing_id = p_audience_id and lower(l.email) = lower(r.email) limit 1) is null;
+    and (select l.id from public.mail_letters l where l.mailing_id = p_mailing_id and lower(l.email) = lower(r.email) limit 1) is null;
   return cardinality(v_next) = p_most;
 end $$;
 
@@ -373,7 +385,7 @@ end $$;
 create or replace function public.heraldo_reader_page(p_letter_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('email', l.email, 'company', coalesce(nullif(s.company_name, ''), w.name), 'sections', s.preference_sections,
-    'asks_to_confirm', exists (select from public.heraldo_audience_subscribers a where a.audience_id = m.id and a.subscriber_id = r.id and a.confirmed_at is null),
+    'asks_to_confirm', exists (select from public.heraldo_audience_subscribers a where a.audience_id = app.heraldo_asked_audience(m.id) and a.subscriber_id = r.id and a.confirmed_at is null),
     'has_left', app.is_suppressed(m.workspace_id, l.email) or r.unsubscribed_at is not null,
     'preferences', (select to_jsonb(p) - 'workspace_id' - 'subscriber_id' from public.heraldo_subscriber_preferences p where p.subscriber_id = r.id))
   from public.mail_letters l join public.mailings m on m.id = l.mailing_id join public.workspaces w on w.id = m.workspace_id
@@ -402,7 +414,8 @@ begin
   if (p_choices ->> 'confirm')::boolean then
     delete from app.heraldo_unconfirmed where subscriber_id = v_reader;
     update public.heraldo_audience_subscribers set confirmed_at = now()
-    where subscriber_id = v_reader and confirmed_at is null and audience_id = (select mailing_id from public.mail_letters where id = p_letter_id);
+    where subscriber_id = v_reader and confirmed_at is null
+      and audience_id = (select app.heraldo_asked_audience(mailing_id) from public.mail_letters where id = p_letter_id);
   end if;
   if p_choices ? 'frequency' or p_choices ? 'categories' or p_choices ? 'email_enabled' then
     insert into public.heraldo_subscriber_preferences as p (subscriber_id, workspace_id, email_enabled, sms_enabled, push_enabled, frequency, categories)

@@ -116,8 +116,7 @@ begin
     select from public.heraldo_suppressions where workspace_id = p_audience.workspace_id and source <> 'reader' and coalesce(expires_at > now(), true)
       and (entry_type, value) in (('email', p_email), ('domain', split_part(p_email, '@', 2)))) then return; end if;
   perform public.count_letter(p_email, null, p_audience.workspace_id, 'audience ' || p_audience.id, 10000);
-  perform app.heraldo_confirm_mailing(p_audience, false);
-  insert into public.mail_letters (mailing_id, email, fields) values (p_audience.id, p_email, jsonb_build_object('audience', p_audience.name));
+  insert into public.mail_letters (mailing_id, email, fields) values (app.heraldo_confirm_mailing(p_audience, false), p_email, jsonb_build_object('audience', p_audience.name));
   perform public.wake_mail();
 exception when sqlstate 'PT429' then
   -- They have been asked several times already, which nobody else learns here.

@@ -60,12 +60,20 @@ begin
 end $$;
 select app.offer('public.wardel_files(text,int,int)', 'authenticated');
 
-create or replace function public.orphaned_files(p_area text) returns table (bucket text, path text)
+-- Those whose workspace is gone, in one area or of one workspace.
+create or replace function public.orphaned_files(p_area text default null, p_workspace_id uuid default null) returns table (bucket text, path text)
 language sql stable security definer set search_path = '' as $$
   select f.bucket, f.path from app.stored_files() f join app.stored_folders() d using (bucket, owner, folder)
-  where d.area = p_area and d.is_orphan order by f.path limit 500
+  where d.is_orphan and (d.area = p_area or d.owner = p_workspace_id::text) order by f.path limit 500
 $$;
-select app.offer('public.orphaned_files(text)', 'service_role');
+select app.offer('public.orphaned_files(text,uuid)', 'service_role');
+
+-- A workspace takes its files along.
+create or replace function app.remove_files() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.schedule_work('workspace-files', jsonb_build_object('workspace_id', old.id), now(), old.id::text);
+  return null;
+end $$;
 
 create or replace function public.forget_uploads(p_paths text[]) returns void language sql security definer set search_path = '' as $$
   delete from public.stored_uploads where path = any (p_paths)

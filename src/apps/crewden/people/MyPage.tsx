@@ -19,11 +19,12 @@ import travelRequests from '../modules/travelRequests.ts'
 import workplaceRequests from '../modules/workplaceRequests.ts'
 import { useModuleRegister } from '../parts/useModuleRegister.ts'
 import type { Module } from '../records/module.ts'
-import { personOf } from '../records/people.ts'
+import { personOf, type WholePerson } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 import { PersonHead } from './PersonHead.tsx'
 import { PersonParticulars } from './PersonParticulars.tsx'
 import { PersonRecords } from './PersonRecords.tsx'
+import { usePayrollGap } from './payrollGap.ts'
 import { SalaryHistory } from './SalaryHistory.tsx'
 
 interface Payslip {
@@ -94,7 +95,7 @@ export default function MyPage() {
           ))}
         </div>
       )}
-      <Payslips />
+      <Payslips person={whole ?? undefined} />
       {whole && <PersonParticulars person={whole} />}
       {whole && <SalaryHistory person={whole} />}
       <PersonRecords id={person.id} />
@@ -109,10 +110,11 @@ function AskDialog({ module, onClose }: { module: Module; onClose: () => void })
   return <RegisterDialog register={register} scopeId={workspaceId!} onClose={onClose} />
 }
 
-function Payslips() {
+function Payslips({ person }: { person?: WholePerson }) {
   const { workspaceId } = useCrew()
   const writeDay = use(DayWriterContext)
   const query = useQuery(payslipsOf(workspaceId))
+  const gap = usePayrollGap(person)
   const save = async (id: string, name: string) => {
     const data = await callDatabase('crewden_my_payslip', { p_payslip_id: id })
     if (data) savePdf(name, data)
@@ -122,7 +124,11 @@ function Payslips() {
       <QueryView
         query={query}
         empty={
-          <p className="text-muted-foreground">Your payslips will be here once you are paid.</p>
+          <p className="text-muted-foreground">
+            {gap
+              ? `Payroll here can’t work out taxes in ${gap}. Ask HR who makes your payslips.`
+              : 'Your payslips will be here once you are paid.'}
+          </p>
         }
       >
         {(payslips) => (

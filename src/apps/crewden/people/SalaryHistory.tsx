@@ -12,7 +12,7 @@ import { useCrew } from '../records/useCrew.ts'
 
 /** What somebody earns, from which day on, and what was decided for later. */
 export function SalaryHistory({ person }: { person: WholePerson }) {
-  const { me, paidIn } = useCrew()
+  const { me } = useCrew()
   const writeDay = use(DayWriterContext)
   const salaries = useQuery(salariesOf(person.id)).data ?? []
   const today = localToday()
@@ -25,7 +25,7 @@ export function SalaryHistory({ person }: { person: WholePerson }) {
           <li key={salary.id} className="flex min-h-9 items-center gap-3 px-3">
             <span className="w-28 text-muted-foreground">{writeDay(salary.from_day)}</span>
             <span className="w-32 text-right tabular-nums">
-              {formatCurrencyValue(Number(salary.salary), paidIn(person))}
+              {formatCurrencyValue(Number(salary.salary), salary.currency)}
             </span>
             <span className="min-w-0 flex-1 truncate text-muted-foreground">{salary.reason}</span>
             {salary === current && <Badge tone="success">Now</Badge>}

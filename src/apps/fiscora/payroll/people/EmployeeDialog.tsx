@@ -139,7 +139,7 @@ export function EmployeeDialog({ employee, onClose }: EmployeeDialogProps) {
           </Field>
           <Field label="Salary per pay period" optional>
             <NumericInput
-              step="0.01"
+              currency={currency}
               suffix={currency}
               value={who.salary}
               onChange={(salary) => edit({ salary })}
@@ -157,7 +157,11 @@ export function EmployeeDialog({ employee, onClose }: EmployeeDialogProps) {
       )}
       <Field
         label="Taxed in"
-        help={ofHr && currency && `The salary from Crewden is paid in ${currency}.`}
+        help={
+          ofHr &&
+          currency &&
+          `Pay runs there are in ${currency}, and leave out whoever earns other money in Crewden.`
+        }
       >
         <Select
           required
