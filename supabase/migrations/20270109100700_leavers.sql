@@ -191,6 +191,92 @@ $$;
 
 select app.offer('public.inkseal_audit_events(uuid,text,text[],text,integer)', 'authenticated');
 
+create or replace function public.inkseal_read_ceremony(p_entry jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  v_signer public.inkseal_signers;
+  v_document public.inkseal_documents;
+  v_step text;
+  v_sender jsonb;
+  v_signed_file text;
+begin
+  select * into v from app.enter_ceremony(p_entry);
+  v_signer := v.signer;
+  v_document := v.document;
+  v_sender := (
+    select jsonb_build_object(
+      'name', (select coalesce(display_name, email) from public.profiles
+        where user_id = coalesce(v_document.owner_id, v_document.created_by)),
+      'company', coalesce(nullif(b.company_name, ''), w.name),
+      -- From the backend's own root on: people outside reach it by another name.
+      'logo_url', case when b.signing_show_branding then
+        regexp_replace(b.logo_url, '^https?://[^/]+(?=/storage/v1/object/public/branding/)', '') end,
+      'color', b.primary_color, 'welcome', nullif(b.signing_page_message, ''),
+      'look', case when b.workspace_id is not null then jsonb_build_object(
+        'theme', b.signing_page_theme, 'title', nullif(b.signing_page_title, ''), 'background', nullif(b.signing_page_bg, ''),
+        'button', nullif(b.signing_button_text, ''), 'has_progress', b.signing_show_progress, 'has_company', b.signing_show_branding,
+        'accent', b.accent_color, 'font', b.font_family, 'radius', b.border_radius, 'is_powered', b.show_powered_by) end)
+    from public.workspaces w left join public.inkseal_branding b on b.workspace_id = w.id
+    where w.id = v_document.workspace_id);
+  if v.missing <> '{}' then
+    return jsonb_build_object('missing', v.missing, 'sender', v_sender,
+      'email_hint', regexp_replace(v_signer.email, '^(.)[^@]*', '\1•••'));
+  end if;
+
+  v_step := app.ceremony_step(v_signer, v_document);
+  if v_step = 'draft' then
+    raise exception 'This agreement is not open for signing yet.' using errcode = 'PT409', detail = 'draft';
+  elsif v_step = 'unopened' then
+    -- Sent, but the backend has not read its file yet: it does so now, and asks again.
+    return jsonb_build_object('unopened', v_document.id);
+  end if;
+  if v_step = 'open' then
+    if v_signer.viewed_at is null then
+      update public.inkseal_signers set viewed_at = now() where id = v_signer.id;
+      perform app.note_agreement(v_document.id, v_signer.id, 'viewed', p_entry, jsonb_build_object('identity', v.proof));
+    end if;
+    insert into public.inkseal_signer_events (document_id, signer_id, event_type, ip_address)
+    select v_document.id, v_signer.id, 'link_clicked', p_entry ->> 'ip'
+    where not exists (
+      select from public.inkseal_signer_events
+      where signer_id = v_signer.id and event_type = 'link_clicked' and created_at > now() - interval '10 minutes');
+  end if;
+  if v_document.status = 'completed' then
+    v_signed_file := split_part(split_part(v_document.signed_file_url, '/inkseal-documents/', 2), '?', 1);
+  end if;
+  return jsonb_build_object(
+    'step', v_step, 'sender', v_sender,
+    'form', app.shown_form(v_document.id, v_signer.id),
+    'agreement', jsonb_build_object(
+      'id', v_document.id, 'title', v_document.title, 'message', v_document.message,
+      'page_count', v_document.page_count, 'expires_at', v_document.expires_at,
+      'completed_at', v_document.completed_at,
+      'file', case when v_step in ('open', 'waiting', 'signed', 'copy', 'completed') then
+        split_part(split_part(v_document.file_url, '/inkseal-documents/', 2), '?', 1) end,
+      'signed_file', v_signed_file,
+      'sha256', (select sha256 from public.inkseal_file_digests
+        where document_id = v_document.id and kind = 'original' order by created_at limit 1),
+      'signed_sha256', (select sha256 from public.inkseal_file_digests
+        where document_id = v_document.id and path = v_signed_file)),
+    'signer', jsonb_build_object('id', v_signer.id, 'name', v_signer.name, 'email', v_signer.email,
+      'role', v_signer.role, 'signed_at', v_signer.signed_at, 'has_consented', v_signer.consented_at is not null,
+      'stands_in_for', v_signer.stands_in_for ->> 'name'),
+    'fields', (select coalesce(jsonb_agg(to_jsonb(f) - array['created_at', 'updated_at']
+        order by f.page_number, f.y, f.x, f.id), '[]')
+      from public.inkseal_fields f where f.document_id = v_document.id and f.signer_id = v_signer.id),
+    'filled', (select coalesce(jsonb_agg(jsonb_build_object('id', f.id, 'field_type', f.field_type,
+        'page_number', f.page_number, 'x', f.x, 'y', f.y, 'width', f.width, 'height', f.height,
+        'font_size', f.font_size, 'value', f.value)), '[]')
+      from public.inkseal_fields f
+      where f.document_id = v_document.id and f.signer_id is distinct from v_signer.id and trim(f.value) <> ''),
+    'watermarks', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'text', text, 'opacity', opacity,
+        'rotation', rotation, 'font_size', font_size, 'color', color, 'position', position) order by created_at, id), '[]')
+      from public.inkseal_watermarks where document_id = v_document.id and enabled));
+end $$;
+
+select app.offer('public.inkseal_read_ceremony(jsonb)', 'service_role');
+
 create or replace function app.price_exercise() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_today constant date := (select app.people_day(workspace_id) from public.sharewick_companies where id = new.company_id);
