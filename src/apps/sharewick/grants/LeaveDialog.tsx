@@ -77,7 +77,7 @@ export function LeaveDialog({
       {lastDay && lost.length > 0 && (
         <Checkbox
           label="What vested early stays theirs"
-          description={`${lost.map(({ shares, day }) => `${format.formatNumber(shares)} shares of ${format.formatDate(day)}`).join(', ')}: after that last day. Kept, they vest on it; otherwise they never did.`}
+          description={`${lost.map(({ shares, day }) => `${format.formatNumber(shares)} shares of ${format.formatDate(day)}`).join(', ')}, after this last day. Kept, they vest on the last day; otherwise they are lost.`}
           checked={keepsEarly}
           onCheckedChange={(checked) => setKeepsEarly(checked)}
         />

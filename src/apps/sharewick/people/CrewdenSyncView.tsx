@@ -113,6 +113,7 @@ export default function CrewdenSyncView() {
       width: 200,
       cell: (employee) => (
         <Combobox
+          aria-label={`Shares of ${fullName(employee)}`}
           options={holders}
           most={100}
           value={employee.sharewick_shareholder_id ?? ''}
