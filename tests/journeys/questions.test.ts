@@ -15,6 +15,7 @@ it('asks before the pool is over-granted, too many shares are issued or a holder
   await page.getByRole('link', { name: 'Grants' }).click()
   await page.getByRole('button', { name: 'New grant' }).click()
   await dialog.getByRole('combobox', { name: 'Recipient' }).fill('Zoe Long')
+  await page.keyboard.press('Tab')
   await dialog.getByRole('textbox', { name: 'Shares' }).fill('805,001')
   await dialog.getByRole('button', { name: 'Add grant' }).click()
   await question.getByText('The other 1 come on top').waitFor()
