@@ -2,18 +2,17 @@ import { BellRing, CalendarPlus, Plus, UserPlus } from 'lucide-react'
 import { Suspense, useEffect, useMemo, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
-import { useNotices } from '#core/frame/notices/useNotices.ts'
+import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { useUndoKey } from '#core/live/offerUndo.ts'
+import { SampleMark } from '#core/live/SampleMark.tsx'
 import { SyncChip } from '#core/live/SyncChip.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { MenuItem } from '#core/ui/Menu.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
 import { AddContactDialog } from './parts/AddContactDialog.tsx'
 import { AddDealDialog } from './parts/AddDealDialog.tsx'
-import { dealNotices } from './parts/dealNotices.ts'
 import { type Asked, DeskContext } from './parts/desk.ts'
 import { firstMatches } from './parts/firstMatches.ts'
 import { LogActivityDialog } from './parts/LogActivityDialog.tsx'
@@ -139,7 +138,13 @@ export function DealwrightShell() {
         },
       })),
   })
-  const notices = useNotices(dealNotices, setDealId)
+  const openNotice = (place: string) => {
+    // A deal opens over the view in front.
+    const id = /^\?deal=(.+)$/.exec(place)?.[1]
+    if (id) setDealId(id)
+    else navigate(`/dealwright/${place}`)
+  }
+  const notices = useNotices(recordNotices, openNotice, { app: 'dealwright' })
 
   return (
     <DeskContext value={desk}>
@@ -153,13 +158,12 @@ export function DealwrightShell() {
           <>
             <PipelineSwitcher />
             {isSample && (
-              <Notice tone="warning" className="mx-2 mb-2 text-xs" title="Samples">
-                Try anything: nothing is kept.{' '}
+              <SampleMark>
                 <Link to="/auth?redirect=/dealwright" className="underline">
                   Sign in
                 </Link>{' '}
                 for your own deals.
-              </Notice>
+              </SampleMark>
             )}
           </>
         }

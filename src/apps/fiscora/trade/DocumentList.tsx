@@ -1,10 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import type { LucideIcon } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable, type Sort } from '#core/ui/DataTable.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -19,6 +21,7 @@ import { exportWorkbook } from '../reports/kit/exportWorkbook.ts'
 import {
   type DocumentKind,
   documentCount,
+  documentKinds,
   documentsOf,
   type Listed,
   listedDocuments,
@@ -78,6 +81,7 @@ export function DocumentList<K extends DocumentKind>({
     // The list stays in view while a narrower one is read.
     placeholderData: (before) => before,
   })
+  useLiveRows([documentKinds[kind].table], 'company_id', companyId)
   const isCut = !all && query.data?.length === listedDocuments
   const { data: count = 0 } = useQuery(documentCount(kind, companyId, wanted, isCut))
   useCommands(add ? [add] : [])
@@ -145,7 +149,7 @@ export function DocumentList<K extends DocumentKind>({
       />
       {isCut && count > listedDocuments && (
         <p className="flex shrink-0 items-center gap-2 text-muted-foreground text-xs">
-          {`The first ${listedDocuments} of ${count.toLocaleString()} are shown.`}
+          {`The first ${listedDocuments} of ${writeFigure(count)} are shown.`}
           <Button size="sm" variant="outline" onClick={() => setAll(true)}>
             Show all
           </Button>
