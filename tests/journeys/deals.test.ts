@@ -75,7 +75,9 @@ it('goes on selling without a connection, and asks about one conflict afterwards
   await context.setOffline(false)
   const next = { ...ann, page: await context.newPage() }
   await open(next)
-  await next.page.getByText('Somebody changed the same deal since.').waitFor()
+  await next.page.getByText('Theirs: “Roof south”').waitFor()
+  // It opened by itself, and answers no key of somebody who writes.
+  await next.page.keyboard.press('Space')
   await next.page.getByRole('button', { name: 'Keep mine' }).click()
   await expect.poll(stored).toEqual([
     { ...roof, title: 'Roof north' },
@@ -84,6 +86,27 @@ it('goes on selling without a connection, and asks about one conflict afterwards
   await card(ben, 'Roof north').waitFor()
   const told = await db.from('webhook_deliveries').select('event').eq('app', 'dealwright')
   expect(told.data).toEqual([{ event: 'deal.won' }])
+
+  // Whoever is removed sees no customer any more, and keeps none on the device.
+  const copies = () =>
+    ben.page.evaluate(async (id) => {
+      const request = indexedDB.open('kept-lists')
+      await new Promise((done) => {
+        request.onsuccess = done
+      })
+      const parts = request.result.transaction('parts').objectStore('parts').getAllKeys()
+      await new Promise((done) => {
+        parts.onsuccess = done
+      })
+      request.result.close()
+      return parts.result.filter((key) => String(key).includes(id)).length
+    }, workspace_id)
+  await expect.poll(copies).toBeGreaterThan(0)
+  const members = db.from('workspace_members').delete().eq('workspace_id', workspace_id)
+  const removed = await members.eq('role', 'editor').select('user_id')
+  expect(removed.data).toHaveLength(1)
+  await card(ben, 'Roof north').waitFor({ state: 'detached' })
+  await expect.poll(copies).toBe(0)
 })
 
 it('has a proposal accepted by link, and shows samples without an account', async () => {

@@ -102,7 +102,7 @@ it('keeps what two people type into one table, in sheets and in notes, one of th
     .poll(() => stored((tab.data as unknown as { database_id: string }).database_id, inSheet))
     .toContainEqual(['Wels', 'two'])
   await offline(false)
-  await ann.page.getByText('Somebody changed the same cell since.').waitFor()
+  await ann.page.getByText('Somebody else was here, too').waitFor()
   await ann.page.getByRole('button', { name: 'Keep mine' }).click()
   const both = [
     ['Basel', 'hotel'],
@@ -229,7 +229,7 @@ it('loses no value to a stray key, and no row in which somebody types', async ()
     p_database_id: database_id,
     p_change: { removed: [rows[0]![0] as string] },
   })
-  await page.getByText('Somebody deleted 1 row in which you wrote.').waitFor()
+  await page.getByText('Somebody deleted it while you wrote in it.').waitFor()
   await page.getByRole('button', { name: 'Put it back' }).click()
   await expect.poll(stored).toEqual([
     ['Roof and gut', '2027-03-04', 'Done'],

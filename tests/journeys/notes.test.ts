@@ -80,6 +80,20 @@ it('keeps a page as it was written, through leaving, a lost connection and anoth
   await expect
     .poll(async () => JSON.stringify((await stored())?.content_tiptap))
     .toContain('dear all, ')
+
+  // Its page is deleted for good meanwhile: the words can go on elsewhere.
+  await page.route('**/rpc/save_page_document', (route) => route.abort())
+  await line(ann).click()
+  await page.keyboard.press('Home')
+  await page.keyboard.type('and the tiles ')
+  await page.getByRole('button', { name: 'Not saved. Try again' }).waitFor()
+  expect((await db.from('pages').delete().eq('id', before.id).select('id')).data).toHaveLength(1)
+  await page.unroute('**/rpc/save_page_document')
+  await page.reload()
+  await page.getByRole('button', { name: '1 unsaved text' }).click()
+  await page.getByRole('button', { name: 'Save as a new page' }).click()
+  await expect.poll(() => line(ann).textContent()).toContain('and the tiles ')
+  expect(await page.getByRole('button', { name: '1 unsaved text' }).count()).toBe(0)
 })
 
 it('hides a private page and what lies below it from a colleague', async () => {

@@ -430,7 +430,7 @@ it('keeps what was typed without a connection until it is stored, also when the 
   })
   await page.unroute('**/rpc/change_table')
   await page.goto(table.address)
-  await page.getByText('Somebody changed the same cell since.').waitFor()
+  await page.getByText('Somebody else was here, too').waitFor()
   await expect.poll(table.stored).toEqual([
     ['Later', 4],
     ['Theirs', 6],

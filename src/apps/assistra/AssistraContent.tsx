@@ -5,6 +5,7 @@ import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useNotices } from '#core/frame/notices/useNotices.ts'
 import { readStored } from '#core/frame/useStoredValue.ts'
 import { KeptNotices } from '#core/live/KeptNotices.tsx'
+import { useUndoKey } from '#core/live/offerUndo.ts'
 import { sendKept } from '#core/live/openLists.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -48,6 +49,7 @@ export default function AssistraContent() {
   const openTicket = (id: string) => void navigate(`/assistra/tickets/${id}`)
   useTicketNews(query.data && tickets, userId, openTicket)
   useEffect(() => sendKept(openTickets as never, userId), [userId])
+  useUndoKey()
 
   const listState = useMemo(
     () => ({
@@ -136,7 +138,7 @@ export default function AssistraContent() {
       first_response_missed_at || resolution_missed_at,
   )
 
-  const hasQuestion = Boolean(list.failure) || list.disputes.changed + list.disputes.deleted > 0
+  const hasQuestion = Boolean(list.failure) || list.questions.length + list.refusals.length > 0
 
   return (
     <ListContext value={listState}>

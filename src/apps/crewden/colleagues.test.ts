@@ -156,7 +156,7 @@ it('ends the vesting of nobody but the person who leaves, and leaves that link t
   ])
 })
 
-it('lets a clerk in HR forge neither approval nor signature, nor decide on an unproven address', async () => {
+it('lets a clerk in HR forge neither approval nor signature', async () => {
   const loan = { employee_id: ids.eve, amount: 100, status: 'approved', approved_by: 'The board' }
   expect((await add(clerk, 'crewden_loans', loan)).approved_by).not.toBe('The board')
   expect((await add(clerk, 'crewden_loans', { ...loan, amount: 'NaN' })).code).toBe('23514')
@@ -179,11 +179,6 @@ it('lets a clerk in HR forge neither approval nor signature, nor decide on an un
   const letter = { employee_id: ids.eve, title: 'Offer', content: 'A bonus', status: 'sent' }
   const sent = await add(clerk, 'crewden_letters', letter)
   expect(await change(clerk, 'crewden_letters', sent.id, { content: 'No bonus' })).toBe(0)
-
-  await c.sql('update auth.users set email_confirmed_at = created_at where id = $1', [clerk.id])
-  expect((await add(clerk, 'crewden_loans', { ...loan, employee_id: ids.clerk })).code).toBe(
-    '42501',
-  )
 })
 
 it('lets nobody in HR decide on their own loan by giving their account another address', async () => {
@@ -191,28 +186,41 @@ it('lets nobody in HR decide on their own loan by giving their account another a
   const place = { workspace_id, user_id: ivo.id }
   await c.backend.service.from('workspace_members').insert({ ...place, role: 'viewer' })
   await c.owner.client.from('crewden_roles').insert({ ...place, handles_cases: false })
+  // Their record isn't tied to their account: no admin wrote it.
   const person = { workspace_id, first_name: 'Ivo', last_name: 'Lee', email: ivo.email }
-  const added = await c.owner.client.from('crewden_employees').insert(person).select('id').single()
+  const added = await clerk.client.from('crewden_employees').insert(person).select('id').single()
   const loan = { employee_id: added.data!.id, amount: 100, status: 'approved' }
   const lend = () => add(ivo, 'crewden_loans', loan)
-  expect(await lend()).toMatchObject({ status: 'pending' })
+  expect(await lend()).toMatchObject({ code: '42501' })
   const email = 'somebody.else@example.com'
   await c.backend.service.auth.admin.updateUserById(ivo.id, { email })
   expect(await lend()).toMatchObject({ code: '42501' })
 })
 
-it('leaves it to admins to put a record under the address of another account', async () => {
+it('knows people by their account, so that nobody in HR becomes a newcomer by an address', async () => {
   const una = await c.backend.user('una')
   const member = { workspace_id, user_id: una.id, role: 'viewer' } as const
   await c.backend.service.from('workspace_members').insert(member)
+  const here = { p_workspace_id: workspace_id }
   const person = { workspace_id, first_name: 'Una', last_name: 'Lee', email: 'una@example.co' }
   const added = await clerk.client.from('crewden_employees').insert(person).select('id').single()
   const id = added.data!.id
-  const move = (who: TestUser, email: string) => change(who, 'crewden_employees', id, { email })
-  expect(await move(clerk, una.email)).toBe(1)
-  // From here on she reads and asks under it, and so would whoever comes after her.
-  expect(await move(clerk, 'a.friend@example.com')).toBe(0)
-  expect(await move(c.owner, 'una.lee@example.com')).toBe(1)
+  const own = async ({ client }: TestUser) =>
+    ((await client.rpc('crewden_me', here)).data as { person_ids: string[] }).person_ids
+  // A second account of the clerk's, proven and a member, too.
+  const second = await c.backend.user('clerk.at.home')
+  await c.backend.service.from('workspace_members').insert({ ...member, user_id: second.id })
+  expect(await change(clerk, 'crewden_employees', id, { email: second.email })).toBe(1)
+  const raise = { p_employee_id: id, p_salary: 4000, p_from: '2026-01-01' }
+  await c.owner.client.rpc('crewden_set_salary', raise).throwOnError()
+  expect(await own(second)).toEqual([])
+  expect((await second.client.from('crewden_salaries').select('salary')).data).toEqual([])
+  const invite = { ...here, p_email: second.email }
+  expect((await clerk.client.rpc('crewden_invite', invite)).error?.code).toBe('42501')
+
+  // An admin who puts the address right says whose record it is.
+  expect(await change(c.owner, 'crewden_employees', id, { email: una.email })).toBe(1)
+  expect([await own(una), await own(second)]).toEqual([[id], []])
 })
 
 it('takes a raise back with the transfer that brought it, and tells nobody of their last day by a query', async () => {

@@ -268,6 +268,9 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
   await c.backend.service
     .from('workspace_members')
     .insert({ workspace_id, user_id: account.id, role: 'viewer' })
+  await client
+    .rpc('crewden_invite', { p_workspace_id: workspace_id, p_email: email })
+    .throwOnError()
   expect(
     await codeOf(client.rpc('crewden_leave', { p_employee_id: ida, p_last_day: '2024-06-20' })),
   ).toBeUndefined()

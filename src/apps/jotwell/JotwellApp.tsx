@@ -9,6 +9,7 @@ import { keepChatsOf } from './ai/chat/keepChatsOf.ts'
 import { NewPageButton } from './pages/NewPageButton.tsx'
 import { PageTree } from './pages/PageTree.tsx'
 import { sendDrafts } from './pages/pageText.ts'
+import { UnsavedPages } from './pages/UnsavedPages.tsx'
 import { sendLines } from './pages/usePageMetaAutosave.ts'
 import { useLivePages } from './pages/usePageTree.ts'
 import { settings } from './settings/settings.ts'
@@ -44,7 +45,12 @@ export default function JotwellApp() {
       settings={settings}
       top={<NewPageButton icon={Plus} />}
       tree={<PageTree />}
-      buttons={<AssistantButton />}
+      buttons={
+        <>
+          <UnsavedPages />
+          <AssistantButton />
+        </>
+      }
       aside={<Assistant />}
     />
   )

@@ -10,6 +10,7 @@ import { sendLines } from './editor/useTitle.ts'
 import { ScrivanaOverlayProvider } from './frame/overlayContext.ts'
 import { useScrivanaUiState } from './frame/uiState.ts'
 import { FolderTree } from './home/FolderTree.tsx'
+import { UnsavedDocuments } from './home/UnsavedDocuments.tsx'
 import { sendDrafts } from './records/documentText.ts'
 import { views } from './views.ts'
 
@@ -43,7 +44,13 @@ export default function ScrivanaApp() {
   }, [userId])
   return (
     <ScrivanaOverlayProvider value={ui}>
-      <AppFrame app="scrivana" groups={views} tree={<FolderTree />} sidebar={useSidebar()} />
+      <AppFrame
+        app="scrivana"
+        groups={views}
+        tree={<FolderTree />}
+        buttons={<UnsavedDocuments />}
+        sidebar={useSidebar()}
+      />
     </ScrivanaOverlayProvider>
   )
 }

@@ -9,18 +9,20 @@ import { type ConditionField, emptyCondition } from './conditionFields.ts'
 interface ConditionListProps {
   fields: readonly ConditionField[]
   group: RecordConditionGroup
+  /** False where all have to hold. */
+  canBeAny?: boolean
   onChange: (group: RecordConditionGroup) => void
 }
 
 /** Conditions of which all hold, or any. */
-export function ConditionList({ fields, group, onChange }: ConditionListProps) {
+export function ConditionList({ fields, group, canBeAny = true, onChange }: ConditionListProps) {
   const { logic, conditions } = group
   // A row that goes must not leave its typed text to the next one.
   const [keys, setKeys] = useState(() => conditions.map(() => crypto.randomUUID()))
   const set = (next: RecordCondition[]) => onChange({ logic, conditions: next })
   return (
     <div className="flex flex-col gap-2">
-      {conditions.length > 1 && (
+      {canBeAny && conditions.length > 1 && (
         <SegmentedControl
           label="How many of them hold"
           value={logic}

@@ -1,6 +1,9 @@
 import { X } from 'lucide-react'
+import { ChoiceInput } from '#core/ui/ChoiceInput.tsx'
+import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { RecordCondition } from '#lib/databases/recordFilters.ts'
 import { type ConditionField, choicesOf, needsNoValue, operatorsOf } from './conditionFields.ts'
@@ -15,9 +18,8 @@ interface ConditionRowProps {
 /** A field, how it is compared, and with what. */
 export function ConditionRow({ fields, condition, onChange, onRemove }: ConditionRowProps) {
   const field = fields.find(({ value }) => value === condition.field)
-  const set = (value: string) => onChange({ ...condition, value })
   return (
-    <div className="flex items-center gap-2">
+    <div className="flex flex-wrap items-center gap-2">
       <Select
         aria-label="Field"
         className="w-40"
@@ -26,7 +28,8 @@ export function ConditionRow({ fields, condition, onChange, onRemove }: Conditio
         options={fields.map(({ value, label }) => ({ value, label }))}
         onValueChange={(name) => {
           const chosen = fields.find(({ value }) => value === name)
-          onChange({ field: name, operator: operatorsOf(chosen)[0]?.value ?? 'equals', value: '' })
+          const operator = operatorsOf(chosen)[0]?.value ?? 'equals'
+          onChange({ field: name, operator, value: '', currency: chosen?.currency })
         }}
       />
       <Select
@@ -37,40 +40,76 @@ export function ConditionRow({ fields, condition, onChange, onRemove }: Conditio
         options={operatorsOf(field)}
         onValueChange={(operator) => onChange({ ...condition, operator })}
       />
-      {!needsNoValue(condition.operator) &&
-        (field?.options ? (
-          <Select
-            aria-label="Value"
-            className="min-w-0 flex-1"
-            placeholder="Select..."
-            value={String(condition.value || '') || null}
-            options={choicesOf(field)}
-            onValueChange={set}
-          />
-        ) : (
-          <Input
-            aria-label="Value"
-            className="min-w-0 flex-1"
-            placeholder={field?.type === 'date' ? 'YYYY-MM-DD or days' : 'Value...'}
-            value={String(condition.value ?? '')}
-            onValueChange={set}
-          />
-        ))}
-      {condition.operator === 'between' && (
-        <>
-          and
-          <Input
-            aria-label="Upper bound"
-            className="w-20"
-            placeholder="Max"
-            value={String(condition.value2 ?? '')}
-            onValueChange={(value2) => onChange({ ...condition, value2 })}
-          />
-        </>
+      {!needsNoValue(condition.operator) && (
+        <ConditionValue field={field} condition={condition} onChange={onChange} />
       )}
       {onRemove && (
         <IconButton icon={X} label="Remove" variant="ghost" size="icon-sm" onClick={onRemove} />
       )}
     </div>
+  )
+}
+
+interface ConditionValueProps extends Pick<ConditionRowProps, 'condition' | 'onChange'> {
+  field: ConditionField | undefined
+}
+
+/** With what the field is compared. */
+function ConditionValue({ field, condition, onChange }: ConditionValueProps) {
+  const { operator, value, value2, currency = '' } = condition
+  const set = (next: string) => onChange({ ...condition, value: next })
+  if (field?.options) {
+    return (
+      <ChoiceInput
+        aria-label="Value"
+        className="min-w-32 flex-1"
+        placeholder="Select..."
+        value={String(value || '') || null}
+        choices={choicesOf(field)}
+        onChange={set}
+      />
+    )
+  }
+  if (field?.type !== 'number' && field?.type !== 'money') {
+    return (
+      <Input
+        aria-label="Value"
+        className="min-w-32 flex-1"
+        placeholder={field?.type === 'date' ? 'YYYY-MM-DD or days' : 'Value...'}
+        value={String(value ?? '')}
+        onValueChange={set}
+      />
+    )
+  }
+  const amount = (label: string, held: unknown, onHeld: (next: string) => void) => (
+    <NumericInput
+      aria-label={label}
+      className="min-w-32 flex-1"
+      step="0.01"
+      allowNegative
+      suffix={
+        field.type === 'money' ? (
+          <CurrencyPicker
+            variant="adornment"
+            aria-label="Currency"
+            value={currency}
+            onChange={(next) => onChange({ ...condition, currency: next })}
+          />
+        ) : undefined
+      }
+      value={String(held ?? '')}
+      onChange={onHeld}
+    />
+  )
+  return (
+    <>
+      {amount('Value', value, set)}
+      {operator === 'between' && (
+        <>
+          and
+          {amount('Upper bound', value2, (next) => onChange({ ...condition, value2: next }))}
+        </>
+      )}
+    </>
   )
 }

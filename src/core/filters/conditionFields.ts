@@ -4,7 +4,10 @@ import type { RecordCondition, RecordConditionGroup } from '#lib/databases/recor
 export interface ConditionField {
   value: string
   label: string
-  type: 'text' | 'select' | 'number' | 'date' | 'list'
+  /** "money" is an amount in a currency that the condition names, for an app whose rules know rates. */
+  type: 'text' | 'select' | 'number' | 'money' | 'date' | 'list'
+  /** Which currency that is until somebody chooses another. */
+  currency?: string
   /** What can be chosen: stored values that read as they are, or with the names that people know. */
   options?: readonly (string | { value: string; label: string })[]
 }
@@ -42,11 +45,13 @@ const text = [
   'is_set',
   'is_not_set',
 ]
+const number = ['equals', 'greater_than', 'less_than', 'between']
 const operatorsByType: Record<ConditionField['type'], string[]> = {
   text,
   list: ['contains', 'not_contains', 'is_set', 'is_not_set'],
   select: ['equals', 'not_equals', 'is_set', 'is_not_set'],
-  number: ['equals', 'greater_than', 'less_than', 'between'],
+  number,
+  money: number,
   date: ['in_last_days', 'not_in_last_days', 'before', 'after', 'is_set', 'is_not_set'],
 }
 
@@ -61,12 +66,13 @@ export const storedGroups = (groups: readonly RecordConditionGroup[]) =>
     logic,
     conditions: conditions
       .filter(({ field }) => field)
-      .map(({ field, operator, value, value2 }) => ({
+      .map(({ field, operator, value, value2, currency }) => ({
         field,
         operator,
         value: value ?? '',
         // Without its upper bound, "between" would match a single number.
         ...(operator === 'between' && value2 !== undefined ? { value2 } : {}),
+        ...(currency && { currency }),
       })),
   }))
 

@@ -1,73 +1,205 @@
+import type { ReactNode } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { plural } from '#lib/text.ts'
+import { capitalize, counted, plural } from '#lib/text.ts'
+import type { Question, Refusal } from './asides.ts'
 import type { KeptState } from './keptList.ts'
 
+/** What a kept list tells of changes that aren't stored, and what can be done about them. */
+export interface Unstored extends Pick<KeptState, 'questions' | 'refusals' | 'failure'> {
+  retry: () => unknown
+  discard: () => void
+  answer: (questions: readonly Question[], isOwn: boolean) => void
+  tryAgain: (refusals: readonly Refusal[]) => void
+  giveUp: (refusals: readonly Refusal[]) => void
+}
+
 interface KeptNoticesProps {
-  /** A kept list, as `useKeptList` gives it. */
-  list: Pick<KeptState, 'disputes' | 'failure'> & {
-    retry: () => unknown
-    discard: () => void
-    settleDisputes: (isOwn: boolean) => void
-  }
+  /** As `useKeptList` gives it. */
+  list: Unstored
   /** What people write in it. */
   field?: string
-  /** How a value reads. */
+  /** What a record and a field are called, and how a value reads, where the screen knows it better. */
+  nameOf?: (rowId: string) => string
+  labelOf?: (field: string) => string
   textOf?: (field: string, value: unknown) => string
 }
 
-/** What was written and isn't stored, and why; and the question whose words stay. */
-export const KeptNotices = ({ list, field = 'field', textOf }: KeptNoticesProps) => (
-  <div className="[&_p]:m-0">
-    {list.failure && (
-      <Notice
-        tone="destructive"
-        title={`Some ${field}s aren’t saved`}
-        className="rounded-none"
-        actions={
-          <>
-            <Button size="sm" variant="ghost" onClick={list.discard}>
-              Discard
-            </Button>
-            <Button size="sm" variant="outline" onClick={list.retry}>
-              Try again
-            </Button>
-          </>
-        }
-      >
-        {list.failure}
-      </Notice>
-    )}
-    <DisputeNotice list={list} field={field} textOf={textOf} />
-  </div>
+/** What was written and isn't stored, and why; and the questions whose words stay. */
+export function KeptNotices({ list, field = 'field', ...reading }: KeptNoticesProps) {
+  return (
+    <div className="[&_p]:m-0">
+      {list.failure && (
+        <Notice
+          tone="destructive"
+          title={`Some ${field}s aren’t saved`}
+          className="rounded-none"
+          actions={
+            <>
+              <Button size="sm" variant="ghost" onClick={list.discard}>
+                Discard
+              </Button>
+              <Button size="sm" variant="outline" onClick={list.retry}>
+                Try again
+              </Button>
+            </>
+          }
+        >
+          {list.failure}
+        </Notice>
+      )}
+      <AsideNotices list={list} field={field} {...reading} />
+    </div>
+  )
+}
+
+/** What waits for its author, whatever the connection does. */
+export function AsideNotices({
+  list,
+  field = 'field',
+  nameOf,
+  labelOf = usualLabel,
+  textOf = usualText,
+}: KeptNoticesProps) {
+  const { questions, refusals } = list
+  return (
+    <>
+      {refusals.length > 0 && (
+        <Asides
+          tone="destructive"
+          title={`${capitalize(plural(refusals.length, 'change'))} could not be saved.`}
+          items={refusals}
+          answers={[
+            ['Discard', list.giveUp],
+            ['Try again', list.tryAgain],
+          ]}
+          rowOf={({ changeId, rowId, name, count, reason }) => ({
+            key: changeId,
+            name: nameOf?.(rowId) ?? name,
+            more: count > 1 && ` and ${counted(count - 1, `other ${field}`)}`,
+            text: reason,
+          })}
+        />
+      )}
+      {questions.length > 0 && (
+        <Asides
+          tone="warning"
+          title="Somebody else was here, too. What you wrote isn’t saved until you choose."
+          items={questions}
+          answers={[
+            [
+              (one) => (one?.field === undefined && one ? 'Let it go' : 'Keep theirs'),
+              theirs(list),
+            ],
+            [(one) => (one?.field === undefined && one ? 'Put it back' : 'Keep mine'), mine(list)],
+          ]}
+          rowOf={(question) => {
+            const { changeId, rowId, name, field: id, own, theirs } = question
+            return {
+              key: `${changeId} ${rowId} ${id}`,
+              name: nameOf?.(rowId) ?? name,
+              more: id !== undefined && ` · ${labelOf(id)}`,
+              text:
+                id === undefined ? (
+                  'Somebody deleted it while you wrote in it.'
+                ) : (
+                  <>
+                    <Value label="Yours" text={textOf(id, own)} />
+                    <Value label="Theirs" text={textOf(id, theirs)} />
+                  </>
+                ),
+            }
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+const theirs = (list: Unstored) => (all: readonly Question[]) => list.answer(all, false)
+const mine = (list: Unstored) => (all: readonly Question[]) => list.answer(all, true)
+
+const Value = ({ label, text }: { label: string; text: string }) => (
+  <span className="line-clamp-3">
+    {label}: {text ? `“${text}”` : 'nothing'}
+  </span>
 )
 
-export function DisputeNotice({ list, field = 'field', textOf }: KeptNoticesProps) {
-  const { changed, deleted, theirs } = list.disputes
-  if (changed + deleted === 0) return null
+type Answer<Item> = [
+  label: string | ((item?: Item) => string),
+  give: (items: readonly Item[]) => void,
+]
+
+interface AsidesProps<Item> {
+  tone: 'destructive' | 'warning'
+  title: string
+  items: readonly Item[]
+  answers: readonly Answer<Item>[]
+  rowOf: (item: Item) => { key: string; name: string; more: ReactNode; text: ReactNode }
+}
+
+/** So many are read one by one; the others are answered together. */
+const most = 50
+
+/** One line for each of them, with its own answer; where there are several, also one for all. */
+function Asides<Item>({ tone, title, items, answers, rowOf }: AsidesProps<Item>) {
+  const buttons = (chosen: readonly Item[], about: string) => (
+    <div className="flex shrink-0 gap-1">
+      {answers.map(([label, give], i) => {
+        const text =
+          typeof label === 'string' ? label : label(chosen.length === 1 ? chosen[0] : undefined)
+        return (
+          <Button
+            key={text}
+            size="sm"
+            variant={i === 0 ? 'ghost' : 'outline'}
+            aria-label={`${text}: ${about}`}
+            onClick={() => give(chosen)}
+          >
+            {text}
+          </Button>
+        )
+      })}
+    </div>
+  )
   return (
-    <Notice
-      tone="warning"
-      title={
-        changed
-          ? `Somebody changed the same ${field} since.`
-          : `Somebody deleted ${plural(deleted, 'row')} in which you wrote.`
-      }
-      className="rounded-none"
-      actions={
-        <>
-          <Button size="sm" variant="ghost" onClick={() => list.settleDisputes(false)}>
-            {changed ? 'Keep theirs' : 'Let it go'}
-          </Button>
-          <Button size="sm" variant="outline" onClick={() => list.settleDisputes(true)}>
-            {changed ? 'Keep mine' : 'Put it back'}
-          </Button>
-        </>
-      }
-    >
-      {theirs && textOf && `It says “${textOf(theirs.field, theirs.value)}” now. `}
-      You still see what you wrote{changed > 1 && ` in ${plural(changed, 'row')}`}, and it isn’t
-      saved until you choose.
+    <Notice tone={tone} title={title} className="rounded-none">
+      <ul className="mt-1 max-h-80 divide-y overflow-auto">
+        {items.slice(0, most).map((item) => {
+          const { key, name, more, text } = rowOf(item)
+          return (
+            <li key={key} className="flex flex-wrap items-end justify-end gap-2 py-2">
+              <div className="min-w-0 flex-[1_1_15rem] break-words">
+                <p className="text-foreground">
+                  {name}
+                  {more}
+                </p>
+                {text}
+              </div>
+              {buttons([item], name)}
+            </li>
+          )
+        })}
+        {items.length > most && <li className="py-2">and {items.length - most} more</li>}
+      </ul>
+      {items.length > 1 && (
+        <div className="flex items-center justify-end gap-2 border-t pt-2">
+          All {items.length}: {buttons(items, 'all')}
+        </div>
+      )}
     </Notice>
   )
+}
+
+/** "contact_name" reads as "Contact name". */
+const usualLabel = (field: string) =>
+  capitalize(field.replace(/_(id|at)$/, '').replaceAll(/[_.]/g, ' '))
+
+/** What stands in a field, as far as it can be read: an id says nothing. */
+function usualText(field: string, value: unknown): string {
+  if (value === null || value === undefined) return ''
+  if (Array.isArray(value) && value.every((one) => typeof one === 'string')) return value.join(', ')
+  if (field.endsWith('_id') || typeof value === 'object') return 'something else'
+  const text = String(value)
+  return text.length > 300 ? `${text.slice(0, 300)}…` : text
 }

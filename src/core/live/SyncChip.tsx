@@ -1,9 +1,9 @@
 import { CloudOff, LoaderCircle } from 'lucide-react'
-import { type ComponentProps, useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { counted } from '#lib/text.ts'
-import { KeptNotices } from './KeptNotices.tsx'
+import { KeptNotices, type Unstored } from './KeptNotices.tsx'
 import type { KeptState } from './keptList.ts'
 
 function followConnection(tell: () => void) {
@@ -17,47 +17,38 @@ function followConnection(tell: () => void) {
 
 interface SyncChipProps {
   /** Each with what one of its rows is, in the singular. */
-  lists?: readonly {
-    field: string
-    list: ComponentProps<typeof KeptNotices>['list'] & Pick<KeptState, 'waitingCount'>
-  }[]
+  lists?: readonly { field: string; list: Unstored & Pick<KeptState, 'waitingCount'> }[]
 }
-
-/** What a colleague left in a field, as far as it can be read: an id says nothing. */
-const writeTheirs = (field: string, value: unknown) =>
-  field.endsWith('_id') || (typeof value === 'object' && value !== null)
-    ? 'something else'
-    : shorten(String(value ?? '')) || 'nothing'
-
-const shorten = (text: string) => (text.length > 120 ? `${text.slice(0, 120)}…` : text)
 
 /** Whether colleagues see what is done here, and what still waits. Opens by itself where a question came up. */
 export function SyncChip({ lists: sync = [] }: SyncChipProps) {
   const isOnline = useSyncExternalStore(followConnection, () => navigator.onLine)
   const waiting = sync.reduce((count, { list }) => count + list.waitingCount, 0)
-  const disputed = sync.reduce(
-    (count, { list }) => count + list.disputes.changed + list.disputes.deleted,
-    0,
-  )
-  const [isOpen, setOpen] = useState(false)
-  useEffect(() => setOpen(disputed > 0), [disputed])
+  const asked = sync.reduce((count, { list }) => count + list.questions.length, 0)
+  const refused = sync.reduce((count, { list }) => count + list.refusals.length, 0)
+  const [opened, setOpened] = useState<'by itself' | 'by hand'>()
+  // Whoever writes at this moment goes on writing.
+  useEffect(() => setOpened(asked + refused > 0 ? 'by itself' : undefined), [asked, refused])
   const isLocal = !isOnline || sync.some(({ list }) => list.failure)
   if (sync.length === 0) return null
-  const label = disputed
-    ? counted(disputed, 'question')
-    : isLocal
-      ? waiting
-        ? `Local, ${waiting} waiting`
-        : 'Local'
-      : waiting
-        ? 'Syncing'
-        : 'Live'
+  const label = asked
+    ? counted(asked, 'question')
+    : refused
+      ? `${refused} not saved`
+      : isLocal
+        ? waiting
+          ? `Local, ${waiting} waiting`
+          : 'Local'
+        : waiting
+          ? 'Syncing'
+          : 'Live'
   return (
     <Popover
-      open={isOpen}
-      onOpenChange={setOpen}
+      open={opened !== undefined}
+      onOpenChange={(isOpen) => setOpened(isOpen ? 'by hand' : undefined)}
+      keepsFocus={opened === 'by itself'}
       align="end"
-      className="w-[30rem] max-w-[90vw] overflow-hidden p-0"
+      className="w-[30rem] max-w-[90vw] max-h-(--available-height) overflow-auto p-0"
       trigger={
         <Button variant="ghost" size="sm" className="text-muted-foreground">
           {isLocal ? (
@@ -80,7 +71,7 @@ export function SyncChip({ lists: sync = [] }: SyncChipProps) {
             : 'Live sync active: colleagues see what you do at once.'}
       </p>
       {sync.map(({ field, list }) => (
-        <KeptNotices key={field} list={list} field={field} textOf={writeTheirs} />
+        <KeptNotices key={field} list={list} field={field} />
       ))}
     </Popover>
   )

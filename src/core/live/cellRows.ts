@@ -119,6 +119,8 @@ export const cellRows: KeptListKind<RowRecord> = {
   isCompletedByServer: false,
   mostByIds: 5000,
   order: byPosition,
+  // Which cell names a row, its table knows.
+  nameOf: () => undefined,
   fieldOf: (row, field) => (field === 'position' ? row.position : cellOf(row, field)),
   fieldsOf: (row) => readObject(row.data),
   patch: (row, { position = row.position, ...cells }) => ({
@@ -133,5 +135,6 @@ export const cellRows: KeptListKind<RowRecord> = {
     const rows = await ask(databaseId, { p_count: screenful })
     return { rows, isAll: rows.length < screenful }
   },
+  takesAlongOnce: true,
   send: storeCells,
 }

@@ -107,6 +107,23 @@ export async function writeAnswer(key: string, answer: unknown): Promise<void> {
   await (await open())?.put('answers', JSON.stringify(answer), key)
 }
 
+/** Everything that is kept here for one person: lists, and what they need beside their rows. */
+export async function copiesOf(userId: string): Promise<{ lists: string[]; answers: string[] }> {
+  const db = await open()
+  if (!db) return { lists: [], answers: [] }
+  const own = IDBKeyRange.bound(`${userId}/`, `${userId}/\uffff`)
+  const parts = await db.getAllKeys(
+    'parts',
+    IDBKeyRange.bound([`${userId}/`], [`${userId}/\uffff`]),
+  )
+  const lists = new Set([...(await db.getAllKeys('lists', own)), ...parts.map(([list]) => list)])
+  return { lists: [...lists], answers: await db.getAllKeys('answers', own) }
+}
+
+export async function dropAnswer(key: string): Promise<void> {
+  await (await open())?.delete('answers', key)
+}
+
 /** What one person could read is not there for the next one on this device. */
 export async function dropOthersCopies(userId: string | undefined): Promise<void> {
   const db = await open()

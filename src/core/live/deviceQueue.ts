@@ -35,6 +35,12 @@ export function keepOnDevice<Row extends KeptRow>(list: string, waiting: Waiting
   }
 }
 
+/** A change that comes of another one is kept in its place. */
+export function takePlaceOf(id: string, next: string): void {
+  const at = places.get(id)
+  if (at !== undefined) places.set(next, at)
+}
+
 export function dropFromDevice(list: string, id: string): void {
   places.delete(id)
   localStorage.removeItem(keyOf(list, id))

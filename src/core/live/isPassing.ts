@@ -9,3 +9,7 @@ export const isPassing = ({ kind, code = '' }: BackendError, tries = 0): boolean
   (kind === 'unknown' && (!code || passing.test(code))) ||
   // The server's own fault may be over soon. If it isn't, what comes after it mustn't wait for ever.
   (code.startsWith('XX') && tries < 5)
+
+/** The server ended it, since everybody else would have waited: it is taken in smaller parts. */
+export const isTooMuch = ({ code = '' }: BackendError): boolean =>
+  code === '57014' || code.startsWith('54')

@@ -24,11 +24,22 @@ export interface Waiting<Row extends KeptRow = KeptRow> {
   change: KeptChange<Row>
   /** What its author saw in the fields that it changes, and in the rows that it removes. */
   before: ReadonlyMap<string, Fields>
-  /** An undo leaves alone what somebody else changed since; what was typed is asked about. */
+  /**
+   * Nobody typed it: an undo, a file, a command for many rows. It leaves alone what somebody else changed since, and
+   * is taken back where it is refused.
+   */
   givesWay?: boolean
   /** Somebody else was faster. It waits for its author's word, and then goes out as a new change. */
   isDisputed?: boolean
+  /** Why the backend didn't take it. It waits until its author tries again or gives it up. */
+  refusal?: string
 }
+
+/** Whether a change waits for its author, and not for its turn. */
+export const isAside = ({
+  isDisputed,
+  refusal,
+}: Pick<Waiting, 'isDisputed' | 'refusal'>): boolean => isDisputed === true || refusal !== undefined
 
 /** What the server says of a change that it stored. */
 export interface Outcome {
@@ -117,6 +128,41 @@ export function someFields(
   }
   return some
 }
+
+/**
+ * A change in two: what a test picks, and the rest; nothing where a part would be empty. Whole rows, added or removed,
+ * are asked about without a field. The rest goes on under the change's own id.
+ */
+export function split<Row extends KeptRow>(
+  one: Waiting<Row>,
+  isPicked: (id: string, field?: string) => boolean,
+): [picked: Waiting<Row> | undefined, rest: Waiting<Row> | undefined] {
+  const { added = [], removed = [], changed = new Map<string, Fields>(), along } = one.change
+  const part = (isIn: typeof isPicked): Waiting<Row> | undefined => {
+    const change: KeptChange<Row> = {
+      added: added.filter(({ id }) => isIn(id)),
+      removed: removed.filter((id) => isIn(id)),
+      changed: someFields(changed, isIn),
+    }
+    if (stepsOf(change).size === 0) return undefined
+    const isRemoved = new Set(change.removed)
+    const before = someFields(one.before, (id, field) =>
+      isRemoved.has(id) ? true : change.changed!.has(id) && isIn(id, field),
+    )
+    // A removed row may have held nothing.
+    for (const id of isRemoved) if (one.before.has(id) && !before.has(id)) before.set(id, {})
+    return { ...one, change: { ...withoutEmpty(change), ...(along && { along }) }, before }
+  }
+  const picked = part(isPicked)
+  const rest = part((id, field) => !isPicked(id, field))
+  return [picked && rest ? { ...picked, id: crypto.randomUUID() } : picked, rest]
+}
+
+const withoutEmpty = <Row extends KeptRow>({ added, removed, changed }: KeptChange<Row>) => ({
+  ...(added?.length && { added }),
+  ...(removed?.length && { removed }),
+  ...(changed?.size && { changed }),
+})
 
 /**
  * The way back without what somebody else changed since: only fields go back that still say what this change

@@ -26,6 +26,8 @@ let scope: string
 const offline = new Set<TestUser>()
 /** Answers that get lost on their way, though the request arrived. */
 let lost = 0
+/** So many rows at once are not too many for the server. */
+let most = Number.POSITIVE_INFINITY
 /** Holds back the rows that somebody reads, once the server has read them. */
 let hold: (() => Promise<void>) | undefined
 
@@ -53,6 +55,14 @@ beforeAll(async () => {
   vi.spyOn(backend.app, 'fetch').mockImplementation(async (request, ...rest) => {
     const user = tokens.get(request.headers.get('authorization') ?? '')
     if (user && offline.has(user)) throw new TypeError('Failed to fetch')
+    if (/change_kept_rows/.test(request.url)) {
+      const { p_change } = await request.clone().json()
+      const { added = [], removed = [] } = p_change
+      if (added.length + removed.length > most) {
+        const message = 'canceling statement due to statement timeout'
+        return Response.json({ code: '57014', message }, { status: 500 })
+      }
+    }
     const answer = await reach(request, ...rest)
     if (hold && user === ben && /\/test_tasks\?/.test(request.url)) await hold()
     if (lost > 0 && /change_kept_rows|change_table/.test(request.url)) {
@@ -127,13 +137,16 @@ it('keeps what two people write without a connection, and asks only about the sa
   void here.list.retry()
   await expect
     .poll(() => here.list.state())
-    .toMatchObject({ waitingCount: 0, disputes: { changed: 1 } })
+    .toMatchObject({
+      waitingCount: 0,
+      questions: [{ name: 'Red door', field: 'title', own: 'Red door', theirs: 'Blue door' }],
+    })
   expect(await stored()).toMatchObject([
     { title: 'New roof', note: 'Slate', position: 3 },
     { title: 'Blue door', tags: ['a', 'theirs', 'mine'], position: 9 },
   ])
   await expect.poll(here.titles).toEqual(['New roof', 'Red door'])
-  here.list.settleDisputes(true)
+  here.list.answer(here.list.state().questions, true)
   await expect.poll(there.titles).toEqual(['New roof', 'Red door'])
   here.close()
   there.close()
@@ -147,9 +160,9 @@ it('asks where a colleague wrote while somebody was still typing', async () => {
   await there.write(roof.id, { title: 'Ben’s roof' }).stored
   await expect.poll(here.titles).toEqual(['Ben’s roof'])
   const typed = new Map([[roof.id, { title: 'Ann’s roof' }]])
-  await here.list.change({ changed: typed }, undefined, new Map([[roof.id, { title: 'Roof' }]]))
-    .stored
-  expect(here.list.state().disputes).toMatchObject({ changed: 1, theirs: { value: 'Ben’s roof' } })
+  const seen = new Map([[roof.id, { title: 'Roof' }]])
+  await here.list.change({ changed: typed }, { seen }).stored
+  expect(here.list.state().questions).toMatchObject([{ theirs: 'Ben’s roof' }])
   expect(await stored()).toMatchObject([{ title: 'Ben’s roof' }])
   here.close()
   there.close()
@@ -221,13 +234,19 @@ it('takes back nothing that a colleague wrote, and loses no row in which somebod
   // Deleted while somebody writes in it: the author says whether it comes back.
   offline.add(ben)
   there.write(one.id, { note: 'Important' })
+  there.write(one.id, { tags: ['later'] })
   await here.list.change({ removed: [one.id] }).stored
   expect(await stored()).toEqual([])
   offline.clear()
   void there.list.retry()
-  await expect.poll(() => there.list.state().disputes.deleted).toBe(1)
-  there.list.settleDisputes(true)
-  await expect.poll(here.rows).toMatchObject([{ title: 'Ben’s', note: 'Important' }])
+  // It is asked about once, however often it was written in, and takes along what comes later.
+  const isAsked = { waitingCount: 0, questions: [{ name: 'Ben’s', rowId: one.id }] }
+  await expect.poll(() => there.list.state()).toMatchObject(isAsked)
+  there.write(one.id, { title: 'Back' })
+  expect(there.list.state()).toMatchObject({ waitingCount: 0, questions: [{ name: 'Back' }] })
+  there.list.answer(there.list.state().questions, true)
+  const back = { title: 'Back', note: 'Important', tags: ['later'] }
+  await expect.poll(here.rows).toMatchObject([back])
   here.close()
   there.close()
 })
@@ -311,7 +330,7 @@ it.each(['a plain table', 'a table of cells'])(
         .sort(),
     ).toEqual(words.sort())
     for (const window of windows) {
-      expect(window.list.state().disputes.changed).toBe(0)
+      expect(window.list.state().questions).toEqual([])
       // One that asked just before the connection came back asks again after some seconds.
       await expect.poll(window.all, { timeout: 10_000 }).toEqual(all())
       window.close()
@@ -320,18 +339,76 @@ it.each(['a plain table', 'a table of cells'])(
   },
 )
 
-it('takes back what is refused, and shuts out whoever lost the right', async () => {
+it('answers each question by itself', async () => {
+  const [here, there] = [await openWindow(ann), await openWindow(ben)]
+  const roof = here.add('Roof', 1, { note: 'Old' })
+  await roof.stored
+  await expect.poll(there.titles).toEqual(['Roof'])
+  offline.add(ann)
+  here.write(roof.id, { title: 'Ann’s roof', note: 'Ann’s note' })
+  await there.write(roof.id, { title: 'Ben’s roof', note: 'Ben’s note' }).stored
+  offline.clear()
+  void here.list.retry()
+  await expect.poll(() => here.list.state().questions.length).toBe(2)
+  const asked = (field: string) => here.list.state().questions.filter((one) => one.field === field)
+  here.list.answer(asked('title'), true)
+  expect(here.list.state().questions).toMatchObject([{ field: 'note', theirs: 'Ben’s note' }])
+  here.list.answer(asked('note'), false)
+  await expect.poll(there.rows).toMatchObject([{ title: 'Ann’s roof', note: 'Ben’s note' }])
+  await expect.poll(here.rows).toMatchObject([{ title: 'Ann’s roof', note: 'Ben’s note' }])
+  here.close()
+  there.close()
+})
+
+it('keeps what the backend refuses until its author mends it, also in the next window', async () => {
+  const first = await openWindow(ann)
+  offline.add(ann)
+  const typed = first.add('Call the roofer', 0, { position: 'late' as never })
+  first.write(typed.id, { note: 'He is back on Monday' })
+  offline.clear()
+  void first.list.retry()
+  await expect(typed.stored).rejects.toThrow(/values can't be stored/)
+  expect(first.list.state().failure).toBeUndefined()
+  const isKept = {
+    waitingCount: 0,
+    refusals: [{ name: 'Call the roofer', reason: "One of these values can't be stored." }],
+  }
+  expect(first.list.state()).toMatchObject(isKept)
+  first.close()
+
+  const next = await openWindow(ann)
+  expect(next.list.state()).toMatchObject(isKept)
+  expect(next.rows()).toMatchObject([{ note: 'He is back on Monday' }])
+  next.list.tryAgain(next.list.state().refusals)
+  await expect.poll(() => next.list.state().refusals.length).toBe(1)
+  // What was wrong is written anew, and all of it is stored.
+  next.write(typed.id, { position: 4 })
+  await expect.poll(stored).toMatchObject([{ note: 'He is back on Monday', position: 4 }])
+  expect(next.list.state()).toMatchObject({ refusals: [], waitingCount: 0 })
+  next.close()
+})
+
+it('sends in smaller parts what takes the server too long', async () => {
+  const window = await openWindow(ann)
+  const rows = Array.from({ length: 5 }, (_, position) => ({
+    ...{ id: crypto.randomUUID(), title: `${position}`, note: null, tags: null, position },
+  }))
+  most = 2
+  await window.list.change({ added: rows as never }).stored
+  await window.list.change({ removed: rows.slice(1).map(({ id }) => id) }).stored
+  most = Number.POSITIVE_INFINITY
+  expect((await stored()).map(({ title }) => title)).toEqual(['0'])
+  expect(window.list.state()).toMatchObject({ refusals: [], waitingCount: 0 })
+  window.close()
+})
+
+it('holds on to refused words, and shuts out whoever lost the right', async () => {
   const [eve, gus] = [await backend.user('eve'), await backend.user('gus')]
   const guest = { workspace_id: scope, user_id: gus.id, role: 'guest' } as const
   await backend.service.from('workspace_members').insert(guest)
   for (const who of [eve, gus]) {
     await expect(openWindow(who)).rejects.toThrow(/shared with you/)
   }
-  const window = await openWindow(ann)
-  const wrong = window.add('Wrong', 0, { position: 'many' as never })
-  await expect(wrong.stored).rejects.toThrow(/values can't be stored/)
-  expect(window.titles()).toEqual([])
-  window.close()
 
   // A viewer sees the list, and changes nothing in it; neither a stranger nor a guest is even told that something changed.
   const vera = await backend.user('vera')
@@ -344,6 +421,9 @@ it('takes back what is refused, and shuts out whoever lost the right', async () 
   await expect(theirs.write(id, { title: 'Hers' }).stored).rejects.toThrow(/may not change/)
   await expect(theirs.list.change({ removed: [id] }).stored).rejects.toThrow(/may not change/)
   await expect(theirs.add('Hers').stored).rejects.toThrow()
+  // Words stay until she gives them up; what is only deleted is there again.
+  expect(theirs.titles()).toEqual(['Hers', 'Hers'])
+  theirs.list.giveUp(theirs.list.state().refusals)
   await expect.poll(theirs.titles).toEqual(['Ours'])
   for (const { client } of [eve, gus]) {
     expect((await client.from('kept_changes').select()).data).toEqual([])

@@ -29,17 +29,35 @@ import { supabase } from '#core/data/client.ts'
 import { type BackendError, toBackendError } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { toast } from '#core/ui/toast.tsx'
+import {
+  afterNewer,
+  gathered,
+  holdsWords,
+  leftOver,
+  type Question,
+  questionsOf,
+  type Refusal,
+  refusalsOf,
+  triedAgain,
+} from './asides.ts'
 import { openCopyKeeper } from './copyKeeper.ts'
-import { dropFromDevice, keepOnDevice, takeFromDevice, windowId } from './deviceQueue.ts'
-import { type Disputes, disputesOf, leftOver, withoutNewer } from './disputes.ts'
-import { isPassing } from './isPassing.ts'
+import {
+  dropFromDevice,
+  keepOnDevice,
+  takeFromDevice,
+  takePlaceOf,
+  windowId,
+} from './deviceQueue.ts'
+import { isPassing, isTooMuch } from './isPassing.ts'
 import {
   type Fields,
   inverseOf,
+  isAside,
   type KeptChange,
   type KeptRow,
   type Outcome,
   someFields,
+  split,
   stepsOf,
   type Waiting,
   withoutOthers,
@@ -54,7 +72,10 @@ export interface KeptState {
   waitingCount: number
   /** Why they wait; nothing while all goes well. */
   failure?: string
-  disputes: Disputes
+  /** Whose words stay, where somebody else was faster. */
+  questions: readonly Question[]
+  /** What the backend didn't take. */
+  refusals: readonly Refusal[]
   /** How many rows of a large change have arrived. */
   storedRows: number
 }
@@ -63,16 +84,28 @@ type Along = KeptChange['along']
 /** What a change takes along has its own ways back and forth. */
 type AlongWays = Record<'undo' | 'redo', () => Along>
 
+export interface ChangeOptions {
+  /** What the change takes along on its ways back and forth. */
+  along?: AlongWays
+  /** For what somebody began to type before others wrote in the same field: what stood there then. */
+  seen?: ReadonlyMap<string, Fields>
+  /**
+   * For what nobody types, such as the rows of a file or a command for many: it leaves alone what others wrote
+   * since, and is taken back where it is refused.
+   */
+  givesWay?: boolean
+}
+
 /** A change that was made, and the ways back and forth. */
 export interface Step {
-  /** Rejects where the change was refused; it is taken back then. */
+  /** Rejects where the change was refused. What was written then waits for its author (`refusals`). */
   stored: Promise<void>
   undo: () => Promise<void>
   redo: () => Promise<void>
 }
 
 const retries = [1000, 2000, 5000, 10_000, 30_000]
-const noDisputes: Disputes = { changed: 0, deleted: 0 }
+const none: never[] = []
 
 const tellSpared = (count: number) =>
   toast.info('Somebody changed this since', {
@@ -96,7 +129,9 @@ export function openKeptList<Row extends KeptRow>(
   const queryKey = ['kept', table, scope]
   const listeners = new Set<() => void>()
   let waiting: readonly Waiting<Row>[] = []
-  let state: KeptState = { waitingCount: 0, disputes: noDisputes, storedRows: 0 }
+  let state: KeptState = { waitingCount: 0, questions: none, refusals: none, storedRows: 0 }
+  /** The queue that `state` tells of. */
+  let told: readonly Waiting<Row>[] = waiting
   let isOver = false
 
   const rows = openListRows(kind, queryKey, () => waiting)
@@ -109,6 +144,8 @@ export function openKeptList<Row extends KeptRow>(
     onFirst: () => tell(),
     onRead(ids) {
       copy.note(ids)
+      // What waits aside is called by the names that were read.
+      told = none
       tell()
     },
     onRefused() {
@@ -121,10 +158,24 @@ export function openKeptList<Row extends KeptRow>(
     },
   })
 
+  /** The name of a record, also of one that somebody deleted. */
+  const nameOf = (id: string) => {
+    const row = rows.lastKnown(id)
+    return (row && kind.nameOf(row)) || 'Untitled'
+  }
+  /** What waits in the queue, and beside it. */
+  function count(): Partial<KeptState> {
+    if (told === waiting) return {}
+    told = waiting
+    const aside = waiting.filter(isAside)
+    return {
+      waitingCount: waiting.length - aside.length,
+      questions: aside.length ? questionsOf(aside, nameOf) : none,
+      refusals: aside.length ? refusalsOf(aside, nameOf) : none,
+    }
+  }
   function tell(more: Partial<KeptState> = {}) {
-    const disputed = waiting.filter(({ isDisputed }) => isDisputed)
-    const disputes = disputed.length ? disputesOf(disputed) : noDisputes
-    const next = { ...state, ...more, waitingCount: waiting.length - disputed.length, disputes }
+    const next = { ...state, ...more, ...count() }
     // Or whoever shows it would draw the same again.
     const isNew = (key: string) => next[key as keyof KeptState] !== state[key as keyof KeptState]
     if (Object.keys(next).some(isNew)) state = next
@@ -187,10 +238,33 @@ export function openKeptList<Row extends KeptRow>(
     if (keepOnDevice(name, one)) unsafe.delete(one.id)
     else unsafe.add(one.id)
   }
-  const drop = (one: Waiting<Row>) => {
-    waiting = waiting.filter((each) => each !== one)
+  /** Puts other changes in the place of one, or none. */
+  const replace = (one: Waiting<Row>, ...others: readonly Waiting<Row>[]) => {
+    // Its author may have given it up while it was on its way.
+    if (!waiting.includes(one)) return
+    waiting = waiting.flatMap((each) => (each === one ? others : each))
+    for (const other of others) {
+      takePlaceOf(one.id, other.id)
+      keep(other)
+    }
+    if (others.some(({ id }) => id === one.id)) return
     unsafe.delete(one.id)
     dropFromDevice(name, one.id)
+  }
+  /** Puts what is written in rows that wait aside into them. */
+  const gather = (isNew: boolean) => {
+    const next = gathered(waiting, kind, isNew)
+    if (next.length === waiting.length && next.every((one, i) => one === waiting[i])) return
+    const [before, now] = [new Set(waiting), new Set(next)]
+    const ids = new Set(next.map(({ id }) => id))
+    waiting = next
+    for (const one of next) if (!before.has(one)) keep(one)
+    for (const one of before) {
+      if (now.has(one) || ids.has(one.id)) continue
+      unsafe.delete(one.id)
+      dropFromDevice(name, one.id)
+      settle(one)
+    }
   }
   const settle = (one: Waiting<Row>, error?: BackendError) => {
     settling.get(one.id)?.(error)
@@ -213,7 +287,7 @@ export function openKeptList<Row extends KeptRow>(
   }
   async function sendAll() {
     isSending = true
-    const next = () => waiting.find(({ isDisputed }) => !isDisputed)
+    const next = () => waiting.find((one) => !isAside(one))
     for (let one = next(); one && !isOver; one = next()) {
       reader.noteSent()
       try {
@@ -234,10 +308,26 @@ export function openKeptList<Row extends KeptRow>(
           tell({ failure: error.message })
           break
         }
-        takeBack(one, error)
+        const parts = isTooMuch(error) ? halvesOf(one) : []
+        if (parts.length > 1) {
+          settling.set(parts.at(-1)!.id, (failure) => settle(one, failure))
+          replace(one, ...parts)
+        } else refuse(one, error)
       }
     }
     isSending = false
+  }
+
+  /** What takes the server too long goes out in smaller parts. */
+  function halvesOf(one: Waiting<Row>): Waiting<Row>[] {
+    const ids = [...stepsOf(one.change).keys()]
+    const first = new Set(ids.slice(0, ids.length / 2))
+    return split(one, (id) => first.has(id)).flatMap((part, i) => {
+      if (!part) return []
+      const { along, ...change } = part.change
+      const isTaken = along && !(kind.takesAlongOnce && i > 0)
+      return { ...part, id: crypto.randomUUID(), change: { ...change, ...(isTaken && { along }) } }
+    })
   }
 
   /** What is left of a change that was stored, where others had written too. */
@@ -248,24 +338,25 @@ export function openKeptList<Row extends KeptRow>(
     reader.readAgain(outcome.stayed)
     copy.note(ids)
     const more = leftOver(one, outcome, rows.lastKnown, kind)
-    drop(one)
     for (const old of waiting) {
-      const rest = withoutNewer(old, one.change.changed ?? new Map())
-      if (rest === old) continue
-      drop(old)
-      if (rest) more.push(rest)
+      const rest = afterNewer(old, one.change.changed ?? new Map())
+      if (rest !== old) replace(old, ...(rest ? [rest] : []))
     }
-    for (const each of more) keep(each)
-    waiting = [...more, ...waiting]
+    replace(one, ...more)
+    gather(false)
     const spared = outcome.stayed.length + (one.givesWay ? outcome.disputed.size : 0)
     if (spared) tellSpared(spared)
     show(ids)
   }
 
-  function takeBack(one: Waiting<Row>, error: BackendError) {
+  /** Words wait aside until their author tries again or gives them up; the rest is taken back. */
+  function refuse(one: Waiting<Row>, error: BackendError) {
     const ids = [...stepsOf(one.change).keys()]
-    drop(one)
+    const isHeld = !one.givesWay && holdsWords(one.change, kind.latestWins)
+    replace(one, ...(isHeld ? [{ ...one, refusal: error.message }] : []))
+    gather(false)
     reader.readAgain(ids)
+    state = { ...state, failure: undefined }
     show(ids)
     console.error(`Failed to change ${table}:`, error)
     settle(one, error)
@@ -286,26 +377,20 @@ export function openKeptList<Row extends KeptRow>(
     stored.catch(() => {})
     waiting = [...waiting, one]
     keep(one)
+    gather(true)
     show(stepsOf(change).keys())
     void send()
     return stored
   }
 
-  /**
-   * Shows a change and stores it. `seen` is for what somebody began to type before others wrote in the same field:
-   * what stood there then.
-   */
-  function change(
-    wanted: KeptChange<Row>,
-    along?: AlongWays,
-    seen?: ReadonlyMap<string, Fields>,
-  ): Step {
+  /** Shows a change and stores it. */
+  function change(wanted: KeptChange<Row>, { along, seen, givesWay }: ChangeOptions = {}): Step {
     const inverse = inverseOf(wanted, rows.lastKnown, kind)
     const isAsked = (_: string, field: string) => !kind.latestWins.includes(field)
     const before = someFields(inverse.changed ?? new Map(), isAsked)
     for (const [id, fields] of seen ?? []) before.set(id, { ...before.get(id), ...fields })
     for (const row of inverse.added ?? []) before.set(row.id, kind.fieldsOf(row))
-    return { stored: commit(wanted, before), ...waysBack(wanted, inverse, along) }
+    return { stored: commit(wanted, before, givesWay), ...waysBack(wanted, inverse, along) }
   }
 
   const waysBack = (forth: KeptChange<Row>, back: KeptChange<Row>, along?: AlongWays) => ({
@@ -327,24 +412,43 @@ export function openKeptList<Row extends KeptRow>(
     return commit(change, wrote, true)
   }
 
-  /** Ends disputes: the person's own words are stored, or those of the others stay. */
-  function settleDisputes(isOwn: boolean) {
-    const disputed = waiting.filter(({ isDisputed }) => isDisputed)
-    for (const one of disputed) drop(one)
-    if (isOwn) {
-      const agreed = disputed.map(({ isDisputed: _, ...one }) => one)
-      for (const one of agreed) keep(one)
-      waiting = [...waiting, ...agreed]
+  /** Ends questions: the person's own words are stored, or those of the others stay. */
+  function answer(questions: readonly Question[], isOwn: boolean) {
+    const touched = new Set<string>()
+    for (const { changeId, rowId, field } of questions) {
+      const one = waiting.find(({ id }) => id === changeId)
+      if (!one) continue
+      touched.add(rowId)
+      const [answered, rest] = split(one, (id, each) => id === rowId && each === field)
+      if (!answered) continue
+      const { isDisputed: _, ...agreed } = answered
+      replace(one, ...(rest ? [rest] : []), ...(isOwn ? [agreed] : []))
     }
-    show(disputed.flatMap(({ change }) => [...stepsOf(change).keys()]))
+    show(touched)
     void send()
+  }
+
+  /** Sends again what was refused. */
+  function tryAgain(refusals: readonly Refusal[]) {
+    const ids = new Set(refusals.map(({ changeId }) => changeId))
+    for (const one of waiting) if (ids.has(one.id)) replace(one, triedAgain(one))
+    tell()
+    void send()
+  }
+
+  /** Lets go of what was refused. */
+  function giveUp(refusals: readonly Refusal[]) {
+    const ids = new Set(refusals.map(({ changeId }) => changeId))
+    const given = waiting.filter(({ id }) => ids.has(id))
+    for (const one of given) replace(one)
+    show(given.flatMap(({ change }) => [...stepsOf(change).keys()]))
   }
 
   /** Gives up what isn't stored yet. */
   function discard() {
-    const all = waiting.filter(({ isDisputed }) => !isDisputed)
+    const all = waiting.filter((one) => !isAside(one))
     for (const one of all) {
-      drop(one)
+      replace(one)
       settle(one)
     }
     state = { ...state, failure: undefined }
@@ -363,7 +467,10 @@ export function openKeptList<Row extends KeptRow>(
     change,
     /** For what the server wrote at somebody's wish: how they take it back. */
     waysBack,
-    settleDisputes,
+    nameOf,
+    answer,
+    tryAgain,
+    giveUp,
     discard,
     retry,
     catchUpSoon: reader.soon,

@@ -19,6 +19,14 @@ interface KeptTableOptions<T extends TableName> {
   /** Those of which the later value stands, whoever wrote it, such as a place in an order. */
   latestWins?: readonly Column<T>[]
   order: (a: Row<T>, b: Row<T>) => number
+  /** What people call a row; its title or name unless told otherwise. */
+  nameOf?: (row: Row<T>) => string | null | undefined
+}
+
+const usualName = (row: object): string | undefined => {
+  const { title, name, subject, label } = row as Record<string, unknown>
+  const found = [title, name, subject, label].find((text) => typeof text === 'string' && text)
+  return found as string | undefined
 }
 
 /** A plain table as a kept list. */
@@ -28,6 +36,7 @@ export function keptTable<T extends TableName>({
   fields,
   latestWins = [],
   order,
+  nameOf = usualName,
 }: KeptTableOptions<T>): KeptListKind<Row<T> & KeptRow> {
   type Kept = Row<T> & KeptRow
   const ofScope = (scope: string) =>
@@ -42,6 +51,7 @@ export function keptTable<T extends TableName>({
     isCompletedByServer: true,
     mostByIds: 500,
     order: (a, b) => order(a, b) || byId(a, b),
+    nameOf: (row) => nameOf(row) ?? undefined,
     fieldOf: (row, field) => (row as unknown as Fields)[field],
     patch: (row, changed) => ({ ...row, ...changed }),
     fieldsOf: (row) => Object.fromEntries(fields.map((field) => [field, row[field] ?? null])),

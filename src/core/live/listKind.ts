@@ -5,6 +5,8 @@ import type { FieldAccess, KeptRow, Outcome, Waiting } from './keptChange.ts'
 export interface KeptListKind<Row extends KeptRow> extends FieldAccess<Row> {
   table: TableName
   order: (a: Row, b: Row) => number
+  /** What people call a row, where something is asked or told of it. */
+  nameOf: (row: Row) => string | undefined
   /** Fields of which the later value stands, whoever wrote it, and nobody is asked. */
   latestWins: readonly string[]
   /** Whether the server adds to what is written here, so that it is read again. */
@@ -15,6 +17,8 @@ export interface KeptListKind<Row extends KeptRow> extends FieldAccess<Row> {
   read: (scope: string, ids?: readonly string[]) => Promise<readonly Row[]>
   /** For long lists: the rows that are seen first, and whether these are all. */
   readFirst?: (scope: string) => Promise<{ rows: readonly Row[]; isAll: boolean }>
+  /** Whether what a change takes along is done once, as new columns are, and not with each part of a large one. */
+  takesAlongOnce?: boolean
   /** Stores a change whole or not at all, and once, however often it is sent. */
   send: (
     scope: string,

@@ -1,51 +1,128 @@
 import { type Command, useCommands } from '#core/ui/commands.ts'
+import { isOverlayOpen } from '#core/ui/keyboardScope.ts'
 import { toast } from '#core/ui/toast.tsx'
+import type { KeptChange, KeptRow } from './keptChange.ts'
+import type { Step } from './keptList.ts'
+import { openUndoHistory } from './undoHistory.ts'
+import { useUndoShortcuts } from './useUndoHistory.ts'
 
-interface UndoEntry {
-  /** Of the message that offers it. */
-  toast: string | number
-  label: string
-  undo: () => unknown
-  timestamp: number
-}
-
-/** As long as the offer stands on screen, ⌘Z takes it too. */
+/** As long as the offer stands on screen. */
 const undoWindow = 8000
-const mostEntries = 20
-let history: UndoEntry[] = []
+/** Saves of one text that come closer than this are one step. */
+const typingPause = 5000
 
-/** Tells what was done, and offers the way back for a few seconds. */
-export function offerUndo(label: string, undo: () => unknown): void {
-  const entry: UndoEntry = {
-    label,
-    undo,
-    timestamp: Date.now(),
-    toast: toast.message(label, {
-      duration: undoWindow,
-      action: { label: 'Undo', onClick: () => goBack(entry, 'Action undone') },
-    }),
+/** What was done in this window's lists, whichever they are. */
+const history = openUndoHistory()
+const toasts = new Map<string, string | number>()
+/** The step that is being made: all that one press changes is taken back together. */
+let begun: { id: string; steps: Step[]; fields: string; at: number } | undefined
+let isRecent = false
+let isLeftOut = false
+
+/** The field in which somebody writes. */
+function fieldsOf<Row extends KeptRow>({ added, removed, changed }: KeptChange<Row>): string {
+  const [one, more] = [...(changed ?? [])]
+  if (added?.length || removed?.length || !one || more) return ''
+  return `${one[0]} ${Object.keys(one[1]).join()}`
+}
+
+/** Enters a change of a list. `isOpen` says whether the list is still on screen. */
+export function recordStep<Row extends KeptRow>(
+  change: KeptChange<Row>,
+  step: Step,
+  isOpen: () => boolean,
+): void {
+  if (isLeftOut) return
+  const fields = fieldsOf(change)
+  const isSameText =
+    fields !== '' &&
+    begun?.fields === fields &&
+    Date.now() - begun.at < typingPause &&
+    history.newest('undo')?.id === begun.id
+  if (begun && (isRecent || isSameText)) {
+    begun.steps.push(step)
+    begun.at = Date.now()
+    if (!isSameText) begun.fields = ''
+  } else {
+    const steps = [step]
+    const id = history.pushAction({
+      description: '',
+      isOpen,
+      // Without a connection they are stored later, and the next step needn't wait for them.
+      undo: () => {
+        for (const each of steps.toReversed()) each.undo().catch(() => {})
+      },
+      redo: () => {
+        for (const each of steps) each.redo().catch(() => {})
+      },
+    })
+    begun = { id, steps, fields, at: Date.now() }
   }
-  history = [entry, ...history].slice(0, mostEntries)
+  const { id, steps } = begun
+  // What was refused is taken back already, or waits for its author.
+  step.stored.catch(() => {
+    steps.splice(steps.indexOf(step), 1)
+    if (steps.length === 0) history.forgetAction(id)
+  })
+  isRecent = true
+  queueMicrotask(() => {
+    isRecent = false
+  })
 }
 
-function goBack(entry: UndoEntry, told: string) {
-  if (!history.includes(entry)) return
-  history = history.filter((each) => each !== entry)
-  toast.dismiss(entry.toast)
-  entry.undo()
-  toast.success(told)
+/** Changes that are no step to take back, such as the rows of a file. */
+export function leaveOut<T>(run: () => T): T {
+  const before = isLeftOut
+  isLeftOut = true
+  try {
+    return run()
+  } finally {
+    isLeftOut = before
+  }
 }
 
-const newest = () => history.find(({ timestamp }) => Date.now() - timestamp < undoWindow)
+/** Tells what was done, and offers the way back for a few seconds. What a list changed can go back later, too. */
+export function offerUndo(label: string, undo: () => unknown): void {
+  const end = Date.now() + undoWindow
+  let id = isRecent ? begun?.id : undefined
+  if (id) history.changeAction(id, { description: label, undo: () => void undo() })
+  else id = history.pushAction({ description: label, undo, isOpen: () => Date.now() < end })
+  const onClick = () => void goBack('Action undone', id)
+  toasts.set(id, toast.message(label, { duration: undoWindow, action: { label: 'Undo', onClick } }))
+}
 
-const undoCommand: Command = {
-  id: 'undo',
-  label: 'Undo',
-  shortcut: '⌘Z',
-  run: () => {
-    const entry = newest()
-    if (entry) goBack(entry, 'Action undone (Ctrl+Z)')
+async function goBack(told: string, id?: string) {
+  const entry = await history.undo(id)
+  if (!entry) return
+  toast.dismiss(toasts.get(entry.id))
+  toasts.delete(entry.id)
+  toast.success(told, { id: 'undone', description: entry.description })
+}
+
+async function goOn() {
+  const entry = await history.redo()
+  if (entry) toast.success('Done again', { id: 'undone', description: entry.description })
+}
+
+const keys = {
+  undo: () => goBack('Action undone (Ctrl+Z)'),
+  redo: goOn,
+  // Behind a dialog nobody would see it.
+  get canUndo() {
+    return !isOverlayOpen()
+  },
+  get canRedo() {
+    return !isOverlayOpen()
   },
 }
+// Their keys are followed apart, since in a text they belong to what is typed there.
+const commands: Command[] = [
+  { id: 'undo', label: 'Undo', run: keys.undo },
+  { id: 'redo', label: 'Redo', run: keys.redo },
+]
 
-export const useUndoKey = () => useCommands([undoCommand])
+/** The keys that take back what was done in lists, and do it again. */
+export function useUndoKey(): void {
+  useCommands(commands)
+  useUndoShortcuts(keys)
+}

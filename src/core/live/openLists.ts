@@ -65,6 +65,10 @@ export function sendKept<Row extends KeptRow>(kind: KeptListKind<Row>, userId: s
   }
 }
 
+/** Whether somebody looks at a list. */
+export const isOnScreen = (kind: { table: string }, userId: string, scope: string): boolean =>
+  (open.get(keyOf(kind, userId, scope))?.users ?? 0) > 0
+
 /** Keeps a list in step with what others write, as long as somebody looks at it. */
 export function followKeptList<Row extends KeptRow>(
   kind: KeptListKind<Row>,

@@ -1,9 +1,11 @@
 import { queryOptions, useQuery } from '@tanstack/react-query'
-import { useEffect, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useSyncExternalStore } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
-import type { KeptRow } from './keptChange.ts'
+import type { KeptChange, KeptRow } from './keptChange.ts'
+import type { ChangeOptions, Step } from './keptList.ts'
 import type { KeptListKind } from './listKind.ts'
-import { followKeptList, keptListOf } from './openLists.ts'
+import { recordStep } from './offerUndo.ts'
+import { followKeptList, isOnScreen, keptListOf } from './openLists.ts'
 
 /** A list's rows for whoever reads them through the query cache. */
 export const keptRows = <Row extends KeptRow>(
@@ -33,13 +35,25 @@ export function useKeptList<Row extends KeptRow>(kind: KeptListKind<Row>, scope:
   const rows = useSyncExternalStore(list.subscribe, list.rows)
   const state = useSyncExternalStore(list.subscribe, list.state)
   useEffect(() => followKeptList(kind, userId, scope), [kind, userId, scope])
+  const change = useCallback(
+    (wanted: KeptChange<Row>, options?: ChangeOptions): Step => {
+      const step = list.change(wanted, options)
+      recordStep(wanted, step, () => isOnScreen(kind, userId, scope))
+      return step
+    },
+    [list, kind, userId, scope],
+  )
   return {
     rows: query.data ? rows : (none as readonly Row[]),
     /** For the four faces: loading, failed, empty, ready. */
     query,
     ...state,
-    change: list.change,
-    settleDisputes: list.settleDisputes,
+    /** Shows a change and stores it. It can be taken back by keyboard, unless it is made in `leaveOut`. */
+    change,
+    nameOf: list.nameOf,
+    answer: list.answer,
+    tryAgain: list.tryAgain,
+    giveUp: list.giveUp,
     retry: list.retry,
     discard: list.discard,
   }

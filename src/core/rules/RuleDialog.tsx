@@ -23,7 +23,8 @@ interface RuleDialogProps {
 export function RuleDialog({ kinds, rule, onSave, onClose }: RuleDialogProps) {
   const [draft, setDraft] = useState(() => rule ?? newRule(kinds))
   const change = (next: Partial<Rule>) => setDraft({ ...draft, ...next })
-  const { events, fields = [] } = kinds
+  const { events, fields = [], lacks = [] } = kinds
+  const hasDescription = !lacks.includes('description')
   const asked = events[draft.event]?.settings ?? []
   return (
     <FormDialog
@@ -39,7 +40,7 @@ export function RuleDialog({ kinds, rule, onSave, onClose }: RuleDialogProps) {
         await onSave({ ...draft, name, description: draft.description.trim(), filter })
       }}
     >
-      <Field label="Name" name="name">
+      <Field label="Name" name="name" className={hasDescription ? '' : 'col-span-2'}>
         <Input
           value={draft.name}
           maxLength={300}
@@ -47,13 +48,15 @@ export function RuleDialog({ kinds, rule, onSave, onClose }: RuleDialogProps) {
           onValueChange={(name) => change({ name })}
         />
       </Field>
-      <Field label="Description" optional>
-        <Input
-          value={draft.description}
-          maxLength={2000}
-          onValueChange={(description) => change({ description })}
-        />
-      </Field>
+      {hasDescription && (
+        <Field label="Description" optional>
+          <Input
+            value={draft.description}
+            maxLength={2000}
+            onValueChange={(description) => change({ description })}
+          />
+        </Field>
+      )}
       <Field label="When">
         <Select
           value={draft.event || null}
@@ -74,6 +77,7 @@ export function RuleDialog({ kinds, rule, onSave, onClose }: RuleDialogProps) {
         <FieldGroup label={`Only if the ${kinds.noun} is like this`} name="filter" optional>
           <ConditionList
             fields={fields}
+            canBeAny={!lacks.includes('any')}
             group={draft.filter}
             onChange={(filter) => change({ filter })}
           />

@@ -76,7 +76,11 @@ export function RuleList(props: RuleListProps) {
           <EmptyState
             icon={Zap}
             title="No rules yet"
-            description="Begin with one of those below, or write your own."
+            description={
+              kinds.samples
+                ? 'Begin with one of those below, or write your own.'
+                : `What happens to a ${kinds.noun} can set off the next step by itself.`
+            }
             command={canEdit && add}
           />
         }

@@ -3,24 +3,12 @@ import { useQuery } from '@tanstack/react-query'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
-import { QueryView } from '#core/ui/QueryView.tsx'
-import { timeAgo } from '#lib/relativeTime.ts'
+import { type RuleRun, RunList } from './RunList.tsx'
 import type { ListedRule, RuleKinds } from './ruleKinds.ts'
 
-interface Run {
-  id: string
-  recordId: string
-  status: string
-  error: string | null
-  createdAt: string
-  /** None for a record that is gone, or not for the reader's eyes. */
-  record?: string
-}
-
-const runsOf = (ruleId: string, { records }: RuleKinds) =>
-  tableQuery<Run[]>({
+const runsOf = (ruleId: string, { records, noun }: RuleKinds) =>
+  tableQuery<RuleRun[]>({
     key: ['rule-runs', ruleId],
     tables: ['rule_runs', ...(records ? [records.table] : [])],
     read: async (signal) => {
@@ -48,23 +36,16 @@ const runsOf = (ruleId: string, { records }: RuleKinds) =>
             )
           : []
       const names = new Map<string, string>(named?.map(({ id, name }) => [id, name]))
-      return rows.map((row) => ({
-        id: row.id,
-        recordId: row.record_id,
-        status: row.status,
-        error: row.error,
-        createdAt: row.created_at,
-        record: names.get(row.record_id),
+      return rows.map(({ id, record_id, status, error, created_at }) => ({
+        id,
+        // It may be gone, or not for the reader's eyes.
+        record: names.get(record_id) ?? `A ${noun} that you can’t see`,
+        status,
+        error,
+        at: created_at,
       }))
     },
   })
-
-export const runStates: Record<string, { label: string; tone: Tone }> = {
-  active: { label: 'Under way', tone: 'warning' },
-  completed: { label: 'Done', tone: 'success' },
-  failed: { label: 'Stopped', tone: 'destructive' },
-  ended: { label: 'Ended early', tone: 'neutral' },
-}
 
 interface RuleRunsProps {
   kinds: RuleKinds
@@ -75,34 +56,10 @@ interface RuleRunsProps {
 /** What a rule did lately, and to which records. */
 export function RuleRuns({ kinds, rule, onClose }: RuleRunsProps) {
   const query = useQuery(runsOf(rule.id, kinds))
-  const now = new Date()
   return (
     <Dialog open onOpenChange={onClose} title={rule.name} description="What it did lately" isLive>
       <DialogBody>
-        <QueryView
-          query={query}
-          failure="The log could not be loaded."
-          empty={<p className="text-muted-foreground">It has done nothing yet.</p>}
-        >
-          {(runs) => (
-            <ul className="divide-y">
-              {runs.map(({ id, record, status, error, createdAt }) => (
-                <li key={id} className="flex items-center gap-3 py-2">
-                  <div className="min-w-0 flex-1">
-                    <p className="truncate">{record ?? `A ${kinds.noun} that you can’t see`}</p>
-                    <p className="text-muted-foreground text-xs">
-                      {timeAgo(createdAt, now)}
-                      {error && ` · ${error}`}
-                    </p>
-                  </div>
-                  <StatusBadge tone={runStates[status]?.tone}>
-                    {runStates[status]?.label ?? status}
-                  </StatusBadge>
-                </li>
-              ))}
-            </ul>
-          )}
-        </QueryView>
+        <RunList runs={query} />
       </DialogBody>
     </Dialog>
   )

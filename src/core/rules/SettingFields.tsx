@@ -1,10 +1,9 @@
 import type { Json } from '#core/data/client.ts'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
-import { Combobox } from '#core/ui/Combobox.tsx'
+import { ChoiceInput } from '#core/ui/ChoiceInput.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { Select } from '#core/ui/Select.tsx'
 import type { RuleSettings } from '#lib/rules/ruleSteps.ts'
 import type { RuleSetting } from './ruleKinds.ts'
 
@@ -15,9 +14,6 @@ interface SettingFieldsProps {
   /** What is left open may be anything. */
   isAnyOffered?: boolean
 }
-
-/** More than a menu shows well, such as people. */
-const longList = 12
 
 /** What an event or an action asks for, each in a field of its own. */
 export const SettingFields = ({ settings, values, onChange, isAnyOffered }: SettingFieldsProps) =>
@@ -38,14 +34,16 @@ export const SettingFields = ({ settings, values, onChange, isAnyOffered }: Sett
         </div>
       )
     }
+    const control = { value: values[key] ?? setting.initial, onChange: set }
     return (
-      <Field key={key} label={label} help={help} className={kind === 'long' ? 'col-span-2' : ''}>
-        <SettingInput
-          setting={setting}
-          value={values[key]}
-          onChange={set}
-          isAnyOffered={isAnyOffered}
-        />
+      <Field
+        key={key}
+        label={label}
+        help={help}
+        aside={setting.aside?.(control)}
+        className={kind === 'long' ? 'col-span-2' : ''}
+      >
+        <SettingInput {...control} setting={setting} isAnyOffered={isAnyOffered} />
       </Field>
     )
   })
@@ -65,11 +63,9 @@ function SettingInput({ setting, value, onChange, isAnyOffered }: SettingInputPr
   if (kind === 'number') {
     return (
       <NumericInput
-        value={value === undefined ? '' : String(value)}
+        value={String(value ?? '')}
         placeholder={placeholder}
-        onChange={(text) =>
-          onChange(text === '' ? undefined : Math.min(Number(text), most ?? Number.MAX_VALUE))
-        }
+        onChange={(text) => onChange(text && Math.min(Number(text), most ?? Number.MAX_VALUE))}
       />
     )
   }
@@ -78,20 +74,12 @@ function SettingInput({ setting, value, onChange, isAnyOffered }: SettingInputPr
     const options = choices.map((one) => ({ value: JSON.stringify(one.value), label: one.label }))
     const choose = (next: string) => onChange(next === any ? undefined : (JSON.parse(next) as Json))
     const stored = value === undefined || value === '' ? null : JSON.stringify(value)
-    if (choices.length > longList) {
-      return (
-        <Combobox
-          options={options.map(({ label, ...option }) => ({ ...option, text: label }))}
-          value={stored}
-          onValueChange={choose}
-        />
-      )
-    }
     return (
-      <Select
+      <ChoiceInput
         value={stored ?? (isAnyOffered ? any : null)}
-        onValueChange={choose}
-        options={isAnyOffered ? [{ value: any, label: 'Any' }, ...options] : options}
+        onChange={choose}
+        placeholder={placeholder}
+        choices={isAnyOffered ? [{ value: any, label: 'Any' }, ...options] : options}
       />
     )
   }

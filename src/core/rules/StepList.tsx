@@ -1,10 +1,11 @@
 import { ChevronDown, ChevronUp, Clock, GitBranch, Plus, Trash2, Zap } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { ConditionList } from '#core/filters/ConditionList.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import type { RuleStep } from '#lib/rules/ruleSteps.ts'
+import type { ActStep, RuleStep } from '#lib/rules/ruleSteps.ts'
 import { chosen, newStep, type RuleChoice, type RuleKinds } from './ruleKinds.ts'
 import { SettingFields } from './SettingFields.tsx'
 import { moveStep, removeStep, replaceStep } from './stepChanges.ts'
@@ -17,7 +18,12 @@ interface StepListProps {
 
 /** What a rule does, one step below the other. */
 export function StepList({ kinds, steps, onChange }: StepListProps) {
-  const { mostSteps = Number.POSITIVE_INFINITY, fields = [] } = kinds
+  const { lacks = [], fields = [] } = kinds
+  const isSingle = lacks.includes('second')
+  const offered = stepKinds.filter(
+    ({ kind }) =>
+      kind === 'act' || (!lacks.includes('waiting') && (kind === 'wait' || fields.length > 0)),
+  )
   return (
     <div className="flex flex-col gap-2">
       <ol className="flex flex-col gap-2">
@@ -28,7 +34,7 @@ export function StepList({ kinds, steps, onChange }: StepListProps) {
               step={step}
               onChange={(next) => onChange(replaceStep(steps, next))}
               controls={
-                mostSteps > 1 && (
+                !isSingle && (
                   <span className="ml-auto flex">
                     <IconButton
                       icon={ChevronUp}
@@ -57,24 +63,19 @@ export function StepList({ kinds, steps, onChange }: StepListProps) {
           </li>
         ))}
       </ol>
-      {steps.length < mostSteps && (
+      {!isSingle && (
         <div className="flex gap-2">
-          {stepKinds
-            .filter(
-              ({ kind }) =>
-                kind === 'act' || (mostSteps > 100 && (kind === 'wait' || fields.length)),
-            )
-            .map(({ kind, label, icon: Icon }) => (
-              <Button
-                key={kind}
-                variant="outline"
-                size="sm"
-                onClick={() => onChange([...steps, newStep(kinds, kind)])}
-              >
-                <Icon aria-hidden />
-                {label}
-              </Button>
-            ))}
+          {offered.map(({ kind, label, icon: Icon }) => (
+            <Button
+              key={kind}
+              variant="outline"
+              size="sm"
+              onClick={() => onChange([...steps, newStep(kinds, kind)])}
+            >
+              <Icon aria-hidden />
+              {label}
+            </Button>
+          ))}
         </div>
       )}
     </div>
@@ -91,14 +92,14 @@ export const optionsOf = (choices: Readonly<Record<string, RuleChoice>>) =>
   Object.entries(choices).map(([value, { label, icon: Icon = Zap }]) => ({
     value,
     label,
-    icon: <Icon aria-hidden />,
+    icon: typeof Icon === 'string' ? <span aria-hidden>{Icon}</span> : <Icon aria-hidden />,
   }))
 
 interface StepEditorProps {
   kinds: RuleKinds
   step: RuleStep
   onChange: (step: RuleStep) => void
-  controls: React.ReactNode
+  controls: ReactNode
 }
 
 function StepEditor({ kinds, step, onChange, controls }: StepEditorProps) {
@@ -152,7 +153,21 @@ function StepEditor({ kinds, step, onChange, controls }: StepEditorProps) {
       </div>
     )
   }
-  const { settings = [] } = kinds.actions[step.action] ?? {}
+  return (
+    <ActionFields actions={kinds.actions} step={step} onChange={onChange} controls={controls} />
+  )
+}
+
+interface ActionFieldsProps {
+  actions: RuleKinds['actions']
+  step: ActStep
+  onChange: (step: ActStep) => void
+  controls?: ReactNode
+}
+
+/** What is done, and what that needs to know. */
+export function ActionFields({ actions, step, onChange, controls }: ActionFieldsProps) {
+  const { settings = [] } = actions[step.action] ?? {}
   return (
     <div className="flex flex-col gap-2.5">
       <div className="flex items-center gap-2">
@@ -160,10 +175,10 @@ function StepEditor({ kinds, step, onChange, controls }: StepEditorProps) {
           aria-label="What is done"
           className="w-64"
           value={step.action || null}
-          options={optionsOf(kinds.actions)}
+          options={optionsOf(actions)}
           onValueChange={(next) => {
             // What was set for another action means nothing to this one.
-            const { key, settings: initial } = chosen(kinds.actions, next)
+            const { key, settings: initial } = chosen(actions, next)
             onChange({ ...step, action: key, settings: initial })
           }}
         />

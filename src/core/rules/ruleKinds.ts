@@ -3,7 +3,7 @@ import type { Json, TableName } from '#core/data/client.ts'
 import { type ConditionField, needsNoValue } from '#core/filters/conditionFields.ts'
 import type { Icon } from '#core/ui/icon.ts'
 import type { RecordCondition } from '#lib/databases/recordFilters.ts'
-import type { Rule, RuleSettings, RuleStep } from '#lib/rules/ruleSteps.ts'
+import type { ActStep, Rule, RuleSettings, RuleStep } from '#lib/rules/ruleSteps.ts'
 
 /** What people fill in or choose for an event or an action. */
 export interface RuleSetting {
@@ -16,11 +16,14 @@ export interface RuleSetting {
   value?: Json
   /** Left open, it may be anything. Settings of events always may. */
   isOptional?: boolean
+  /** What counts until somebody chooses. */
   initial?: Json
   placeholder?: string
   help?: string
   /** The largest number. */
   most?: number
+  /** At the right end of the label's line: words to put in, say. */
+  aside?: (props: { value: unknown; onChange: (value: unknown) => void }) => ReactNode
   /** A control of its own. */
   input?: (props: { value: unknown; onChange: (value: unknown) => void }) => ReactNode
 }
@@ -28,7 +31,8 @@ export interface RuleSetting {
 export interface RuleChoice {
   /** "Contract signed", "Add a tag". */
   label: string
-  icon?: Icon
+  /** A line icon, or an emoji. */
+  icon?: Icon | string
   settings?: readonly RuleSetting[]
 }
 
@@ -42,8 +46,11 @@ export interface RuleKinds {
   /** What a rule can ask of a record. Without any, it acts on all. */
   fields?: readonly ConditionField[]
   actions: Readonly<Record<string, RuleChoice>>
-  /** Only this many actions, and no waiting or branching, where an app's own runner knows none. */
-  mostSteps?: number
+  /**
+   * What an older app's own table or runner doesn't know: a description, conditions of which any may hold, waiting and
+   * questions, a second action.
+   */
+  lacks?: readonly ('description' | 'any' | 'waiting' | 'second')[]
   /** Ready-made rules. Whoever takes one gets it switched off. */
   samples?: readonly Partial<Rule>[]
   /** Where the log finds the names of records. */
@@ -75,8 +82,12 @@ export function newStep(kinds: RuleKinds, kind: RuleStep['kind']): RuleStep {
   const id = crypto.randomUUID()
   if (kind === 'wait') return { kind, id, days: 1, hours: 0 }
   if (kind === 'ask') return { kind, id, logic: 'and', conditions: [], yes: [], no: [] }
-  const { key, settings } = chosen(kinds.actions, Object.keys(kinds.actions)[0] ?? '')
-  return { kind, id, action: key, settings }
+  return newAction(kinds)
+}
+
+export function newAction({ actions }: RuleKinds): ActStep {
+  const { key, settings } = chosen(actions, Object.keys(actions)[0] ?? '')
+  return { kind: 'act', id: crypto.randomUUID(), action: key, settings }
 }
 
 export function newRule(kinds: RuleKinds, given: Partial<Rule> = {}): Rule {
@@ -134,7 +145,7 @@ export function missingIn(kinds: RuleKinds, { filter, steps }: Rule) {
   }
 }
 
-function missingInSteps(kinds: RuleKinds, steps: readonly RuleStep[]): string | undefined {
+export function missingInSteps(kinds: RuleKinds, steps: readonly RuleStep[]): string | undefined {
   for (const step of steps) {
     if (step.kind === 'ask') {
       if (step.conditions.length === 0 || step.conditions.some(isUnfinished)) {
@@ -147,7 +158,8 @@ function missingInSteps(kinds: RuleKinds, steps: readonly RuleStep[]): string | 
     const action = kinds.actions[step.action]
     if (!action) return 'Choose what the step does.'
     const open = action.settings?.find(
-      ({ key, kind, isOptional }) => !isOptional && kind !== 'flag' && isOpen(step.settings[key]),
+      ({ key, kind, isOptional, initial }) =>
+        !isOptional && kind !== 'flag' && isOpen(step.settings[key] ?? initial),
     )
     if (open) return `“${action.label}” lacks something: ${open.label}.`
   }

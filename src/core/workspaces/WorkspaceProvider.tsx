@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { createContext, type ReactNode, useCallback, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useCallback, useEffect, useMemo, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { followAccess } from '#core/live/access.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
 import {
@@ -44,6 +45,7 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
   const { user } = useAuth()
   const userId = user?.id
   const { data: workspaces = none, isLoading, error } = useQuery(workspacesOf(userId))
+  useEffect(() => (userId ? followAccess(userId) : undefined), [userId])
   // Chosen again whenever the list changes, so a workspace that the user has lost is never current.
   const [chosen, setChosen] = useState<string>()
   const currentWorkspace = useMemo(

@@ -5,6 +5,8 @@ import { recordOperators } from './recordOperators.ts'
 /** A condition on a field of a record: a column, or "custom_fields." and a name. */
 export interface RecordCondition extends CellCondition {
   field: string
+  /** Of an amount, where an app compares it at today's rate. */
+  currency?: string
 }
 
 /** A record meets each group, and of a group all conditions or any. An older filter is a group by itself. */

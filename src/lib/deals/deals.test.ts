@@ -383,7 +383,11 @@ it('reads what rules and series do, step by step', () => {
     ['1', { type: 'wait', milliseconds: 26 * 3_600_000 }],
     [
       '2',
-      { type: 'condition', conditions: [{ field: 'value', operator: 'greater_than', value: 5 }] },
+      {
+        type: 'condition',
+        logic: 'and',
+        conditions: [{ field: 'value', operator: 'greater_than', value: 5 }],
+      },
     ],
   ])
   expect(steps[1]!.yes).toEqual([{ id: '2y1', do: { type: 'change_label', value: 'hot' } }])

@@ -1,9 +1,6 @@
 import type { RecordCondition } from '../databases/recordFilters.ts'
 import { type JsonObject, readList, readNumber, readObject, readText } from '../read.ts'
 
-/** An amount is compared in the currency in which it was written. */
-type DealCondition = RecordCondition & { currency?: string }
-
 /** A step of a rule, or of a series of mails, as the runner takes it. */
 export interface RuleStep {
   id: string
@@ -12,7 +9,7 @@ export interface RuleStep {
   no?: RuleStep[]
   do:
     | { type: 'wait'; milliseconds: number }
-    | { type: 'condition'; conditions: DealCondition[] }
+    | { type: 'condition'; logic: 'and' | 'or'; conditions: RecordCondition[] }
     | { type: 'mail'; subject: string; body: string }
     | { type: string; value: string }
 }
@@ -23,12 +20,13 @@ const longest = 10 * 366 * 24
 const waitOf = ({ delayDays, delayHours }: JsonObject) =>
   Math.min(readNumber(delayDays, 0) * 24 + readNumber(delayHours, 0), longest) * hour
 
-const conditionOf = (value: unknown): DealCondition => {
-  const { field, operator, value: wanted, currency } = readObject(value)
+const conditionOf = (value: unknown): RecordCondition => {
+  const { field, operator, value: wanted, value2, currency } = readObject(value)
   return {
     field: readText(field, ''),
     operator: readText(operator, ''),
     value: wanted,
+    ...(value2 !== undefined && { value2 }),
     ...(typeof currency === 'string' && { currency }),
   }
 }
@@ -43,6 +41,12 @@ const actionOf = (id: string, type: unknown, config: unknown): RuleStep => {
   return { id, do: { type: readText(type, ''), value: readText(value, '') } }
 }
 
+const askOf = (logic: unknown, conditions: unknown) => ({
+  type: 'condition' as const,
+  logic: logic === 'or' ? ('or' as const) : ('and' as const),
+  conditions: readList(conditions).map(conditionOf),
+})
+
 /** The first rate of a currency may still be on its way. */
 const errorHandling = 'retry'
 
@@ -55,7 +59,7 @@ const stepsOf = (steps: unknown, prefix = ''): RuleStep[] =>
     return {
       id,
       errorHandling,
-      do: { type: 'condition', conditions: [conditionOf(step.condition)] },
+      do: askOf(step.logic, step.conditions ?? [step.condition]),
       yes: stepsOf(step.trueBranch, `${id}y`),
       no: stepsOf(step.falseBranch, `${id}n`),
     }
@@ -63,7 +67,7 @@ const stepsOf = (steps: unknown, prefix = ''): RuleStep[] =>
 
 /** What a stored rule or series does, one step after the other. */
 export function readRuleSteps(stored: unknown): RuleStep[] {
-  const { workflowSteps, conditions, actions, steps } = readObject(stored)
+  const { workflowSteps, logic, conditions, actions, steps } = readObject(stored)
   if (steps !== undefined) {
     return readList(steps).flatMap((mail, i): RuleStep[] => {
       const { subject, body, ...delay } = readObject(mail)
@@ -86,8 +90,8 @@ export function readRuleSteps(stored: unknown): RuleStep[] {
         const { type, config } = readObject(action)
         return actionOf(`a${i + 1}`, type, config)
       })
-  const asked = readList(conditions).map(conditionOf)
-  return asked.length
-    ? [{ id: 'if', errorHandling, do: { type: 'condition', conditions: asked }, yes: acts, no: [] }]
+  const asked = askOf(logic, conditions)
+  return asked.conditions.length
+    ? [{ id: 'if', errorHandling, do: asked, yes: acts, no: [] }]
     : acts
 }

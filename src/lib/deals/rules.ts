@@ -21,38 +21,12 @@ export const ruleActions = [
 ] as const
 export type RuleActionType = (typeof ruleActions)[number]['value']
 
-export interface ConditionField {
-  value: string
-  label: string
-  kind: 'number' | 'text' | 'priority' | 'stage' | 'labels'
-}
-
-export const conditionFields: readonly ConditionField[] = [
-  { value: 'value', label: 'Value', kind: 'number' },
-  { value: 'probability', label: 'Probability', kind: 'number' },
-  { value: 'priority', label: 'Priority', kind: 'priority' },
-  { value: 'stage', label: 'Stage', kind: 'stage' },
-  { value: 'labels', label: 'Labels', kind: 'labels' },
-  { value: 'companyName', label: 'Company', kind: 'text' },
-  { value: 'title', label: 'Title', kind: 'text' },
-  { value: 'contactEmail', label: 'Contact email', kind: 'text' },
-]
-
-/** Those that make sense for a field, each known to the filters of all apps. */
-export const operatorsOf: Record<ConditionField['kind'], readonly string[]> = {
-  number: ['greater_than', 'less_than', 'equals'],
-  text: ['contains', 'not_contains', 'equals', 'is_set', 'is_not_set'],
-  priority: ['equals', 'not_equals'],
-  stage: ['equals', 'not_equals'],
-  labels: ['contains', 'not_contains'],
-}
-
-export const hasNoValue = (operator: string): boolean => /^is_(not_)?set$/.test(operator)
-
 export interface RuleCondition {
   field: string
   operator: string
   value: string
+  /** The upper bound of "between". */
+  value2?: unknown
   /** Of an amount: it stays what it was when the workspace begins to count in another currency. */
   currency?: string
 }
@@ -69,6 +43,9 @@ export interface WorkflowStep {
   config?: Record<string, unknown>
   delayDays?: number
   delayHours?: number
+  /** All of them hold, or any. Older steps have a single condition. */
+  logic?: 'and' | 'or'
+  conditions?: RuleCondition[]
   condition?: RuleCondition
   trueBranch?: WorkflowStep[]
   falseBranch?: WorkflowStep[]
@@ -79,6 +56,7 @@ export interface AutomationRule {
   name: string
   enabled: boolean
   trigger: string
+  logic?: 'and' | 'or'
   conditions: RuleCondition[]
   actions: RuleAction[]
   workflowSteps?: WorkflowStep[]
@@ -107,6 +85,12 @@ export function waitText({ delayDays = 0, delayHours = 0 }: WorkflowStep): strin
 export const conditionText = ({ field, operator, value, currency }: RuleCondition): string =>
   [field, operatorText(operator), value, currency].filter(Boolean).join(' ')
 
+export const conditionsOf = ({
+  conditions,
+  condition,
+}: Pick<WorkflowStep, 'conditions' | 'condition'>): RuleCondition[] =>
+  conditions ?? (condition ? [condition] : [])
+
 interface Named {
   id: string
   name: string
@@ -134,53 +118,4 @@ export function actionDetail(
     default:
       return ''
   }
-}
-
-/** Why a rule can't be switched on yet: a step that lacks what it needs would stop it each time. */
-export function ruleProblem({
-  name,
-  trigger,
-  actions,
-  workflowSteps = [],
-}: AutomationRule): string | undefined {
-  if (!name.trim()) return 'Give the rule a name.'
-  if (!ruleTriggers.some(({ value }) => value === trigger)) return 'Choose when it begins.'
-  const steps = workflowSteps.length
-    ? workflowSteps
-    : actions.map(({ type, config }, i): WorkflowStep => {
-        return { id: String(i), type: 'action', actionType: type, config }
-      })
-  if (steps.length === 0) return 'Add at least one step.'
-  return stepsProblem(steps)
-}
-
-const needed: Record<string, readonly [key: string, problem: string][]> = {
-  send_notification: [['message', 'Say what the notification tells.']],
-  change_label: [['label', 'Choose the label.']],
-  change_priority: [['priority', 'Choose the priority.']],
-  move_to_stage: [['stageId', 'Choose the stage to move to.']],
-  log_activity: [['title', 'Name the activity.']],
-  send_email: [
-    ['subject', 'The e-mail lacks a subject.'],
-    ['body', 'The e-mail lacks its text.'],
-  ],
-}
-
-function stepsProblem(steps: readonly WorkflowStep[]): string | undefined {
-  for (const { type, actionType = '', config = {}, condition, ...branches } of steps) {
-    if (type === 'action') {
-      if (!needed[actionType]) return 'Choose what the step does.'
-      const missing = needed[actionType].find(([key]) => !String(config[key] ?? '').trim())
-      if (missing) return missing[1]
-    }
-    if (type === 'condition') {
-      const isOpen = !condition?.field || !condition.operator
-      if (isOpen || (!condition.value && !hasNoValue(condition.operator))) {
-        return 'Complete the condition.'
-      }
-      const below = stepsProblem([...(branches.trueBranch ?? []), ...(branches.falseBranch ?? [])])
-      if (below) return below
-    }
-  }
-  return undefined
 }

@@ -101,15 +101,16 @@ function write<Plan extends CapTablePlan>({ plan, problem }: Planned<Plan>): Pla
 const holdings = () =>
   company.shareholders.map(({ name, share_class_id, shares }) => [name, share_class_id, +shares])
 
-function closeRound() {
+function closeRound(preMoney = 20_000_000) {
   const { fullyDilutedShares } = buildCapTable(company)
   const conversion = convertAtRound(company.safes, {
     sharesBefore: fullyDilutedShares,
-    preMoney: 20_000_000,
+    preMoney,
     asOf: today,
   })!
   const decisions = conversion.conversions.map(({ id, shares, pricePerShare }) => ({
     safe_id: id,
+    seen: seen.updated_at,
     shares,
     price_per_share: pricePerShare,
     shareholder_name: company.safes.find((safe) => safe.id === id)!.investor_name,
@@ -153,7 +154,7 @@ describe('closing a round', () => {
       { id: 'harbor', status: 'converted', converted_shares: 1_000_000, seen: seen.updated_at },
       { id: 'lena', status: 'converted', converted_shares: 500_000 },
     ])
-    expect(plan.snapshot.snapshot_data).toMatchObject({
+    expect(plan.snapshot?.snapshot_data).toMatchObject({
       totalShares: 12_000_000,
       rounds: [{ status: 'closed', raised: 5_000_000, valuation: 25_000_000 }],
     })
@@ -162,13 +163,20 @@ describe('closing a round', () => {
   it('is refused a second time, and when a SAFE is decided twice', () => {
     const request = roundCloseRequest(
       company.rounds[0]!,
-      Array(2).fill({ safe_id: 'lena', shares: 1, price_per_share: 1, shareholder_name: 'Lena' }),
+      Array(2).fill({
+        safe_id: 'lena',
+        seen: seen.updated_at,
+        shares: 1,
+        price_per_share: 1,
+        shareholder_name: 'Lena',
+      }),
       { raisedAmount: 0, pricePerShare: 0, shares: 0, shareClassId: 'a' },
       false,
     )
     expect(planRoundClose(request, company, newId).problem).toContain('no longer outstanding')
     closeRound()
-    expect(planRoundClose(request, company, newId).problem).toBe('Series A is already closed.')
+    const again = { ...request, safe_decisions: [] }
+    expect(planRoundClose(again, company, newId).problem).toBe('Series A is already closed.')
   })
 
   it('books a note with the interest that converts with it', () => {
@@ -191,6 +199,7 @@ describe('closing a round', () => {
     const round = { ...company.rounds[0]!, lead_investor: null, pre_money_valuation: 0 }
     const decision = {
       safe_id: 'lena',
+      seen: seen.updated_at,
       shares: 1,
       price_per_share: 1,
       shareholder_name: 'Lena Ortiz',
@@ -325,7 +334,7 @@ describe('reversing a transaction', () => {
     expect(company.shareholders[2]).toMatchObject({ shares: 0, invested_amount: 0 })
   })
 
-  it('opens a round again whose new money was given back, and undoes what its close did', () => {
+  it('takes a closing back whole, once all of its new money goes', () => {
     Object.assign(company.shareClasses[0]!, { anti_dilution: 'full_ratchet', conversion_price: 3 })
     // The company has a pool, so the round needs to name none.
     Object.assign(company.rounds[0]!, { pool_target_share_class_id: null })
@@ -337,19 +346,78 @@ describe('reversing a transaction', () => {
     write(reverse(2))
     // The price followed from the valuation, and does so again when something was put right.
     expect(company.rounds).toMatchObject([{ status: 'open', price_per_share: 0, shares_issued: 0 }])
+    expect(company.safes).toMatchObject([{ status: 'outstanding' }, { status: 'outstanding' }])
     expect(company.shareClasses).toMatchObject([
       { conversion_price: 3 },
-      {},
+      { issued_shares: 0, authorized_shares: 20_000_000 },
       { authorized_shares: 490_000 },
-      {},
+      { issued_shares: 0, authorized_shares: 0 },
     ])
 
-    // Closed once more, with the SAFEs given back as well: the empty series takes them again.
-    write(reverse(0))
-    write(reverse(1))
-    closeRound()
+    // Closed once more at half the price: the empty classes take what is sold now.
+    company.rounds = company.rounds.map((round) => ({ ...round, pre_money_valuation: 10_000_000 }))
+    closeRound(10_000_000)
     expect(company.shareClasses).toHaveLength(4)
-    expect(company.shareClasses[3]).toMatchObject({ issued_shares: 1_500_000 })
+    expect(company.shareClasses[1]).toMatchObject({ original_issue_price: 1 })
+  })
+
+  it('sells shares at another price than those of the class as a series', () => {
+    Object.assign(company.shareClasses[1]!, { original_issue_price: 1.5 })
+    company.shareholders.push({
+      ...company.shareholders[0]!,
+      id: 'fund',
+      name: 'Fund',
+      shares: 10,
+      share_class_id: 'a',
+    })
+    company.shareClasses[1]!.issued_shares = 10
+    closeRound()
+    const series = company.shareClasses.find(({ name }) => name === 'Series A-2')
+    expect(series).toMatchObject({
+      original_issue_price: expect.closeTo(2, 4),
+      issued_shares: 2_500_000,
+    })
+    expect(company.shareClasses[1]).toMatchObject({ original_issue_price: 1.5, issued_shares: 10 })
+  })
+
+  it('lets a SAFE that was corrected join its closed round again, in the same series', () => {
+    closeRound()
+    const before = structuredClone(company)
+    write(reverse(1))
+    const [, lena] = company.safes
+    const decision = {
+      safe_id: 'lena',
+      seen: '2027-05-31T00:00:00Z',
+      shares: 400_000,
+      price_per_share: 1,
+      shareholder_name: 'Lena Ortiz',
+      shareholder_email: null,
+    }
+    const money = { raisedAmount: 0, pricePerShare: 2, shares: 0, shareClassId: 'a' }
+    const join = (seen: string) => {
+      const request = roundCloseRequest(company.rounds[0]!, [{ ...decision, seen }], money, false)
+      return planRoundClose(request, { ...company, ledger: company.transactions }, newId)
+    }
+    expect(join(decision.seen).problem).toContain('changed the terms of Lena Ortiz')
+    const plan = write(join(lena!.updated_at))
+    expect(plan.snapshot).toBeUndefined()
+    expect(company.shareClasses).toHaveLength(before.shareClasses.length)
+    expect(company.shareClasses[3]).toMatchObject({ issued_shares: 1_400_000 })
+  })
+
+  it('names the later round that lowered the same conversion price', () => {
+    const lowering = (before: number, after: number) => ({
+      conversion_prices: [{ share_class_id: 'common', before, after }],
+      pool: null,
+    })
+    const [first] = company.rounds
+    Object.assign(company.shareClasses[0]!, { anti_dilution: 'full_ratchet', conversion_price: 3 })
+    closeRound()
+    const next = { ...first!, id: 'b', name: 'Series B', status: 'closed' }
+    company.rounds.push({ ...next, closing_effects: lowering(2, 1) } as never)
+    expect(reverse(2).problem).toBe(
+      'Series B has lowered the conversion price of Common since. Take back that closing first.',
+    )
   })
 
   it('is refused when the shares have moved on', () => {
@@ -358,5 +426,8 @@ describe('reversing a transaction', () => {
     const sale = { sellerId: harbor!, buyerId: lena, shares: 1, pricePerShare: 1 }
     write(planTransfer({ mode: 'transfer', ...sale }, company, { today, newId }))
     expect(reverse(0).problem).toBe('Harbor Ventures holds only 999,999 shares.')
+    expect(reverse(2).problem).toBe(
+      'Shares of this round have moved on. Undo this first: “Secondary transfer: Harbor Ventures → Lena Ortiz”.',
+    )
   })
 })

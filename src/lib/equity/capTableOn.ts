@@ -4,7 +4,7 @@
  */
 import { addDays, type Day, readDay } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
-import type { ClosingEffects } from './capTablePlan.ts'
+import { effectsOf } from './capTablePlan.ts'
 import type {
   EquityTransaction,
   FundingRound,
@@ -17,27 +17,31 @@ import type {
 import { movementOf } from './reversals.ts'
 import { warrantStatus } from './warrants.ts'
 
-interface Records<Round> {
+interface Records {
   shareholders: readonly Shareholder[]
   shareClasses: readonly ShareClass[]
   grants: readonly OptionGrant[]
   warrants: readonly (Warrant & { issue_date?: string | null })[]
   safes: readonly SafeInstrument[]
-  rounds: readonly Round[]
+  rounds: readonly (FundingRound & { closing_effects?: unknown })[]
 }
-
-type Round = FundingRound & { closing_effects?: unknown }
 
 /** The first moment that no longer belongs to a day, as the ledger's times are written. */
 export const endOf = (day: Day): string => `${addDays(day, 1)}T00:00:00Z`
 
-export function recordsOn<R extends Round>(
+export function recordsOn<Given extends Records>(
   day: Day,
-  records: Records<R>,
+  records: Given,
   /** All entries since the day; earlier ones do no harm. */
   ledger: readonly EquityTransaction[],
-): Records<R> {
-  const later = ledger.filter((entry) => Date.parse(entry.created_at) >= Date.parse(endOf(day)))
+  /** A round that counts as not closed yet, although it was on that day: its own entries are given too. */
+  withoutRound?: string,
+): Pick<Given, keyof Records> {
+  const later = ledger.filter(
+    (entry) =>
+      Date.parse(entry.created_at) >= Date.parse(endOf(day)) ||
+      (withoutRound !== undefined && entry.round_id === withoutRound),
+  )
   const moved = new Map<string, number>()
   const given = new Map<string, number>()
   const add = (sums: Map<string, number>, id: string | null | undefined, shares: number) => {
@@ -57,13 +61,14 @@ export function recordsOn<R extends Round>(
   const isThere = (start: unknown) => (readDay(start) ?? day) <= day
 
   const undone = records.rounds.filter(
-    (round) => round.status === 'closed' && !isThere(round.round_date),
+    (round) =>
+      round.status === 'closed' && (!isThere(round.round_date) || round.id === withoutRound),
   )
   const effects = undone
     .sort((a, b) => (b.round_date ?? '').localeCompare(a.round_date ?? ''))
-    .flatMap((round) => (round.closing_effects ? [round.closing_effects as ClosingEffects] : []))
+    .flatMap((round) => effectsOf(round) ?? [])
 
-  return {
+  const then: Records = {
     shareholders: records.shareholders.map((holder) => ({
       ...holder,
       shares: Math.max(0, toNumber(holder.shares) - (moved.get(holder.id) ?? 0)),
@@ -110,4 +115,5 @@ export function recordsOn<R extends Round>(
       undone.includes(round) ? { ...round, status: 'open' } : round,
     ),
   }
+  return then as Pick<Given, keyof Records>
 }

@@ -73,6 +73,10 @@ export interface ClosingEffects {
   is_price_derived?: boolean
 }
 
+/** What a round keeps of its closing; nothing while it is open, or where it was entered as closed. */
+export const effectsOf = (round: { closing_effects?: unknown }): ClosingEffects | undefined =>
+  (round.closing_effects as ClosingEffects | null | undefined) ?? undefined
+
 interface RoundWrite extends Write {
   status: string
   raised_amount: number
@@ -86,14 +90,20 @@ interface RoundWrite extends Write {
 }
 
 /**
- * A closed round whose new money was given back. Its terms stay, ready for the next closing, but for a price
- * that has to be worked out anew.
+ * A closed round that was taken back. Its terms stay, ready for the next closing, but for a price that has
+ * to be worked out anew.
  */
 export interface RoundReopening extends Write {
   status: 'open'
   closing_effects: null
   price_per_share?: 0
   shares_issued?: 0
+}
+
+/** A closed round that a SAFE joins later: it stays as it is, and nobody may have opened it meanwhile. */
+export interface RoundJoined extends Write {
+  status: 'closed'
+  closing_effects?: undefined
 }
 
 export type NewTransaction = Omit<EquityTransaction, 'id' | 'created_at'> & {
@@ -109,7 +119,7 @@ export interface CapTablePlan {
   safes: SafeWrite[]
   warrants: WarrantWrite[]
   grants: GrantWrite[]
-  rounds: (RoundWrite | RoundReopening)[]
+  rounds: (RoundWrite | RoundReopening | RoundJoined)[]
 }
 
 /** A plan, or the reason why there is none, in words for the user. */

@@ -102,10 +102,19 @@ it('counts an exercise at the value of its day, and an ISO as long-term two year
     created_at: '2025-06-01T10:00:00Z',
   }
   const replaced = { status: 'superseded', valuation_date: '2025-05-01', fmv_per_share: 2 }
+  const undone = { ...exercise, id: 'u' }
+  const reversal = {
+    ...exercise,
+    id: 'r',
+    transaction_type: 'reversal',
+    reversed_transaction_id: 'u',
+  }
+  const transactions = [exercise, undone, reversal]
   const { exercises, activity } = viewPersonEquity(
-    rows({ grants: [grant], transactions: [exercise], valuations: [valuation, replaced] }),
+    rows({ grants: [grant], transactions, valuations: [valuation, replaced] }),
     today,
   )
+  // What was taken back brings nobody income.
   expect(exercises).toMatchObject([
     { kind: 'iso', bargainElement: 100, longTermFrom: '2027-01-02' },
   ])

@@ -25,6 +25,7 @@ import {
 import { sum, toNumber } from '#lib/number.ts'
 import { conversionTerms } from './antiDilution.ts'
 import type { Numeric, ShareClass } from './records.ts'
+import { sharesTakenBack } from './reversals.ts'
 
 export interface PersonRows {
   holders: {
@@ -49,6 +50,7 @@ export interface PersonRows {
     total_amount: Numeric
     description: string | null
     created_at: string
+    reversed_transaction_id?: string | null
   }[]
   valuations: Valuation[]
   /** What the holder has asked to exercise, the latest first. */
@@ -242,8 +244,11 @@ function viewTransaction(
 function viewExercises({ transactions, grants, valuations }: PersonRows): ExerciseEvent[] {
   // On its day each valuation held, whatever has replaced it since.
   const past = valuations.map((row) => ({ ...row, status: 'active' }))
+  const takenBack = sharesTakenBack(transactions)
   return transactions
     .filter((row) => row.transaction_type === 'exercise')
+    .map((row) => ({ ...row, shares: row.shares - (takenBack.get(row.id) ?? 0) }))
+    .filter(({ shares }) => shares > 0)
     .map((row) => {
       const grant = grants.find(({ id }) => id === row.instrument_id)
       const date = row.created_at.slice(0, 10)

@@ -1,11 +1,13 @@
 import type { Day } from '#lib/day.ts'
 import { costOf } from '#lib/fraction.ts'
-import { sum, toNumber } from '#lib/number.ts'
+import { toNumber } from '#lib/number.ts'
 import { loweredPrices } from './antiDilution.ts'
+import { recordsOn } from './capTableOn.ts'
 import {
   CapTableDraft,
   type CapTablePlan,
   type ClosingEffects,
+  effectsOf,
   type Holdings,
   isWholeShares,
   type NewId,
@@ -18,6 +20,7 @@ import { isOutstanding } from './conversion.ts'
 import { buildCapTable, poolToGrow } from './fullyDiluted.ts'
 import { noteConversionAmount } from './noteInterest.ts'
 import type {
+  EquityTransaction,
   FundingRound,
   Numeric,
   OptionGrant,
@@ -25,28 +28,35 @@ import type {
   Stored,
   Warrant,
 } from './records.ts'
+import type { ClosedRound } from './reopenRound.ts'
+import { roundClasses } from './roundClasses.ts'
 import type { NewInvestorHolding, RoundCloseRequest } from './roundClose.ts'
-import { addSeries, type PricedShares } from './series.ts'
+import type { PricedShares } from './series.ts'
 import { type SnapshotData, snapshotData } from './snapshot.ts'
 
 export interface RoundCloseRecords extends Holdings {
-  rounds: readonly Stored<FundingRound>[]
+  rounds: readonly ClosedRound[]
   safes: readonly Stored<SafeInstrument>[]
   grants: readonly OptionGrant[]
   warrants: readonly Warrant[]
   optionPoolAuthorized?: Numeric
+  /** Of a round that is closed for an earlier day, all entries since, and its own. */
+  ledger?: readonly EquityTransaction[]
+  /** What was changed in SAFEs since the request was made, by their ids: "valuation cap". */
+  changedTerms?: ReadonlyMap<string, readonly string[]>
   /** Dates a round that was planned without a day. */
   today: Day
 }
 
 export interface RoundClosePlan extends CapTablePlan {
-  snapshot: { label: string; trigger_type: 'round_close'; snapshot_data: SnapshotData }
+  /** None where a SAFE joins a round that was closed before. */
+  snapshot?: { label: string; trigger_type: 'round_close'; snapshot_data: SnapshotData }
 }
 
 /**
  * What closing a round writes: the SAFEs and the new money become shares, the pool grows as agreed,
  * classes protected against a cheaper round get their new conversion price, and a snapshot keeps
- * the result.
+ * the result. A SAFE that was found or corrected later joins a closed round the same way, without new money.
  */
 export function planRoundClose(
   request: RoundCloseRequest,
@@ -55,40 +65,30 @@ export function planRoundClose(
 ): Planned<RoundClosePlan> {
   const round = records.rounds.find(({ id }) => id === request.round_id)
   if (!round) return { problem: 'This round is no longer on record.' }
-  if (round.status === 'closed') return { problem: `${round.name} is already closed.` }
+  const { new_investor: investor, round_terms: terms } = request
+  const joins = round.status === 'closed'
+  if (joins && (investor || request.safe_decisions.length === 0)) {
+    return { problem: `${round.name} is already closed.` }
+  }
+  if (investor && !isWholeShares(investor.shares)) {
+    return { problem: 'Enter a whole number of new shares.' }
+  }
+  const { conversions, problem: unclear } = readConversions(request, round, records)
+  if (!conversions) return { problem: unclear }
 
   const draft = new CapTableDraft(records, newId)
+  const sold: PricedShares[] = [...conversions]
+  if (investor && investor.price_per_share > 0) {
+    const { price_per_share: price, shares, invested_amount: paid } = investor
+    sold.push({ price, shares, paid })
+  }
+  const { classOf, problem } = roundClasses(draft, request, round, records, sold)
+  if (!classOf) return { problem }
+
   const transactions: NewTransaction[] = []
   // A round that closed earlier and is only entered now stands in the ledger on its own day.
   const { round_date: day } = round
   const dated = day && day < records.today ? { created_at: noonOf(day) } : {}
-  let lowered: ClosingEffects['conversion_prices'] = []
-
-  const waiting = new Map(records.safes.filter(isOutstanding).map((safe) => [safe.id, safe]))
-  const conversions: Conversion[] = []
-  for (const decision of request.safe_decisions) {
-    const safe = waiting.get(decision.safe_id)
-    const name = decision.shareholder_name.trim() || safe?.investor_name
-    const { shares, price_per_share: price } = decision
-    if (!safe || !name) {
-      return { problem: `The SAFE of ${decision.shareholder_name} is no longer outstanding.` }
-    }
-    if (!isWholeShares(shares) || !(price >= 0)) {
-      return { problem: `Enter the whole shares and the price that ${name} gets.` }
-    }
-    if (safe.currency && price === 0) {
-      return { problem: `Enter what ${name} pays per share, in the company’s currency.` }
-    }
-    waiting.delete(safe.id)
-    const paid = safe.currency
-      ? costOf(shares, price)
-      : noteConversionAmount(safe, round.round_date ?? records.today)
-    conversions.push({ safe, name, email: decision.shareholder_email, shares, price, paid })
-  }
-
-  const { classOf, problem } = roundClasses(draft, request, round, records, conversions)
-  if (!classOf) return { problem }
-  const shareClassId = classOf()
   const safes: SafeWrite[] = []
   for (const { safe, name, email, shares, price, paid } of conversions) {
     const { entry } = draft.issue({ name, email }, classOf(price), { shares, price, paid })
@@ -109,11 +109,14 @@ export function planRoundClose(
       converted_price_per_share: price,
     })
   }
+  if (joins) {
+    const joined = { id: round.id, seen: round.updated_at, status: 'closed' } as const
+    return { plan: draft.plan({ transactions, safes, rounds: [joined] }) }
+  }
 
-  const { new_investor: investor, round_terms: terms } = request
+  let lowered: ClosingEffects['conversion_prices'] = []
   if (investor) {
-    if (!isWholeShares(investor.shares)) return { problem: 'Enter a whole number of new shares.' }
-    const { entry } = draft.issue(investor, shareClassId, {
+    const { entry } = draft.issue(investor, classOf(investor.price_per_share || undefined), {
       shares: investor.shares,
       price: investor.price_per_share,
       paid: investor.invested_amount,
@@ -125,7 +128,9 @@ export function planRoundClose(
       description: `${round.name}: new shares`,
       ...dated,
     })
-    lowered = protectClasses(draft, records, investor)
+    const protection = protectClasses(draft, round, records, investor)
+    if (!protection.lowered) return protection
+    lowered = protection.lowered
   }
   const pool = growPool(draft, round, records)
 
@@ -134,7 +139,7 @@ export function planRoundClose(
     seen: round.updated_at,
     status: 'closed',
     ...terms,
-    share_class_id: shareClassId,
+    share_class_id: classOf(),
     pool_target_share_class_id: pool?.share_class_id ?? round.pool_target_share_class_id ?? null,
     round_date: round.round_date ?? records.today,
     closing_effects: {
@@ -164,74 +169,90 @@ interface Conversion extends PricedShares {
   email: string | null
 }
 
-/**
- * The class that the round sells, and for what converts at another price than its own the series of that
- * price. Common shares have no preference, so one class holds them all.
- */
-function roundClasses(
-  draft: CapTableDraft,
-  { new_class_name: newName, round_terms: terms, share_class_id: chosenId }: RoundCloseRequest,
-  round: FundingRound,
-  { shareClasses }: RoundCloseRecords,
-  conversions: readonly Conversion[],
-):
-  | { classOf: (price?: number) => string | null; problem?: undefined }
-  | { classOf?: undefined; problem: string } {
-  const id = newName ? undefined : (chosenId ?? round.share_class_id)
-  if (!newName && !id) return { classOf: () => null }
-  const stored = shareClasses.find((row) => row.id === id)
-  if (!newName && !stored) {
-    return { problem: 'The share class of this round is no longer on record.' }
-  }
+const isSameMoment = (a: string, b: string) => a === b || Date.parse(a) === Date.parse(b)
 
-  const known = toNumber(stored?.original_issue_price ?? stored?.price_per_share)
-  const price = known || terms.price_per_share || (conversions[0]?.price ?? 0)
-  const prices = { price_per_share: price, original_issue_price: price, conversion_price: price }
-  const byPrice = Map.groupBy(conversions, (conversion) => conversion.price)
-  const main =
-    draft.shareClass(id) ??
-    draft.addClass({
-      ...prices,
-      name: newName ?? round.name,
-      class_type: 'preferred',
-      authorized_shares:
-        terms.shares_issued + sum((byPrice.get(price) ?? []).map(({ shares }) => shares)),
-      issued_shares: 0,
-    })
-  const series = new Map<number, string>()
-  if (main.class_type === 'preferred') {
-    // A class that was added before its price was known.
-    if (stored && known === 0 && price > 0) draft.change(main, prices)
-    for (const [at, own] of byPrice) {
-      if (at === price) continue
-      const [shares, paid] = [
-        sum(own.map((each) => each.shares)),
-        sum(own.map((each) => each.paid)),
-      ]
-      series.set(
-        at,
-        addSeries(draft, main, stored, { price: at, shares, paid }, new Set(series.values())).id,
-      )
+function readConversions(
+  request: RoundCloseRequest,
+  round: FundingRound,
+  records: RoundCloseRecords,
+):
+  | { conversions: Conversion[]; problem?: undefined }
+  | { conversions?: undefined; problem: string } {
+  const waiting = new Map(records.safes.filter(isOutstanding).map((safe) => [safe.id, safe]))
+  const conversions: Conversion[] = []
+  const changed: string[] = []
+  for (const decision of request.safe_decisions) {
+    const safe = waiting.get(decision.safe_id)
+    const name = decision.shareholder_name.trim() || safe?.investor_name
+    const { shares, price_per_share: price, seen } = decision
+    if (!safe || !name) {
+      return { problem: `The SAFE of ${decision.shareholder_name} is no longer outstanding.` }
     }
+    if (!isWholeShares(shares) || !(price >= 0)) {
+      return { problem: `Enter the whole shares and the price that ${name} gets.` }
+    }
+    if (safe.currency && price === 0) {
+      return { problem: `Enter what ${name} pays per share, in the company’s currency.` }
+    }
+    if (!isSameMoment(seen, safe.updated_at)) {
+      const terms = records.changedTerms?.get(safe.id) ?? []
+      changed.push(`the ${terms.join(' and ') || 'terms'} of ${name}`)
+    }
+    waiting.delete(safe.id)
+    const paid = safe.currency
+      ? costOf(shares, price)
+      : noteConversionAmount(safe, round.round_date ?? records.today)
+    conversions.push({ safe, name, email: decision.shareholder_email, shares, price, paid })
   }
-  return { classOf: (at) => series.get(at ?? price) ?? main.id }
+  if (changed.length === 0) return { conversions }
+  return {
+    problem: `Since these shares were worked out, someone has changed ${changed.join(', ')}. Close ${round.name} again with the new terms.`,
+  }
 }
 
-/** Lowers the conversion prices that the new money undercuts, and says which. */
+/**
+ * Lowers the conversion prices that the new money undercuts, and says which. What was outstanding is
+ * counted on the round's own day.
+ */
 function protectClasses(
   draft: CapTableDraft,
+  round: FundingRound,
   records: RoundCloseRecords,
   investor: NewInvestorHolding,
-): ClosingEffects['conversion_prices'] {
-  const round = { newRoundPrice: investor.price_per_share, newRoundShares: investor.shares }
-  const lowered = loweredPrices(records.shareClasses, round, buildCapTable(records))
-  return lowered.flatMap(({ classId, newConversionPrice: after }) => {
-    const row = draft.shareClass(classId)
-    if (!row) return []
-    const before = row.conversion_price
-    draft.change(row, { conversion_price: after })
-    return [{ share_class_id: classId, before, after }]
-  })
+):
+  | { lowered: ClosingEffects['conversion_prices']; problem?: undefined }
+  | { lowered?: undefined; problem: string } {
+  const money = { newRoundPrice: investor.price_per_share, newRoundShares: investor.shares }
+  const { round_date: day } = round
+  const then =
+    day && day < records.today
+      ? { ...records, ...recordsOn(day, records, records.ledger ?? [], round.id), today: day }
+      : records
+  const lowered = loweredPrices(then.shareClasses, money, buildCapTable(then)).flatMap(
+    ({ classId, newConversionPrice: after }) => {
+      const row = draft.shareClass(classId)
+      // A class that nobody held before the round has nobody to protect.
+      const held = records.shareClasses.find(({ id }) => id === classId)
+      return row && toNumber(held?.issued_shares) > 0
+        ? [{ row, change: { share_class_id: classId, before: row.conversion_price, after } }]
+        : []
+    },
+  )
+  for (const { row, change } of lowered) {
+    const later = records.rounds.find(
+      (other) =>
+        other.status === 'closed' &&
+        (other.round_date ?? '') > (day ?? records.today) &&
+        effectsOf(other)?.conversion_prices.some((price) => price.share_class_id === row.id),
+    )
+    if (later) {
+      return {
+        problem: `${later.name} came later and has lowered the conversion price of ${row.name} already. Take back that closing first.`,
+      }
+    }
+    draft.change(row, { conversion_price: change.after })
+  }
+  return { lowered: lowered.map(({ change }) => change) }
 }
 
 /**

@@ -21,7 +21,9 @@ export const isReversal = (transaction: EquityTransaction): boolean =>
   Boolean(transaction.reversed_transaction_id) || transaction.transaction_type === 'reversal'
 
 /** How many shares of a transaction were taken back by now, by its id. */
-export function sharesTakenBack(transactions: readonly EquityTransaction[]): Map<string, number> {
+export function sharesTakenBack(
+  transactions: readonly Pick<EquityTransaction, 'shares' | 'reversed_transaction_id'>[],
+): Map<string, number> {
   const taken = new Map<string, number>()
   for (const { reversed_transaction_id: id, shares } of transactions) {
     if (id) taken.set(id, (taken.get(id) ?? 0) + toNumber(shares))

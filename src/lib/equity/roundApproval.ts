@@ -14,6 +14,8 @@ export interface RoundClosing {
   id: string
   round_id: string
   request: RoundCloseRequest
+  /** When it was sent for approval. */
+  created_at: string
 }
 
 export interface ConversionRequest {
@@ -28,7 +30,7 @@ type RequestWrite = { id: string; seen: string | null; status: string } & Record
 /** The plan of the closed round, or only what changes while it waits. */
 export interface ClosingPlan extends Partial<Omit<RoundClosePlan, 'rounds'>> {
   rounds: { id: string; seen: string | null; status: string }[]
-  closings?: (RoundClosing & { seen: null })[]
+  closings?: (Omit<RoundClosing, 'created_at'> & { seen: null })[]
   conversionRequests: RequestWrite[]
   notifications?: Notice[]
 }
@@ -58,7 +60,9 @@ export function planClosing(
     .filter((row) => row.round_id === request.round_id && isPending(row))
     .map((row) => change(row, 'withdrawn', 'Replaced by a new closing'))
 
-  const closingId = request.needs_approval ? newId() : null
+  const round = records.rounds.find(({ id }) => id === request.round_id)
+  // What joins a closed round doesn't hold it up.
+  const closingId = request.needs_approval && round?.status !== 'closed' ? newId() : null
   const asked = request.safe_decisions.map((decision: SafeConversionDecision) => ({
     id: newId(),
     seen: null,
@@ -75,7 +79,6 @@ export function planClosing(
   }))
   const conversionRequests = [...withdrawn, ...asked]
   if (!closingId) return { plan: { ...plan, conversionRequests } }
-  const round = records.rounds.find(({ id }) => id === request.round_id)
   return {
     plan: {
       notifications: [
@@ -131,4 +134,23 @@ export function planConversionDecision(
   if (waiting.length > 0) return { plan: { rounds, conversionRequests } }
   const { plan, problem } = planRoundClose(closing.request, records, newId)
   return plan ? { plan: { ...plan, conversionRequests } } : { problem }
+}
+
+/** The first requests name no versions of their SAFEs: these had the last one of before they were sent. */
+export function withVersions(
+  { request, created_at: sent }: Pick<RoundClosing, 'request' | 'created_at'>,
+  safes: readonly { id: string; updated_at: string }[],
+): RoundCloseRequest {
+  const versions = new Map(safes.map((safe) => [safe.id, safe.updated_at]))
+  const seenBy = (id: string) => {
+    const version = versions.get(id) ?? sent
+    return Date.parse(version) > Date.parse(sent) ? sent : version
+  }
+  return {
+    ...request,
+    safe_decisions: request.safe_decisions.map((decision) => ({
+      ...decision,
+      seen: decision.seen ?? seenBy(decision.safe_id),
+    })),
+  }
 }

@@ -4,6 +4,8 @@ import type { FundingRound, Numeric } from './records.ts'
 
 export interface SafeConversionDecision {
   safe_id: string
+  /** The SAFE's version that the figures were worked out from. */
+  seen: string
   shares: number
   price_per_share: number
   shareholder_name: string
@@ -63,6 +65,7 @@ export function roundCloseRequest(
     needs_approval: approvalMode && decisions.length > 0,
     safe_decisions: decisions.map((decision) => ({
       safe_id: decision.safe_id,
+      seen: decision.seen,
       shares: decision.shares,
       price_per_share: decision.price_per_share,
       shareholder_name: decision.shareholder_name,

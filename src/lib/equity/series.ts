@@ -47,13 +47,7 @@ export function addSeries(
   const next = () => byName.get(nameKey(seriesName(main.name, number)))
   const isTaken = (row: ShareClassWrite) => row.issued_shares > 0 || filled.has(row.id)
   for (let row = next(); row && isTaken(row); row = next()) number += 1
-  const cost = issuePrice(paid, shares)
-  const prices = {
-    authorized_shares: shares,
-    price_per_share: price,
-    original_issue_price: cost,
-    conversion_price: cost,
-  }
+  const prices = { authorized_shares: shares, ...pricesOf({ price, shares, paid }) }
   const empty = next()
   if (empty) {
     draft.change(empty, prices)
@@ -66,6 +60,12 @@ export function addSeries(
     class_type: main.class_type,
     issued_shares: 0,
   })
+}
+
+/** What a series stands at in which these shares are all that were sold. */
+export function pricesOf({ price, shares, paid }: PricedShares) {
+  const cost = issuePrice(paid, shares)
+  return { price_per_share: price, original_issue_price: cost, conversion_price: cost }
 }
 
 const rightsOf = (row: WaterfallClassRow | undefined) =>

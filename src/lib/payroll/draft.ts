@@ -57,7 +57,8 @@ function linesAgain(run: PayDraft, { employees, leave, tables, earlier }: PayBas
   const period = { ...run, pay_frequency: run.pay_frequency as PayFrequency }
   const { pay_period_start: start, pay_period_end: end } = run
   return run.lines.map((line) => {
-    const employee = byId.get(line.employee_id)
+    const known = byId.get(line.employee_id)
+    const employee = known && employedIn(known, start, end)
     const byHand = new Set(line.set_by_hand)
     const fixed = employeeDeductions
       .filter((key) => byHand.has(key))
@@ -73,8 +74,7 @@ function linesAgain(run: PayDraft, { employees, leave, tables, earlier }: PayBas
           : unpaidDays(line, employee, pay!.unpaid_days),
     }
     // What was agreed shows to few, too.
-    const due =
-      employee?.adjustments && adjustmentsDue(employedIn(employee, start), start, end, run.id)
+    const due = employee?.adjustments && adjustmentsDue(employee, start, end, run.id)
     const agreed =
       due && due.length + line.adjustment_ids.length > 0
         ? periodAdjustments(due, run.currency, earnedIn(paid, start, end))

@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest'
-import { addMonths } from '../day.ts'
+import { addDays, addMonths } from '../day.ts'
 import { computePayrollDeductions } from './computePayrollDeductions.ts'
 import { daysWithoutPay, unpaidDaysIn } from './leave.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from './payLine.ts'
 import { payslipOf } from './payslip.ts'
 import { type HrEmployee, mergeEmployees, type OwnEmployee, peopleById } from './people.ts'
+import { periodPay } from './periodPay.ts'
 import { taxTableNotes } from './taxTables.ts'
 
 const january: Omit<PayPeriod, 'country'> = {
@@ -338,4 +339,37 @@ it('writes a payslip whose rows add up to its totals', () => {
     untaxed: [['Reimbursements and untaxed pay', 20]],
     totals: { gross: 3250, deductions: 342.5, net: 2927.5 },
   })
+})
+
+it('pays each time that somebody worked here for its own days', () => {
+  const ada = {
+    id: 'hr-ada',
+    salary: 3000,
+    earlier: [
+      { first_day: '2021-03-01', last_day: '2026-06-20' },
+      { first_day: '2026-07-16', last_day: '2026-09-30' },
+    ],
+    hire_date: '2027-01-11',
+    termination_date: '2027-03-15',
+  }
+  const cases = [
+    ['2021-02', 28],
+    ['2026-05', 0],
+    ['2026-06', 10],
+    ['2026-07', 15],
+    ['2026-10', 31],
+    ['2027-01', 10],
+    ['2027-03', 16],
+    ['2027-04', 30],
+  ] as const
+  for (const [month, unpaid] of cases) {
+    const end = addDays(addMonths(`${month}-01`, 1), -1)
+    expect(periodPay(ada, [], `${month}-01`, end).unpaid_days, month).toBe(unpaid)
+  }
+  // Away in the middle of a month, and known to payroll alone.
+  const both = { ...ada, earlier: [{ first_day: null, last_day: '2026-06-10' }] }
+  const back = { ...both, hire_date: '2026-06-21', termination_date: null }
+  expect(periodPay(back, [], '2026-06-01', '2026-06-30').unpaid_days).toBe(10)
+  const own = { ...back, earlier: undefined, termination_date: '2026-06-10' }
+  expect(periodPay(own, [], '2026-06-01', '2026-06-30').unpaid_days).toBe(10)
 })

@@ -1,5 +1,5 @@
 import { type PayFrequency, payFrequencies } from './countries.ts'
-import type { PayFactsOfHr } from './periodPay.ts'
+import type { EarlierTime, PayFactsOfHr } from './periodPay.ts'
 
 /** Where someone's pay goes and which taxes apply. The company keeps it, also for people of HR. */
 export interface PayDetails {
@@ -46,6 +46,8 @@ export interface HrEmployee extends Partial<PayFactsOfHr> {
   department: string | null
   employment_type: string
   employment_status: string
+  /** The times that they worked here before, the first one first. */
+  earlier?: EarlierTime[]
   hire_date: string | null
   termination_date: string | null
   salary: number | string | null
@@ -57,6 +59,7 @@ export interface HrEmployee extends Partial<PayFactsOfHr> {
 export interface PayrollEmployee extends OwnEmployee, Partial<PayFactsOfHr> {
   /** The row that holds the details: their own, or the one beside HR's. None until some are entered. */
   details_id: string | null
+  earlier?: EarlierTime[]
 }
 
 /** No uuid begins like this, so that an id says whose person it is. */
@@ -123,6 +126,7 @@ export function mergeEmployees(
       department: person.department,
       role: person.job_title || null,
       employment_type: employmentTypes[person.employment_type] ?? 'full_time',
+      ...(person.earlier?.length && { earlier: person.earlier }),
       hire_date: person.hire_date,
       termination_date: person.termination_date,
       salary: Number(person.salary) || null,

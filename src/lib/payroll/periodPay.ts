@@ -27,8 +27,16 @@ export interface PayFactsOfHr {
   adjustments: PayAdjustment[]
 }
 
+/** A time that somebody worked here before they left and came back. */
+export interface EarlierTime {
+  /** Not known of those who returned long ago. */
+  first_day: Day | null
+  last_day: Day
+}
+
 interface Paid extends Partial<PayFactsOfHr> {
   id: string
+  earlier?: readonly EarlierTime[]
   salary: number | null
   hire_date: Day | null
   termination_date: Day | null
@@ -39,15 +47,32 @@ const salaryOn = ({ salaries = [], salary }: Paid, day: Day): number =>
   Number((salaries.findLast(({ from }) => from <= day) ?? salaries[0])?.salary ?? salary ?? 0)
 
 /**
- * Somebody as a period finds them. Whoever left in it and is back was away in between: their record has only the new
- * first day, and the last one from before.
+ * Somebody as a period finds them: with the first and the last day of the time in which they worked here then. Whoever left
+ * in it and came back was away in between. Of a period without them, the time before it counts, since something may be owed.
  */
-export function employedIn<Person extends Paid>(person: Person, start: Day): Person {
-  const { hire_date, termination_date, unpaid = [] } = person
-  if (!hire_date || !termination_date || termination_date >= hire_date || termination_date < start)
-    return person
-  const between = { start_date: addDays(termination_date, 1), end_date: addDays(hire_date, -1) }
-  return { ...person, hire_date: null, termination_date: null, unpaid: [...unpaid, between] }
+export function employedIn<Person extends Paid>(person: Person, start: Day, end: Day): Person {
+  const { hire_date, termination_date, earlier = [], unpaid = [] } = person
+  // Whom payroll knows by itself has one earlier time, by a last day before the first one.
+  const isBack = hire_date !== null && termination_date !== null && termination_date < hire_date
+  const before = isBack ? [{ first_day: null, last_day: termination_date }] : earlier
+  if (before.length === 0) return person
+  const times = [...before, { first_day: hire_date, last_day: isBack ? null : termination_date }]
+  const begun = times.filter(({ first_day }) => (first_day ?? '') <= end)
+  const held = begun.filter(({ last_day }) => (last_day ?? end) >= start)
+  const found = held.length > 0 ? held : begun.slice(-1)
+  const [first, last] = [found[0], found.at(-1)]
+  if (!first || !last) return person
+  const away = found.slice(1).map(({ first_day }, at) => ({
+    start_date: addDays(found[at]!.last_day!, 1),
+    end_date: addDays(first_day!, -1),
+  }))
+  return {
+    ...person,
+    earlier: [],
+    hire_date: first.first_day,
+    termination_date: last.last_day,
+    unpaid: [...unpaid, ...away],
+  }
 }
 
 /**
@@ -55,7 +80,7 @@ export function employedIn<Person extends Paid>(person: Person, start: Day): Per
  * days that are paid, so that taking off the others leaves each day at what held on it.
  */
 export function periodPay(who: Paid, leave: readonly LeaveDays[], start: Day, end: Day) {
-  const person = employedIn(who, start)
+  const person = employedIn(who, start, end)
   const missed = daysWithoutPay(person, leave, start, end)
   const { unpaid = [], hire_date: first } = person
   const last = lastDayOf(person)

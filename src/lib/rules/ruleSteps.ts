@@ -8,7 +8,7 @@ import { readList, readNumber, readObject, readText } from '#lib/read.ts'
 /** What people chose for an event or an action, by the setting's key. */
 export type RuleSettings = Readonly<Record<string, unknown>>
 
-interface ActStep {
+export interface ActStep {
   kind: 'act'
   id: string
   action: string

@@ -7,7 +7,7 @@ let people: Record<'ann' | 'ed' | 'vic' | 'sam', TestUser>
 let workspaceId: string
 let companyId: string
 let roundId: string
-let safes: { id: string; investor_name: string }[]
+let safes: { id: string; investor_name: string; updated_at: string }[]
 
 beforeAll(async () => {
   backend = await openTestBackend()
@@ -58,6 +58,7 @@ const closing = (needsApproval: boolean) => ({
     needs_approval: needsApproval,
     safe_decisions: safes.map((safe, i) => ({
       safe_id: safe.id,
+      seen: safe.updated_at,
       shares: [1_000_000, 500_000][i],
       price_per_share: 1,
       shareholder_name: safe.investor_name,
@@ -159,6 +160,26 @@ it('waits until an admin has approved every conversion, and closes as it was ent
     decided_by: people.ann.id,
     decision_reason: 'Terms checked',
   })
+})
+
+it('closes with no SAFE whose terms were corrected while it waited', async () => {
+  await change(people.ed, closing(true))
+  const waiting = await requests()
+  await people.ed.client
+    .from('sharewick_safes')
+    .update({ valuation_cap: 8_000_000 })
+    .eq('id', safes[1]!.id)
+  const approval = {
+    type: 'conversion_decision',
+    closingId: waiting[0]!.closing_id,
+    requestIds: waiting.map(({ id }) => id),
+    approve: true,
+  }
+  expect(await change(people.ann, approval)).toMatchObject({
+    error: 'not_possible',
+    detail: expect.stringContaining('changed the valuation cap of Lena Ortiz.'),
+  })
+  expect(await read('safes')).toMatchObject([{ status: 'outstanding' }, { status: 'outstanding' }])
 })
 
 it('closes although the last two conversions are approved at the same moment', async () => {

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { localToday } from '#lib/day.ts'
 import type { Planned } from '#lib/equity/capTablePlan.ts'
 import type {
+  EquityTransaction,
   FundingRound,
   OptionGrant,
   SafeInstrument,
@@ -17,7 +18,9 @@ import {
   planClosing,
   planConversionDecision,
   type RoundClosing,
+  withVersions,
 } from '#lib/equity/roundApproval.ts'
+import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
 import type { Client } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
@@ -41,6 +44,7 @@ export const roundClose = z.object({
     safe_decisions: z.array(
       z.object({
         safe_id: id,
+        seen: z.string(),
         shares: count,
         price_per_share: amount,
         shareholder_name: z.string(),
@@ -82,17 +86,27 @@ const newId = () => crypto.randomUUID()
 
 async function readRecords(db: Client, companyId: string): Promise<ClosingRecords> {
   const rows = companyRows(db, companyId)
-  const [shareholders, shareClasses, rounds, safes, grants, warrants, conversionRequests, company] =
-    await Promise.all([
-      rows<Stored<Shareholder>>('shareholders'),
-      rows<Stored<ShareClass>>('share_classes'),
-      rows<Stored<FundingRound>>('funding_rounds'),
-      rows<Stored<SafeInstrument>>('safes'),
-      rows<OptionGrant & { notes: string | null }>('option_grants'),
-      rows<Warrant>('warrants'),
-      rows<Stored<ConversionRequest>>('safe_conversion_requests'),
-      db.from('sharewick_companies').select('option_pool_authorized').eq('id', companyId).single(),
-    ])
+  const [
+    shareholders,
+    shareClasses,
+    rounds,
+    safes,
+    grants,
+    warrants,
+    conversionRequests,
+    ledger,
+    company,
+  ] = await Promise.all([
+    rows<Stored<Shareholder>>('shareholders'),
+    rows<Stored<ShareClass>>('share_classes'),
+    rows<Stored<FundingRound>>('funding_rounds'),
+    rows<Stored<SafeInstrument>>('safes'),
+    rows<OptionGrant & { notes: string | null }>('option_grants'),
+    rows<Warrant>('warrants'),
+    rows<Stored<ConversionRequest>>('safe_conversion_requests'),
+    rows<EquityTransaction>('transactions'),
+    db.from('sharewick_companies').select('option_pool_authorized').eq('id', companyId).single(),
+  ])
   if (company.error) throw company.error
   return {
     shareholders,
@@ -102,9 +116,45 @@ async function readRecords(db: Client, companyId: string): Promise<ClosingRecord
     grants: grants.map(withTerms),
     warrants,
     conversionRequests,
+    ledger,
     optionPoolAuthorized: company.data.option_pool_authorized,
     today: localToday(),
   }
+}
+
+async function planRequest(request: RoundCloseRequest, db: Client, companyId: string) {
+  const records = await readRecords(db, companyId)
+  const terms = await changedTerms(db, request, records)
+  return planClosing(request, { ...records, changedTerms: terms }, newId)
+}
+
+/** What has been changed in the SAFEs of a request since its shares were worked out. */
+async function changedTerms(
+  db: Client,
+  { safe_decisions: decisions }: RoundCloseRequest,
+  { safes }: ClosingRecords,
+): Promise<Map<string, string[]>> {
+  const versions = new Map(safes.map((safe) => [safe.id, safe.updated_at]))
+  const changed = decisions.filter(({ safe_id, seen }) => versions.get(safe_id) !== seen)
+  if (changed.length === 0) return new Map()
+  const entries = dataOf(
+    await db
+      .from('sharewick_audit_log')
+      .select('entity_id, changed_fields, created_at')
+      .eq('entity_type', 'safe')
+      .in(
+        'entity_id',
+        changed.map(({ safe_id }) => safe_id),
+      ),
+  )
+  return new Map(
+    changed.map(({ safe_id, seen }) => {
+      const fields = entries
+        .filter((entry) => entry.entity_id === safe_id && entry.created_at > seen)
+        .flatMap((entry) => entry.changed_fields ?? [])
+      return [safe_id, [...new Set(fields)].map((field) => field.replaceAll('_', ' '))]
+    }),
+  )
 }
 
 /** Only those who manage the workspace approve what others ask for. */
@@ -116,14 +166,22 @@ async function planDecision(
   const data = dataOf(
     await person.db
       .from('sharewick_round_closings')
-      .select('id, round_id, request, company:sharewick_companies(workspace_id)')
+      .select('id, round_id, request, created_at, company:sharewick_companies(workspace_id)')
       .eq('company_id', companyId)
       .eq('id', change.closingId)
       .maybeSingle<RoundClosing & { company: { workspace_id: string } }>(),
   )
   if (!data) return { problem: 'This round is no longer on record.' }
   await requireWorkspaceRole(person, data.company.workspace_id, 'admin')
-  return planConversionDecision(change, data, await readRecords(person.db, companyId), newId)
+  const records = await readRecords(person.db, companyId)
+  const request = withVersions(data, records.safes)
+  const terms = await changedTerms(person.db, request, records)
+  return planConversionDecision(
+    change,
+    { ...data, request },
+    { ...records, changedTerms: terms },
+    newId,
+  )
 }
 
 /** Closes a round, now or once its conversions are approved, and says what came of it. */
@@ -133,7 +191,7 @@ export async function changeRound(
 ) {
   const { plan, problem } =
     change.type === 'round_close'
-      ? planClosing(change.request, await readRecords(person.db, companyId), newId)
+      ? await planRequest(change.request, person.db, companyId)
       : await planDecision(change, person, companyId)
   if (!plan) throw new Refusal(422, 'not_possible', problem)
 

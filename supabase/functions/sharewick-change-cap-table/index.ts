@@ -11,6 +11,7 @@ import type {
   Stored,
   Warrant,
 } from '#lib/equity/records.ts'
+import { planReopening, type ReopeningRecords } from '#lib/equity/reopenRound.ts'
 import { planReversal } from '#lib/equity/reverseTransaction.ts'
 import { planTransfer } from '#lib/equity/transferShares.ts'
 import { planWarrantExercise } from '#lib/equity/warrants.ts'
@@ -45,6 +46,7 @@ const reversal = z.object({
   transactionId: id,
   shares: count.optional(),
 })
+const roundReopening = z.object({ type: z.literal('round_reopening'), roundId: id })
 const warrantExercise = z.object({
   type: z.literal('warrant_exercise'),
   warrantId: id,
@@ -57,6 +59,7 @@ export const body = z.object({
   change: z.discriminatedUnion('type', [
     transfer,
     reversal,
+    roundReopening,
     warrantExercise,
     roundClose,
     conversionDecision,
@@ -77,42 +80,47 @@ async function plan(change: Movement, db: Client, companyId: string): Promise<Pl
   ])
   const holdings = { shareholders, shareClasses }
   const today = localToday()
+  const instruments = async (): Promise<Omit<ReopeningRecords, 'transactions'>> => {
+    const [safes, warrants, grants, rounds] = await Promise.all([
+      rows<Stored<SafeInstrument>>('safes'),
+      rows<Stored<Warrant>>('warrants'),
+      rows<Stored<OptionGrant>>('option_grants'),
+      rows<Stored<FundingRound>>('funding_rounds'),
+    ])
+    return { ...holdings, safes, warrants, grants, rounds }
+  }
   switch (change.type) {
     case 'transfer':
       return planTransfer(change, holdings, { today, newId })
     case 'reversal': {
       const ledger = () => db.from('sharewick_transactions').select().eq('company_id', companyId)
-      const found = dataOf(
+      const transaction = dataOf(
         await ledger()
           .eq('id', change.transactionId)
           .maybeSingle()
           .overrideTypes<EquityTransaction, { merge: false }>(),
       )
-      const transaction = found
       if (!transaction) return { problem: 'This transaction is no longer on record.' }
-      // What has been taken back of it and what else its round issued, not a ledger of thousands.
-      const transactions = dataOf(
-        await ledger()
-          .or(
-            [
-              `id.eq.${transaction.id}`,
-              `reversed_transaction_id.eq.${transaction.id}`,
-              ...(transaction.round_id ? [`round_id.eq.${transaction.round_id}`] : []),
-            ].join(),
+      // What a round issued goes back with all that followed from it; of a sale its reversals are enough, and
+      // not a ledger of thousands.
+      const transactions = transaction.round_id
+        ? await rows<EquityTransaction>('transactions')
+        : dataOf(
+            await ledger()
+              .or(`id.eq.${transaction.id},reversed_transaction_id.eq.${transaction.id}`)
+              .overrideTypes<EquityTransaction[], { merge: false }>(),
           )
-          .overrideTypes<EquityTransaction[], { merge: false }>(),
-      )
-      const [safes, warrants, grants, rounds] = await Promise.all([
-        rows<Stored<SafeInstrument>>('safes'),
-        rows<Stored<Warrant>>('warrants'),
-        rows<Stored<OptionGrant>>('option_grants'),
-        rows<Stored<FundingRound>>('funding_rounds'),
-      ])
-      return planReversal(
-        transaction,
-        { ...holdings, transactions, safes, warrants, grants, rounds },
-        { newId, shares: change.shares },
-      )
+      const records = { ...(await instruments()), transactions }
+      return planReversal(transaction, records, { newId, shares: change.shares })
+    }
+    case 'round_reopening': {
+      const records = {
+        ...(await instruments()),
+        transactions: await rows<EquityTransaction>('transactions'),
+      }
+      const round = records.rounds.find(({ id }) => id === change.roundId)
+      if (!round) return { problem: 'This round is no longer on record.' }
+      return planReopening(round, records, newId)
     }
     case 'warrant_exercise': {
       const warrant = (await rows<Stored<Warrant>>('warrants')).find(

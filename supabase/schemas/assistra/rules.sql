@@ -5,10 +5,9 @@ declare
   v public.assistra_automation_rules;
   v_holds boolean;
   v_id uuid;
-  -- Rules that set each other off come to rest.
-  v_round constant int := coalesce(nullif(current_setting('app.round', true), '')::int + 1, 0);
+  v_round constant int := app.rule_round();
 begin
-  if v_round > 5 then return; end if;
+  if v_round is null then return; end if;
   for v in
     select * from public.assistra_automation_rules
     where workspace_id = p_ticket.workspace_id and trigger_event = p_event and is_enabled order by position, id
@@ -22,8 +21,10 @@ begin
       v_holds := false;
     end;
     continue when not v_holds or not app.knows_conditions(v.conditions);
-    insert into public.assistra_runs (workspace_id, ticket_id, rule_id, name, actions, round)
-    values (p_ticket.workspace_id, p_ticket.id, v.id, v.name, app.list(v.actions), v_round) returning id into v_id;
+    insert into public.assistra_runs (workspace_id, ticket_id, rule_id, name, actions, round, chain_id)
+    values (p_ticket.workspace_id, p_ticket.id, v.id, v.name, app.list(v.actions), v_round, app.rule_chain())
+    on conflict (chain_id, rule_id, ticket_id) do nothing returning id into v_id;
+    continue when v_id is null;
     perform public.schedule_work('assistra-run', jsonb_build_object('run_id', v_id, 'lane', p_ticket.id));
   end loop;
 end $$;
@@ -35,7 +36,7 @@ declare v public.assistra_runs;
 begin
   select * into v from public.assistra_runs where id = p_run_id and status = 'active' for update;
   if v.id is null then return; end if;
-  perform set_config('app.round', v.round::text, true), set_config('app.assistra_actor', v.name, true);
+  perform app.follow_rule(v.chain_id, v.round), set_config('app.assistra_actor', v.name, true);
   begin
     perform app.assistra_act(v.ticket_id, v.actions, null);
     update public.assistra_runs set status = 'completed' where id = v.id;
@@ -49,7 +50,7 @@ begin
       select v.workspace_id, user_id, 'failed', format('The rule “%s” stopped', v.name), left(sqlerrm, 500), v.ticket_id from public.workspace_members
       where workspace_id = v.workspace_id and app.role_rank(role) >= app.role_rank('admin');
   end;
-  perform set_config('app.round', '', true), set_config('app.assistra_actor', '', true);
+  perform app.follow_rule(), set_config('app.assistra_actor', '', true);
 end $$;
 select app.offer('public.assistra_settle_run(uuid)', 'service_role');
 

@@ -14,6 +14,7 @@ declare
 begin
   insert into app.kept_lists (list, scope, parent)
   values (v_list, p_scope, (select relname from pg_class where oid = v_parent));
+  insert into app.kept_records (kind) select relname from pg_class where oid = v_parent on conflict do nothing;
   execute format('create policy %1$I on public.kept_changes for select to authenticated using (list = %1$L and %2$s)', v_list,
     -- Guests read a workspace's name, and not what is in it.
     case when v_parent = 'public.workspaces'::regclass then 'scope_id = any ((select app.my_workspaces())::uuid[])'
@@ -73,6 +74,39 @@ begin
     raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
   end if;
 end $$;
+
+-- Whoever loses a workspace or gets another role in it hears of it at once, in a list of their own: their device still
+-- shows what they could read.
+create or replace function app.tell_access() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.tell_kept_change('access', old.user_id, null, '');
+  return null;
+end $$;
+
+-- The records of these kinds among some ids, whoever may read them.
+create or replace function app.existing_records(p_kind text, p_ids uuid[]) returns setof uuid
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if not exists (select from app.kept_records where kind = p_kind) then return; end if;
+  return query execute format('select id from public.%I where id = any ($1)', p_kind) using p_ids;
+end $$;
+grant execute on function app.existing_records(text, uuid[]) to authenticated;
+
+-- Which records the caller may still read, of those whose content stays on devices. What is missing in the answer is
+-- gone, or no such record.
+create or replace function public.open_records(p_ids uuid[]) returns table (id uuid, is_open boolean)
+language plpgsql stable set search_path = '' as $$
+declare v_kind text;
+begin
+  for v_kind in select kind from app.kept_records loop
+    return query execute format('select k, %s from app.existing_records(%L, $1) k',
+      -- Guests read a workspace's name, and not what is in it.
+      case v_kind when 'workspaces' then 'k = any (app.my_workspaces())' else format('exists (select from public.%I r where r.id = k)', v_kind) end,
+      v_kind) using p_ids;
+  end loop;
+end $$;
+select app.offer('public.open_records(uuid[])', 'authenticated');
 
 -- The rows that were added, changed or removed since an earlier answer, but for what the asking window wrote
 -- itself. Null where that is too long ago to know, or so much that the list is read anew.

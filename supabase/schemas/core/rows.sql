@@ -30,13 +30,23 @@ create or replace function app.role_rank(p_role text) returns int language sql i
   select case p_role when 'owner' then 4 when 'admin' then 3 when 'editor' then 2 when 'guest' then 0 else 1 end
 $$;
 
--- Rows that belong to one person.
-create or replace function app.protect_personal(p_table regclass, p_owner text default 'user_id') returns void
+-- Rows that belong to one person. What tells of a workspace, such as notices, is for those who have a place there: p_least is
+-- the lowest role that does.
+create or replace function app.protect_personal(p_table regclass, p_owner text default 'user_id', p_least text default 'viewer') returns void
 language plpgsql set search_path = '' as $$
 begin
   perform app.lock_table(p_table);
   execute format('create policy own on %s to authenticated
     using (%I = (select auth.uid())) with check (%I = (select auth.uid()))', p_table, p_owner, p_owner);
+  if exists (select from pg_attribute where attrelid = p_table and attname = 'workspace_id' and not attisdropped) then
+    perform app.keep_to_members(p_table, p_least);
+  end if;
+end $$;
+
+create or replace function app.keep_to_members(p_table regclass, p_least text) returns void language plpgsql set search_path = '' as $$
+begin
+  execute format('create policy of_members on %s as restrictive to authenticated
+    using (workspace_id is null or workspace_id = any ((select app.my_workspaces(%L))::uuid[]))', p_table, p_least);
 end $$;
 
 -- A record may only point to records of its own company, so every link carries company_id.

@@ -65,11 +65,12 @@ begin
   return new;
 end $$;
 
--- A rule that is switched off ends what it began. Deleting one deletes its runs.
+-- A rule that is switched off or deleted ends what it began. Given the table of its runs, and the column that names it.
 create or replace function app.end_rule_runs() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  update public.rule_runs set status = 'ended' where rule_id = new.id and status = 'active';
-  return null;
+  execute format('update %s set status = ''ended'' where %I::text = $1 and status = ''active''',
+    coalesce(tg_argv[0], 'public.rule_runs'), coalesce(tg_argv[1], 'rule_id')) using old.id::text;
+  return coalesce(new, old);
 end $$;
 
 -- Whether what happened is what a rule waits for. It may ask for one value or several, and "null" asks that there was
@@ -94,6 +95,21 @@ begin
   return v_chain;
 end $$;
 
+-- What is written from here on follows from a rule's run, until this is called without one.
+create or replace function app.follow_rule(p_chain_id uuid default null, p_round int default null, p_name text default null) returns void
+language plpgsql set search_path = '' as $$
+begin
+  perform set_config('app.rule_chain', coalesce(p_chain_id::text, ''), true), set_config('app.round', coalesce(p_round::text, ''), true),
+    -- A rule may be called like a colleague.
+    set_config('app.actor', case when p_name is null then '' else format('Rule “%s”', p_name) end, true);
+end $$;
+
+-- How many rules came before what happens now, or null once these are enough: those that make new records could go on for ever.
+create or replace function app.rule_round() returns int language sql stable set search_path = '' as $$
+  select case when coalesce(before, 0) < 5 then coalesce(before + 1, 0) end
+  from (select nullif(current_setting('app.round', true), '')::int as before) r
+$$;
+
 -- Has a workspace's rules act on a record to which something happened, each where its conditions hold at this moment.
 -- Imports, samples and what is undone set off nothing: they run with app.is_quiet set to "on".
 create or replace function app.start_rules(p_app text, p_workspace_id uuid, p_record jsonb, p_event text, p_details jsonb default '{}') returns void
@@ -105,10 +121,9 @@ declare
   v_id uuid;
   v_record_id constant uuid := p_record ->> 'id';
   v_details constant jsonb := coalesce(p_details, '{}');
-  -- Rules that make new records could otherwise go on for ever.
-  v_round constant int := coalesce(nullif(current_setting('app.round', true), '')::int + 1, 0);
+  v_round constant int := app.rule_round();
 begin
-  if v_round > 5 or coalesce(current_setting('app.is_quiet', true), '') = 'on' then return; end if;
+  if v_round is null or app.is_quiet() then return; end if;
   for v in
     select * from public.rules
     where workspace_id = p_workspace_id and app = p_app and event = p_event and is_active order by position, created_at, id
@@ -244,9 +259,7 @@ begin
 
   if v_error is null and p_act ? 'action' then
     begin
-      perform set_config('app.rule_chain', v_run.chain_id::text, true), set_config('app.round', v_run.round::text, true),
-        -- A rule may be called like a colleague.
-        set_config('app.actor', format('Rule “%s”', v_rule.name), true);
+      perform app.follow_rule(v_run.chain_id, v_run.round, v_rule.name);
       perform app.act_as(v_run.author_id);
       execute format('select exists (select from %s where id = $1)', v_kind.record_table) into v_is_here using v_run.record_id;
       if v_is_here then
@@ -265,7 +278,7 @@ begin
       when others then v_error := sqlerrm;
     end;
     perform app.act_as(null);
-    perform set_config('app.rule_chain', '', true), set_config('app.round', '', true), set_config('app.actor', '', true);
+    perform app.follow_rule();
   end if;
   if v_error is not null and p_move ->> 'state' <> 'retrying' then v_status := 'failed'; end if;
 

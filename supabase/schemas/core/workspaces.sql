@@ -47,17 +47,14 @@ begin
 end $$;
 
 -- Invites an address to a workspace, or renews its open invitation, and gives what the mail says. The app that
--- they are invited from, and the company in it, is where they land.
-create or replace function public.invite_to_workspace(
+-- they are invited from, and the company in it, is where they land. Whoever calls this has asked whether the caller may.
+create or replace function app.write_invitation(
   p_workspace_id uuid, p_email text, p_role text, p_app text default null, p_company_id uuid default null
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
 declare
   v_email text := lower(trim(p_email));
   v_token text;
 begin
-  if not p_workspace_id = any (app.my_workspaces('admin')) then
-    raise exception 'Only admins of this workspace can invite people.' using errcode = '42501';
-  end if;
   if exists (
     select from public.workspace_members m join auth.users u on u.id = m.user_id
     where m.workspace_id = p_workspace_id and lower(u.email) = v_email
@@ -72,6 +69,22 @@ begin
   returning token into v_token;
   return app.invitation_letter(p_workspace_id, v_token);
 end $$;
+
+create or replace function app.require_inviting(p_workspace_id uuid) returns void
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if not p_workspace_id = any (app.my_workspaces('admin')) then
+    raise exception 'Only admins of this workspace can invite people.' using errcode = '42501';
+  end if;
+end $$;
+
+create or replace function public.invite_to_workspace(
+  p_workspace_id uuid, p_email text, p_role text, p_app text default null, p_company_id uuid default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_inviting(p_workspace_id);
+  return app.write_invitation(p_workspace_id, p_email, p_role, p_app, p_company_id);
+end $$;
 select app.offer('public.invite_to_workspace(uuid,text,text,text,uuid)', 'authenticated');
 
 create or replace function app.invitation_letter(p_workspace_id uuid, p_token text) returns jsonb
@@ -83,16 +96,16 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 -- Invites an address to something that is open to guests. Whoever is one already comes in without a link, so there is no
--- token then; an open invitation to a higher role stays one.
+-- token then; an open invitation to a higher role stays one. Whoever calls this has asked whether the caller may.
 create or replace function app.invite_guest(p_workspace_id uuid, p_email text, p_app text, p_company_id uuid default null) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare v_email constant text := lower(trim(p_email));
 begin
-  if p_workspace_id = any (app.my_workspaces('admin')) and app.guest_with(p_workspace_id, v_email) is not null then
+  if app.guest_with(p_workspace_id, v_email) is not null then
     perform public.count_letter(v_email, auth.uid());
     return app.invitation_letter(p_workspace_id, null);
   end if;
-  return public.invite_to_workspace(p_workspace_id, v_email, coalesce((
+  return app.write_invitation(p_workspace_id, v_email, coalesce((
     select role from public.workspace_invitations
     where workspace_id = p_workspace_id and email = v_email and accepted_at is null and expires_at > now()), 'guest'), p_app, p_company_id);
 end $$;
@@ -248,20 +261,54 @@ begin
   return new;
 end $$;
 
--- Takes someone out of a workspace.
+-- Takes someone out of a workspace. Whoever worked here and has left becomes a guest, who keeps their payslips, their papers
+-- and the way to their own options; taken out once more, they are gone. An administrator of the whole system who does this
+-- ends that role of theirs, too: it would let them set a colleague's password and come back as them.
 create or replace function public.remove_from_workspace(p_workspace_id uuid, p_user_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   if not p_workspace_id = any (app.my_workspaces('admin')) then
     raise exception 'Only admins of this workspace can remove people.' using errcode = '42501';
   end if;
-  delete from public.workspace_members where workspace_id = p_workspace_id and user_id = p_user_id;
-  if not found then raise exception 'This person has already left the workspace.' using errcode = 'PT404'; end if;
+  if app.leaves_as_guest(p_workspace_id, p_user_id) then
+    update public.workspace_members set role = 'guest' where workspace_id = p_workspace_id and user_id = p_user_id;
+  else
+    delete from public.workspace_members where workspace_id = p_workspace_id and user_id = p_user_id;
+    if not found then raise exception 'This person has already left the workspace.' using errcode = 'PT404'; end if;
+  end if;
+  if p_user_id <> auth.uid() and public.is_super_admin() then
+    delete from public.user_roles where user_id = p_user_id and role = 'super_admin';
+  end if;
 end $$;
 select app.offer('public.remove_from_workspace(uuid,uuid)', 'authenticated');
 
--- Whoever is taken out, in whichever way, loses every invitation that could bring them back. Levels stay, so that a later
--- invitation opens no more than they had.
+create or replace function app.leaves_as_guest(p_workspace_id uuid, p_user_id uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.workspace_members m
+    join public.crewden_employees e on e.workspace_id = m.workspace_id and e.account_id = m.user_id
+    where m.workspace_id = p_workspace_id and m.user_id = p_user_id and m.role <> 'guest' and e.employment_status = any ('{terminated,resigned}'))
+$$;
+
+-- What an admin should know before they take somebody out: whether they remain as a guest, and whether they look after the
+-- whole system, with those who could end that where the caller can't.
+create or replace function public.before_removal(p_workspace_id uuid, p_user_id uuid) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'stays_guest', app.leaves_as_guest(p_workspace_id, p_user_id),
+    'is_super_admin', s.is_one,
+    'ends_role', s.is_one and public.is_super_admin(),
+    'others', case when s.is_one then array(
+      select app.person_label(user_id) from public.user_roles
+      where role = 'super_admin' and user_id <> p_user_id order by created_at, user_id limit 3) else '{}' end)
+  from (select exists (select from public.user_roles where user_id = p_user_id and role = 'super_admin') as is_one) s
+  where p_workspace_id = any (app.my_workspaces('admin'))
+    and exists (select from public.workspace_members where workspace_id = p_workspace_id and user_id = p_user_id)
+$$;
+select app.offer('public.before_removal(uuid,uuid)', 'authenticated');
+
+-- Whoever is taken out or made a guest, in whichever way, loses every invitation that could bring them back. Levels stay, so
+-- that a later invitation opens no more than they had.
 create or replace function app.end_ways_back() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_email constant text := (select lower(email) from auth.users where id = old.user_id);
 begin
@@ -270,8 +317,10 @@ begin
   delete from public.workspace_invitations
   where workspace_id = old.workspace_id and accepted_at is null
     and (email = v_email or invited_by = old.user_id and role <> 'guest');
-  delete from public.sharewick_investor_invitations i using public.sharewick_companies c
-  where c.id = i.company_id and c.workspace_id = old.workspace_id and i.email = v_email;
+  if tg_op = 'DELETE' then
+    delete from public.sharewick_investor_invitations i using public.sharewick_companies c
+    where c.id = i.company_id and c.workspace_id = old.workspace_id and i.email = v_email;
+  end if;
   return null;
 end $$;
 
@@ -349,13 +398,13 @@ begin
   return new;
 end $$;
 
--- The apps that hold something for the caller as a guest: the companies and books that they were let into, and HR where they
--- work or have worked.
+-- The apps that hold something for the caller as a guest: the companies and books that they were let into, the company whose
+-- options they have from their time there, and HR where they work or have worked.
 create or replace function public.my_guest_apps(p_workspace_id uuid) returns text[]
 language sql stable security definer set search_path = '' as $$
   select array_remove(array[
     case when exists (
-      select from public.sharewick_companies where workspace_id = p_workspace_id and id = any (app.my_guest_companies())
+      select from public.sharewick_companies where workspace_id = p_workspace_id and id = any (app.my_guest_companies() || app.my_former_companies())
     ) then 'sharewick' end,
     case when exists (
       select from app.my_finance_roles() r join public.ledgra_companies c on c.id = r.company_id

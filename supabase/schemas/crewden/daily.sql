@@ -22,13 +22,9 @@ create or replace function app.hr_of(p_workspace_id uuid) returns uuid[] languag
     union select user_id from public.crewden_roles where workspace_id = p_workspace_id) u
 $$;
 
--- Whose record this is, as app.my_people has it.
+-- Whose record this is.
 create or replace function app.account_of(p_employee_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
-  select coalesce(e.account_id, (
-    select u.id from auth.users u join public.workspace_members m on m.user_id = u.id and m.workspace_id = e.workspace_id
-    where lower(u.email) = lower(trim(e.email)) and u.email_confirmed_at > u.created_at + interval '1 second'
-      and e.employment_status <> all ('{terminated,resigned}')))
-  from public.crewden_employees e where e.id = p_employee_id
+  select account_id from public.crewden_employees where id = p_employee_id
 $$;
 
 -- What expires, by table: the day, what it is called, and where it stands in the app.
@@ -76,6 +72,12 @@ begin
     perform app.tell_person(p_workspace_id, array_remove(app.hr_of(p_workspace_id), app.account_of(v.employee_id)),
       format('%s of %s %s on %s', v.what, v.name, v.verb, to_char(v.day, 'FMDD FMMonth')), null, v.place);
   end loop;
+  for v in
+    with told as (delete from app.untold_cases where workspace_id = p_workspace_id returning what, place)
+    select what, place, count(*) as number from told group by 1, 2
+  loop
+    perform app.tell_handlers(p_workspace_id, format('%s without a name', v.what), case when v.number > 1 then format('%s of them', v.number) end, v.place);
+  end loop;
   return false;
 end $$;
 select app.offer('public.crewden_daily(uuid,date)', 'service_role');
@@ -87,6 +89,36 @@ begin
   if (v_new ->> tg_argv[0])::uuid = any (app.my_people()) then
     perform app.tell_person(new.workspace_id, array_remove(app.hr_of(new.workspace_id), auth.uid()), format('%s: %s asks', tg_argv[1],
       (select first_name || ' ' || last_name from public.crewden_employees where id = (v_new ->> tg_argv[0])::uuid)), v_new ->> tg_argv[2], tg_argv[3]);
+  end if;
+  return null;
+end $$;
+
+-- Whoever handles cases hears of a new one. Where nobody does, admins are asked to appoint somebody, and read nothing of it.
+create or replace function app.tell_handlers(p_workspace_id uuid, p_title text, p_detail text, p_place text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_handlers constant uuid[] := array(
+    select user_id from public.crewden_roles where workspace_id = p_workspace_id and handles_cases and user_id is distinct from auth.uid());
+begin
+  if v_handlers <> '{}' then
+    perform app.tell_person(p_workspace_id, v_handlers, p_title, p_detail, p_place);
+  else
+    perform app.tell_person(p_workspace_id, array(
+      select user_id from public.workspace_members where workspace_id = p_workspace_id and app.role_rank(role) >= 3),
+      'A complaint waits, and nobody handles cases here', 'Appoint somebody who may read it', 'team');
+  end if;
+end $$;
+
+-- A case without a name waits for the daily round: the hour of a notice would betray who wrote it.
+create or replace function app.tell_case() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_new constant jsonb := to_jsonb(new);
+  v_name constant text := (select first_name || ' ' || last_name from public.crewden_employees where id = (v_new ->> tg_argv[0])::uuid);
+begin
+  if (v_new ->> 'is_anonymous')::boolean then
+    insert into app.untold_cases (workspace_id, what, place) values (new.workspace_id, tg_argv[1], tg_argv[3]);
+  else
+    perform app.tell_handlers(new.workspace_id, tg_argv[1] || coalesce(' from ' || v_name, ''), v_new ->> tg_argv[2], tg_argv[3]);
   end if;
   return null;
 end $$;

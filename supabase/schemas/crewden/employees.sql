@@ -94,11 +94,9 @@ begin
   elsif tg_op = 'UPDATE' and new.id = any (app.my_judged_people())
     and not v_changed <@ '{phone,avatar_url,date_of_birth,gender,nationality,skills,sharewick_shareholder_id}' then
     raise exception 'This is your own record. Somebody else in HR changes it.' using errcode = '42501';
-  -- Accounts belong to addresses: under a colleague's, someone would pass for them.
+  -- Payroll and equity look for people by their address, too: under a colleague's, someone would pass for them.
   elsif tg_op = 'UPDATE' and 'email' = any (v_changed) and (app.is_on_payroll(new.id) or old.salary is not null) and not v_pays then
     raise exception 'Payroll knows % by this address. Ask whoever looks after pay to change it.', new.first_name using errcode = '42501';
-  elsif tg_op = 'UPDATE' and 'email' = any (v_changed) and old.account_id is null and app.account_of(new.id) is not null and not v_is_admin then
-    raise exception '% signs in with this address. Ask an admin to change it.', new.first_name using errcode = '42501';
   elsif 'account_id' = any (v_changed) and not v_is_admin then
     raise exception 'Only an admin can say whose account this is.' using errcode = '42501';
   -- Vesting ends with the last day of whoever holds the shares.
@@ -166,16 +164,6 @@ begin
   return null;
 end $$;
 
--- Whoever leaves keeps their papers, whoever has their address later.
-create or replace function app.tie_leaver() returns trigger language plpgsql security definer set search_path = '' as $$
-declare v_account constant uuid := app.account_of(old.id);
-begin
-  if not exists (select from public.crewden_employees where workspace_id = new.workspace_id and account_id = v_account) then
-    new.account_id := v_account;
-  end if;
-  return new;
-end $$;
-
 create or replace function app.require_hr(p_employee_id uuid) returns public.crewden_employees
 language plpgsql security definer set search_path = '' as $$
 declare e public.crewden_employees;
@@ -215,21 +203,45 @@ begin
 end $$;
 select app.offer('public.crewden_leave(uuid,date,text)', 'authenticated');
 
--- Takes a leaving back, or has somebody return to their old record on a day.
+-- Takes a leaving back, also once its day has passed, or has somebody return to their old record on a day. Then the time that
+-- ended is kept: pay, options and letters of those days go by it.
 create or replace function public.crewden_return(p_employee_id uuid, p_first_day date default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare e constant public.crewden_employees := app.require_hr(p_employee_id);
 begin
-  if e.employment_status <> all ('{terminated,resigned}') then
-    update public.crewden_employees set termination_date = null, leaves_as = null where id = e.id;
-  elsif p_first_day is null or p_first_day <= e.termination_date then
+  if p_first_day is null then
+    update public.crewden_employees set termination_date = null, leaves_as = null,
+      employment_status = case when employment_status = any ('{terminated,resigned}') then 'active' else employment_status end where id = e.id;
+    return;
+  elsif e.employment_status <> all ('{terminated,resigned}') then
+    raise exception '% still works here.', e.first_name using errcode = 'PT409';
+  elsif p_first_day <= e.termination_date then
     raise exception 'Say on which day they return: after their last one.' using errcode = '23514';
-  else
-    -- The last day stays: one before the first day is from an earlier time here.
-    update public.crewden_employees set employment_status = 'active', leaves_as = null, hire_date = p_first_day where id = e.id;
   end if;
+  insert into public.crewden_employments (workspace_id, employee_id, first_day, last_day, left_as)
+  values (e.workspace_id, e.id, e.hire_date, coalesce(e.termination_date, p_first_day - 1), e.employment_status);
+  update public.crewden_employees set employment_status = 'active', leaves_as = null, termination_date = null, hire_date = p_first_day where id = e.id;
 end $$;
 select app.offer('public.crewden_return(uuid,date)', 'authenticated');
+
+-- The last day of the time here in which a day lies, or of the nearest one; null while that time goes on.
+create or replace function app.last_day_here(p_employee_id uuid, p_day date) returns date language sql stable security definer set search_path = '' as $$
+  select last_day from (
+    select last_day from public.crewden_employments where employee_id = p_employee_id
+    union all
+    select case when leaves_as is not null or employment_status = any ('{terminated,resigned}') then termination_date end
+    from public.crewden_employees where id = p_employee_id) t
+  order by coalesce(last_day < p_day, false), abs(coalesce(last_day, '2999-12-31') - p_day) limit 1
+$$;
+
+-- A first day comes after the earlier times here.
+create or replace function app.keep_times_apart() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.crewden_employments where employee_id = new.id and last_day >= new.hire_date) then
+    raise exception '% worked here until a later day than that.', new.first_name using errcode = '23514';
+  end if;
+  return new;
+end $$;
 
 -- A separation with a last working date is a leaving. Without it, or deleted before that day, it is none.
 create or replace function app.follow_separation() returns trigger language plpgsql security definer set search_path = '' as $$

@@ -4,6 +4,13 @@ create or replace function app.my_hr_workspaces() returns uuid[] language sql st
   where user_id = auth.uid() and workspace_id = any ((select app.my_workspaces())::uuid[])
 $$;
 
+-- Where the caller takes people in, with their invitation, their contract and their pay: admins, and those in HR who were
+-- appointed to look after pay.
+create or replace function app.my_hiring_workspaces() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select app.my_workspaces('admin') || coalesce(array_agg(workspace_id), '{}') from public.crewden_roles
+  where user_id = auth.uid() and sees_pay and workspace_id = any ((select app.my_workspaces())::uuid[])
+$$;
+
 -- Whoever is appointed to grievances, injuries and health. Being an admin is not enough.
 create or replace function app.my_case_workspaces() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(workspace_id), '{}') from public.crewden_roles
@@ -26,17 +33,10 @@ create or replace function app.my_workplaces() returns uuid[] language sql stabl
     where e.account_id = auth.uid() and e.employment_status <> all ('{terminated,resigned}'))
 $$;
 
--- The caller's own records: those that are tied to their account, else those with their address. It must be proven, since
--- anyone can sign up with a colleague's where no mail is sent. Addresses are given anew once somebody has left: from then on
--- the account alone counts.
+-- The caller's own records: those that are tied to their account. An address proves nobody: colleagues type it.
 create or replace function app.my_people() returns uuid[] language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(id), '{}') from (
-    select id from public.crewden_employees where account_id = auth.uid() and workspace_id = any ((select app.my_workplaces())::uuid[])
-    union all
-    select id from public.crewden_employees
-    where lower(trim(email)) = (select app.my_email()) and account_id is null and employment_status <> all ('{terminated,resigned}')
-      and workspace_id = any ((select app.my_workspaces())::uuid[]) and (select app.has_proven_address())
-  ) mine
+  select coalesce(array_agg(id), '{}') from public.crewden_employees
+  where account_id = auth.uid() and workspace_id = any ((select app.my_workplaces())::uuid[])
 $$;
 
 -- The same, and the record of a guest who worked there: their payslips and papers stay theirs to read, and nothing else.

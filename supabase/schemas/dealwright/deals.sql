@@ -148,6 +148,10 @@ begin
   -- A deleted deal's mails and rules end when the next of them is due, so that "Undo" brings them back as well.
   if new.deleted_at is not null or tg_op = 'INSERT' and new.is_imported then return null; end if;
 
+  -- Reopened, or lost after all: nobody is thanked for an order that was taken back.
+  if new.outcome <> v_was then
+    update public.dealwright_runs set status = 'ended' where deal_id = new.id and status = 'active' and outcome = v_was and outcome <> 'open';
+  end if;
   if tg_op = 'INSERT' then
     perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.created', jsonb_build_object('deal', v_told));
     perform app.dealwright_start_rules(new, 'deal_created');

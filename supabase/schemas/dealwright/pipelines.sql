@@ -294,7 +294,7 @@ begin
   return array(
     select p.user_id from public.dealwright_notification_prefs p
     join public.workspace_members m using (user_id, workspace_id)
-    where p.workspace_id = p_workspace_id and p.email_digest
+    where p.workspace_id = p_workspace_id and m.role <> 'guest' and p.email_digest
       and (p.digest_frequency = 'daily' or extract(isodow from app.dealwright_day(p_workspace_id)) = 1));
 end $$;
 select app.offer('public.dealwright_daily(uuid,date)', 'service_role');

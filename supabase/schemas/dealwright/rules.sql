@@ -3,13 +3,13 @@ create or replace function app.dealwright_start_run(
 ) returns uuid language plpgsql security definer set search_path = '' as $$
 declare
   v_id uuid;
-  -- Rules that set each other off come to rest.
-  v_round constant int := coalesce(nullif(current_setting('app.round', true), '')::int + 1, 0);
+  v_round constant int := app.rule_round();
 begin
-  if v_round > 5 then return null; end if;
-  insert into public.dealwright_runs (workspace_id, deal_id, kind, rule_id, name, flow, author_id, round)
-  values (p_deal.workspace_id, p_deal.id, p_kind, p_rule_id, coalesce(p_name, ''), p_flow, p_author_id, v_round) returning id into v_id;
-  perform app.dealwright_wake_run(v_id, p_deal.id, now());
+  if v_round is null then return null; end if;
+  insert into public.dealwright_runs (workspace_id, deal_id, kind, rule_id, name, flow, author_id, round, chain_id, outcome)
+  values (p_deal.workspace_id, p_deal.id, p_kind, p_rule_id, coalesce(p_name, ''), p_flow, p_author_id, v_round, app.rule_chain(), p_deal.outcome)
+  on conflict (chain_id, rule_id, deal_id) do nothing returning id into v_id;
+  if v_id is not null then perform app.dealwright_wake_run(v_id, p_deal.id, now()); end if;
   return v_id;
 end $$;
 
@@ -34,6 +34,17 @@ begin
   -- Under another name, nobody had signed them.
   new.value := app.dealwright_signed_rules(new.value, case when tg_op = 'UPDATE' and old.key = new.key then old.value end);
   return new;
+end $$;
+
+-- Rules that were switched off or deleted end what they began.
+create or replace function app.dealwright_end_rules() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.dealwright_runs set status = 'ended'
+  where workspace_id = old.workspace_id and kind = 'rule' and status = 'active' and rule_id in (
+    select r ->> 'id' from jsonb_array_elements(app.list(old.value)) r
+    except select r ->> 'id' from jsonb_array_elements(case when tg_op = 'UPDATE' then app.list(new.value) else '[]' end) r
+    where r -> 'enabled' = 'true');
+  return null;
 end $$;
 
 -- Conditions of rules name a stage as people do. With its new name they go on, unless another stage has the old one.
@@ -128,7 +139,7 @@ begin
     update public.dealwright_runs set status = 'ended' where id = p_run_id;
     return;
   end if;
-  perform set_config('app.round', v_run.round::text, true);
+  perform app.follow_rule(v_run.chain_id, v_run.round, v_run.name);
   begin
     case p_act ->> 'type'
       when 'change_label' then
@@ -154,7 +165,7 @@ begin
     when others then
       v_error := sqlerrm;
   end;
-  perform set_config('app.round', '', true);
+  perform app.follow_rule();
 
   update public.dealwright_runs set
     step = p_move ->> 'next', woken = case p_move ->> 'state' when 'paused' then 'time' end, due_at = v_due, error = v_error,

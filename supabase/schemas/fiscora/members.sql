@@ -11,11 +11,11 @@ begin
   return new;
 end $$;
 
--- A role waits for whoever joins, and ends with their place in the workspace.
+-- A role waits for whoever joins, and ends with their place in the workspace: when they are taken out, or become a guest.
 create or replace function app.follow_finance_member() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  if tg_op = 'DELETE' then
+  if tg_op <> 'INSERT' then
     delete from public.ledgra_members f using public.ledgra_companies c
     where c.id = f.company_id and c.workspace_id = old.workspace_id and f.user_id = old.user_id;
   else
@@ -98,6 +98,7 @@ declare
   v_letter jsonb;
 begin
   perform app.require_finance(p_company_id, 'admin');
+  perform app.require_inviting(v_workspace);
   v_letter := app.invite_guest(v_workspace, v_email, 'fiscora', p_company_id);
   insert into public.ledgra_members as m (company_id, email, role, role_id) values (p_company_id, v_email, p_role, p_role_id)
   on conflict (company_id, email) do update set role = excluded.role, role_id = excluded.role_id;

@@ -352,14 +352,14 @@ begin
   insert into public.inkseal_documents (
     workspace_id, title, description, status, document_type, priority, file_url, file_name, file_size,
     page_count, template_id, folder_id, bulk_job_id, expires_at, scheduled_send_at, message, signing_order,
-    tags, custom_fields)
+    tags, custom_fields, is_personal)
   values (
     v_document.workspace_id, v_document.title, v_document.description, coalesce(v_document.status, 'draft'),
     coalesce(v_document.document_type, 'contract'), coalesce(v_document.priority, 'medium'),
     v_document.file_url, v_document.file_name, v_document.file_size, v_document.page_count,
     v_document.template_id, v_document.folder_id, v_document.bulk_job_id, v_document.expires_at,
     v_document.scheduled_send_at, v_document.message, coalesce(v_document.signing_order, 'parallel'),
-    coalesce(v_document.tags, '{}'), v_document.custom_fields)
+    coalesce(v_document.tags, '{}'), v_document.custom_fields, coalesce(v_document.is_personal, false))
   returning * into v_document;
 
   for v_signer, v_position in select value, ordinality - 1 from jsonb_array_elements(p_signers) with ordinality loop

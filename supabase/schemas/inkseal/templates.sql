@@ -35,7 +35,7 @@ begin
   v_id := app.write_envelope(jsonb_build_object(
     'workspace_id', v_run.workspace_id, 'title', v_template.name || ' — ' || v_source.title, 'template_id', v_template.id,
     'file_url', v_template.file_url, 'file_name', v_template.file_name, 'file_size', v_template.file_size,
-    'page_count', v_template.page_count, 'signing_order', v_source.signing_order),
+    'page_count', v_template.page_count, 'signing_order', v_source.signing_order, 'is_personal', v_source.is_personal),
     coalesce(v_signers, '[]'), jsonb_build_object('workflow_run', v_run.id)) ->> 'id';
   update public.inkseal_documents set owner_id = v_run.answered_by, created_by = v_run.answered_by where id = v_id;
   insert into public.inkseal_workflow_agreements (document_id, workflow_id)

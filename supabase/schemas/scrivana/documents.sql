@@ -153,6 +153,7 @@ begin
   perform from public.scrivana_documents
   where id = p_document_id
     and workspace_id = any (case when was_sent then app.my_agreement_workspaces() else app.my_workspaces('editor') end)
+    and not (is_personal and id = any (app.my_closed_documents()))
   for no key update;
   if not found then
     raise exception 'You can''t change this document, or it no longer exists.' using errcode = '42501';
@@ -218,8 +219,8 @@ declare
 begin
   select content::text into v_content from public.scrivana_documents where id = p_document_id;
   insert into public.scrivana_documents
-    (workspace_id, folder_id, title, category, word_count, variables, page_size, margin_size, watermark)
-  select workspace_id, folder_id, coalesce(nullif(title, ''), 'Untitled Document') || ' (Copy)', category, word_count,
+    (workspace_id, folder_id, title, category, is_personal, word_count, variables, page_size, margin_size, watermark)
+  select workspace_id, folder_id, coalesce(nullif(title, ''), 'Untitled Document') || ' (Copy)', category, is_personal, word_count,
     variables, page_size, margin_size, watermark
   from public.scrivana_documents where id = p_document_id returning id into v_copy;
   if v_copy is null then

@@ -12,6 +12,7 @@ begin
     raise exception 'You can''t send this document, or it no longer exists.' using errcode = '42501';
   end if;
   update public.scrivana_documents set agreement_id = p_agreement_id, was_sent = true where id = p_document_id;
+  perform app.mark_agreement_of(d) from public.scrivana_documents d where id = p_document_id and is_personal;
   -- From now on the document is its sender's: a colleague's link would go on showing it to whom they like.
   delete from public.scrivana_share_links where document_id = p_document_id and created_by is distinct from auth.uid();
   -- What was signed in an earlier agreement stays on record.

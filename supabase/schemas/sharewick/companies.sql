@@ -40,11 +40,25 @@ language sql stable security definer set search_path = '' as $$
   where m.user_id = auth.uid() and m.role = 'guest'
 $$;
 
+-- Whoever worked here and is a guest now still finds the company whose options or shares they have, and in it only those.
+create or replace function app.my_former_companies() returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(c.id), '{}')
+  from public.workspace_members m
+  join public.crewden_employees e on e.workspace_id = m.workspace_id and e.account_id = m.user_id
+  join public.sharewick_companies c on c.workspace_id = m.workspace_id
+  where m.user_id = auth.uid() and m.role = 'guest'
+    -- Rows are found by address: one that nobody proved may be a colleague's.
+    and (app.has_proven_address() or lower(trim(e.email)) = app.my_email())
+    and (exists (select from public.sharewick_option_grants g where g.company_id = c.id and g.archived_at is null and lower(g.recipient_email) = app.my_email())
+      or exists (select from public.sharewick_shareholders h where h.company_id = c.id and h.archived_at is null and lower(h.email) = app.my_email()))
+$$;
+
 create or replace function app.my_member_companies() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(c.id), '{}') from public.sharewick_companies c
   where c.workspace_id = any ((select app.my_workspaces())::uuid[])
-    or c.id = any ((select app.my_guest_companies())::uuid[])
+    or c.id = any ((select app.my_guest_companies() || app.my_former_companies())::uuid[])
 $$;
 
 -- The companies in which the caller may read (or change) an area. Members without a level are not

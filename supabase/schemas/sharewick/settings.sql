@@ -1,14 +1,19 @@
--- People who see only a part of the company find themselves alone in the list.
+-- People who see only a part of the company find themselves alone in the list. Whoever is here for what is left of their time
+-- has the lowest level, whatever they had then.
 create or replace function public.sharewick_read_settings(p_company_ids uuid[])
 returns table (company_id uuid, settings jsonb)
 language sql stable security definer set search_path = '' as $$
-  select s.company_id, case
-    when s.company_id = any ((select app.my_companies('records'))::uuid[]) or not s.settings ? 'access' then s.settings
-    else s.settings || jsonb_build_object('access', jsonb_build_object('people', jsonb_build_array(
-      jsonb_build_object('email', app.my_email(), 'role', app.access_level(s.settings -> 'access', app.my_email())))))
+  with former as (
+    select id from unnest(app.my_former_companies()) id where id <> all (app.my_guest_companies())
+  )
+  select c.id, case
+    when f.id is null and (c.id = any ((select app.my_companies('records'))::uuid[]) or not s.settings ? 'access') then s.settings
+    else coalesce(s.settings, '{}') || jsonb_build_object('access', jsonb_build_object('people', jsonb_build_array(
+      jsonb_build_object('email', app.my_email(), 'role', case
+        when f.id is null then app.access_level(s.settings -> 'access', app.my_email()) else 'employee' end))))
   end
-  from public.sharewick_settings s
-  where s.company_id = any (p_company_ids) and s.company_id = any ((select app.my_member_companies())::uuid[])
+  from public.sharewick_companies c left join former f on f.id = c.id left join public.sharewick_settings s on s.company_id = c.id
+  where c.id = any (p_company_ids) and c.id = any ((select app.my_member_companies())::uuid[]) and (s.company_id is not null or f.id is not null)
 $$;
 select app.offer('public.sharewick_read_settings(uuid[])', 'authenticated');
 

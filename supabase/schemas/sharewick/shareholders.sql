@@ -168,3 +168,14 @@ begin
   end if;
 end $$;
 select app.offer('public.sharewick_rounds(uuid)', 'authenticated');
+
+-- The shares of a closed round stand in the ledger on its day.
+create or replace function app.keep_round_day() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.sharewick_transactions where round_id = old.id) then
+    raise exception 'The shares of % stand in the ledger on its day. Take back the closing to change it.', old.name
+      using errcode = '23503';
+  end if;
+  return new;
+end $$;

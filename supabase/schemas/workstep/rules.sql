@@ -23,17 +23,15 @@ create or replace function app.workstep_start_rule(p_rule public.workstep_automa
 language plpgsql security definer set search_path = '' as $$
 declare
   v_id uuid;
-  -- Rules that set each other off come to rest.
-  v_round constant int := coalesce(nullif(current_setting('app.round', true), '')::int + 1, 0);
+  v_round constant int := app.rule_round();
 begin
-  if v_round > 5 or app.workstep_is_quiet() then return; end if;
-  -- Ten that each set off all the others would otherwise become a million within these rounds.
-  if v_round > 0 and exists (
-    select from public.workstep_automation_logs
-    where task_id = p_task.id and automation_id = p_rule.id and round = v_round and status = 'active') then return; end if;
-  insert into public.workstep_automation_logs (workspace_id, project_id, automation_id, task_id, task_title, round)
-  values (p_rule.workspace_id, p_rule.project_id, p_rule.id, p_task.id, p_task.title, v_round) returning id into v_id;
-  perform public.schedule_work('workstep-rule', jsonb_build_object('run_id', v_id, 'lane', p_task.id), now(), null);
+  if v_round is null or app.workstep_is_quiet() then return; end if;
+  insert into public.workstep_automation_logs (workspace_id, project_id, automation_id, task_id, task_title, round, chain_id)
+  values (p_rule.workspace_id, p_rule.project_id, p_rule.id, p_task.id, p_task.title, v_round, app.rule_chain())
+  on conflict (chain_id, automation_id, task_id) do nothing returning id into v_id;
+  if v_id is not null then
+    perform public.schedule_work('workstep-rule', jsonb_build_object('run_id', v_id, 'lane', p_task.id), now(), null);
+  end if;
 end $$;
 
 -- Does what a rule says, and writes down what became of it, together.
@@ -52,9 +50,7 @@ begin
   select * into v_rule from public.workstep_automations where id = v_run.automation_id;
   v_config := v_rule.action_config;
   select * into v_task from public.workstep_tasks where id = v_run.task_id and deleted_at is null;
-  perform set_config('app.round', v_run.round::text, true);
-  -- A rule may be called like a colleague.
-  perform set_config('app.actor', format('Rule “%s”', v_rule.name), true);
+  perform app.follow_rule(v_run.chain_id, v_run.round, v_rule.name);
   if p_acts then
     begin
       if v_task.id is null then raise exception 'The task is no longer there.'; end if;
@@ -96,8 +92,7 @@ begin
       v_error := sqlerrm;
     end;
   end if;
-  perform set_config('app.round', '', true);
-  perform set_config('app.actor', '', true);
+  perform app.follow_rule();
 
   update public.workstep_automation_logs set
     step = p_move ->> 'next', message = v_error, executed_at = now(), due_at = coalesce((p_move ->> 'due_at')::timestamptz, now()),

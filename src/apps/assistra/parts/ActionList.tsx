@@ -7,12 +7,10 @@ import { AutomationActionRow } from './AutomationActionRow.tsx'
 interface ActionListProps {
   actions: readonly HelpdeskAction[]
   onChange: (actions: HelpdeskAction[]) => void
-  /** Nobody runs it: a rule does. */
-  isAutomatic?: boolean
 }
 
-/** What a macro or a rule does, in its order. */
-export function ActionList({ actions, onChange, isAutomatic }: ActionListProps) {
+/** What a macro does, in its order. */
+export function ActionList({ actions, onChange }: ActionListProps) {
   // A row that goes must not leave its typed text to the next one.
   const [keys, setKeys] = useState(() => actions.map(() => crypto.randomUUID()))
   return (
@@ -21,7 +19,6 @@ export function ActionList({ actions, onChange, isAutomatic }: ActionListProps) 
         <AutomationActionRow
           key={keys[i]}
           action={action}
-          isAutomatic={isAutomatic}
           onChange={(next) => onChange(actions.map((each, at) => (at === i ? next : each)))}
           onRemove={() => {
             setKeys(keys.filter((_, at) => at !== i))

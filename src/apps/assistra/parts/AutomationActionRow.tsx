@@ -12,17 +12,10 @@ interface AutomationActionRowProps {
   action: HelpdeskAction
   onChange: (action: HelpdeskAction) => void
   onRemove: () => void
-  /** Nobody runs it: a rule does. */
-  isAutomatic?: boolean
 }
 
 /** One action: what is done, and with which value. */
-export function AutomationActionRow({
-  action,
-  onChange,
-  onRemove,
-  isAutomatic,
-}: AutomationActionRowProps) {
+export function AutomationActionRow({ action, onChange, onRemove }: AutomationActionRowProps) {
   return (
     <div className="flex items-start gap-2">
       <Select
@@ -36,11 +29,7 @@ export function AutomationActionRow({
         })}
       />
       <div className="min-w-0 flex-1">
-        <ActionValue
-          action={action}
-          isAutomatic={isAutomatic}
-          onChange={(value) => onChange({ ...action, value })}
-        />
+        <ActionValue action={action} onChange={(value) => onChange({ ...action, value })} />
       </div>
       <IconButton icon={X} label="Remove this action" variant="ghost" onClick={onRemove} />
     </div>
@@ -50,10 +39,9 @@ export function AutomationActionRow({
 interface ActionValueProps {
   action: HelpdeskAction
   onChange: (value: HelpdeskAction['value']) => void
-  isAutomatic?: boolean
 }
 
-function ActionValue({ action: { type, value }, onChange, isAutomatic }: ActionValueProps) {
+function ActionValue({ action: { type, value }, onChange }: ActionValueProps) {
   const { answering } = useHelpdeskAgents()
   const text = Array.isArray(value) ? value.join(', ') : value
   const choose = (placeholder: string, options: { value: string; label: string }[]) => (
@@ -85,7 +73,7 @@ function ActionValue({ action: { type, value }, onChange, isAutomatic }: ActionV
       return choose('Select priority', worded(ticketPriorities))
     case 'assign':
       return choose('Select agent', [
-        ...(isAutomatic ? [] : [{ value: 'me', label: 'Whoever runs it' }]),
+        { value: 'me', label: 'Whoever runs it' },
         ...answering.map(({ user_id, display_name }) => ({ value: user_id, label: display_name })),
       ])
     case 'add_tags':

@@ -37,6 +37,8 @@ export const automationRules = defineRecords({
   },
 })
 
+export type HelpdeskRule = ReturnType<typeof useAutomationRules>['rules'][number]
+
 export function useAutomationRules() {
   const { workspaceId } = useHelpdesk()
   const { rows, isLoading, query } = automationRules.useList(workspaceId)

@@ -1,94 +1,61 @@
-import { Pencil, Trash2, Workflow } from 'lucide-react'
-import { useState } from 'react'
-import { Badge } from '#core/ui/Badge.tsx'
-import { Card } from '#core/ui/Card.tsx'
-import { cn } from '#core/ui/cn.ts'
-import { IconButton } from '#core/ui/IconButton.tsx'
-import { Switch } from '#core/ui/Switch.tsx'
-import { counted } from '#lib/text.ts'
-import { confirmDelete } from '../parts/confirmDelete.ts'
+import { RuleList } from '#core/rules/RuleList.tsx'
+import type { ListedRule } from '#core/rules/ruleKinds.ts'
+import type { Rule } from '#lib/rules/ruleSteps.ts'
 import { useHelpdesk } from '../records/desk.ts'
-import { useAutomationRules } from '../records/rules.ts'
-import { MacroActionLabel } from '../tickets/MacroActionLabel.tsx'
-import { AutomationRuleDialog } from './AutomationRuleDialog.tsx'
-import { RuleCards } from './RuleCards.tsx'
-import { triggerEvents } from './triggers.ts'
+import { type HelpdeskRule, useAutomationRules } from '../records/rules.ts'
+import { useTicketRuleKinds } from './useTicketRuleKinds.tsx'
 
-type Rule = ReturnType<typeof useAutomationRules>['rules'][number]
+const ruleOf = (rule: HelpdeskRule): ListedRule => ({
+  id: rule.id,
+  name: rule.name,
+  description: rule.description ?? '',
+  event: rule.trigger_event,
+  eventSettings: {},
+  filter: { logic: 'and', conditions: rule.conditions },
+  steps: rule.actions.map(({ type, value }, i) => ({
+    kind: 'act',
+    id: String(i),
+    action: type,
+    settings: { value },
+  })),
+  isActive: rule.is_enabled,
+})
+
+const rowOf = ({
+  name,
+  description,
+  event,
+  filter,
+  steps,
+  isActive,
+}: Rule & { isActive: boolean }) => ({
+  name,
+  description: description || null,
+  trigger_event: event,
+  conditions: filter.conditions as never,
+  actions: steps.flatMap((step) =>
+    step.kind === 'act' ? [{ type: step.action, value: step.settings.value }] : [],
+  ) as never,
+  is_enabled: isActive,
+})
 
 /** What the helpdesk does by itself when something happens. */
 export default function AutomationRules() {
-  const { canManage } = useHelpdesk()
-  const { rules, query, toggleRule, deleteRule } = useAutomationRules()
-  const [edited, setEdited] = useState<Rule | 'new'>()
+  const { canManage, workspaceId = '' } = useHelpdesk()
+  const { rules, query, createRule, updateRule, toggleRule, deleteRule } = useAutomationRules()
+  const kinds = useTicketRuleKinds()
   return (
-    <>
-      <RuleCards
-        id="automation"
-        icon={Workflow}
-        hint="When something happens to a ticket, the helpdesk acts by itself, also at night."
-        rules={rules}
-        query={query}
-        canManage={canManage}
-        onAdd={() => setEdited('new')}
-        renderRule={(rule) => (
-          <Card className="flex items-center gap-4">
-            <div
-              className={cn(
-                'flex min-w-0 flex-1 flex-col gap-1.5',
-                !rule.is_enabled && 'opacity-60',
-              )}
-            >
-              <p className="flex flex-wrap items-center gap-2">
-                <span className="wrap-anywhere font-medium">{rule.name}</span>
-                {!rule.is_enabled && <Badge>Disabled</Badge>}
-              </p>
-              {rule.description && <p className="text-muted-foreground">{rule.description}</p>}
-              <p className="flex flex-wrap items-center gap-x-3 gap-y-1 text-xs">
-                <span>
-                  {triggerEvents[rule.trigger_event] ?? rule.trigger_event}
-                  {rule.conditions.length > 0 &&
-                    `, ${counted(rule.conditions.length, 'condition')}`}
-                </span>
-                {rule.actions.map((action, i) => (
-                  // biome-ignore lint/suspicious/noArrayIndexKey: the actions keep their order.
-                  <MacroActionLabel key={i} action={action} />
-                ))}
-              </p>
-            </div>
-            {canManage && (
-              <>
-                <Switch
-                  aria-label={`${rule.name} is enabled`}
-                  checked={rule.is_enabled}
-                  onCheckedChange={(enabled) => void toggleRule({ id: rule.id, enabled })}
-                />
-                <IconButton
-                  icon={Pencil}
-                  label={`Edit ${rule.name}`}
-                  variant="ghost"
-                  onClick={() => setEdited(rule)}
-                />
-                <IconButton
-                  icon={Trash2}
-                  label={`Delete ${rule.name}`}
-                  variant="ghost"
-                  onClick={async () => {
-                    const agreed = await confirmDelete(rule.name)
-                    if (agreed) await deleteRule(rule.id)
-                  }}
-                />
-              </>
-            )}
-          </Card>
-        )}
-      />
-      {edited && (
-        <AutomationRuleDialog
-          rule={edited === 'new' ? undefined : edited}
-          onClose={() => setEdited(undefined)}
-        />
-      )}
-    </>
+    <RuleList
+      kinds={kinds}
+      rules={{ ...query, data: query.data && rules.map(ruleOf) }}
+      canEdit={canManage}
+      onSave={(rule, id) =>
+        id
+          ? updateRule({ id, ...rowOf(rule) })
+          : createRule({ workspace_id: workspaceId, position: rules.length, ...rowOf(rule) })
+      }
+      onSwitch={({ id }, enabled) => toggleRule({ id, enabled })}
+      onRemove={({ id }) => deleteRule(id)}
+    />
   )
 }

@@ -25,7 +25,9 @@ export default defineModule({
     long('content', { required: true }),
     choice('category', 'general announcement event policy urgent celebration'),
     choice('priority', 'low normal high urgent', { initial: 'normal' }),
-    choice('target_audience', 'all department management new_hires'),
+    choice('target_audience', 'all department management new_hires', {
+      help: 'Says whom it is meant for. Everyone who works here can read it.',
+    }),
     person('posted_by', { label: 'From' }),
     moment('expires_at', { label: 'Expires' }),
     flag('is_pinned', { label: 'Pinned' }),

@@ -151,14 +151,14 @@ export function EditPersonDialog({ person, onClose }: EditPersonDialogProps) {
           help={
             hasLeft(person)
               ? 'Whose papers these are, now that they have left.'
-              : 'Found by itself once they have confirmed their e-mail address.'
+              : 'Who finds this record as their own, with what they earn. Known once they take up their invitation.'
           }
         >
           <Select
             value={edited.account_id ?? ''}
             onValueChange={(id) => set({ account_id: id || null })}
             options={[
-              { value: '', label: hasLeft(person) ? 'Nobody’s' : 'By their address' },
+              { value: '', label: 'Nobody’s' },
               ...members.map(({ userId, name }) => ({ value: userId, label: name })),
             ]}
           />

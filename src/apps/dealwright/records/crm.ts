@@ -1,6 +1,7 @@
 import { createContext } from 'react'
-import type { Fields, KeptChange, KeptRow } from '#core/live/keptChange.ts'
-import type { KeptState } from '#core/live/keptList.ts'
+import type { Unstored } from '#core/live/KeptNotices.tsx'
+import type { KeptChange, KeptRow } from '#core/live/keptChange.ts'
+import type { ChangeOptions, KeptState } from '#core/live/keptList.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
 import type { Activity, AmountOf, Contact, Deal, Stage } from '#lib/deals/deal.ts'
@@ -17,9 +18,7 @@ export interface ChangingRows<Row extends KeptRow> {
   rows: readonly Row[]
   change: (
     change: KeptChange<Row>,
-    along?: undefined,
-    /** What stood there when somebody began to type, where others have written since. */
-    seen?: ReadonlyMap<string, Fields>,
+    options?: ChangeOptions,
   ) => {
     undo: () => unknown
     /** Settles once it is stored; samples never are. */
@@ -30,11 +29,7 @@ export interface ChangingRows<Row extends KeptRow> {
 /** What waits of a list, and the questions about it. */
 interface SyncedList {
   field: string
-  list: KeptState & {
-    retry: () => unknown
-    discard: () => void
-    settleDisputes: (isOwn: boolean) => void
-  }
+  list: KeptState & Unstored
 }
 
 /** The customers and deals of a workspace, or the samples of whoever has no account yet. */

@@ -1,4 +1,4 @@
-import { offerUndo } from '#core/live/offerUndo.ts'
+import { leaveOut, offerUndo } from '#core/live/offerUndo.ts'
 import { placesAt } from '#lib/databases/sheetChange.ts'
 import type { Activity, Contact, Deal, Outcome, Stage } from '#lib/deals/deal.ts'
 import { findContactAfterEdit, linkDealContact } from '#lib/deals/names.ts'
@@ -65,7 +65,8 @@ export function dealActions(sources: Sources) {
       onProgress(start)
       const part = fresh.slice(start, start + atOnce)
       const rows = build(part.map(({ values }) => values))
-      await list.change({ added: rows.map((row, i) => ({ ...row, id: part[i]!.id })) }).stored
+      const added = rows.map((row, i) => ({ ...row, id: part[i]!.id }))
+      await leaveOut(() => list.change({ added }, { givesWay: true })).stored
     }
     onProgress(fresh.length)
     return { added: fresh.length, known: wanted.length - fresh.length }
@@ -180,8 +181,7 @@ export function dealActions(sources: Sources) {
           : {}
       return deals.change(
         { changed: new Map([[id, columnsOf({ ...changed, ...contact })]]) },
-        undefined,
-        seen && new Map([[id, columnsOf(seen)]]),
+        { seen: seen && new Map([[id, columnsOf(seen)]]) },
       )
     },
 
@@ -292,8 +292,7 @@ export function dealActions(sources: Sources) {
     updateContact: (id: string, changed: Partial<Contact>, seen?: Partial<Contact>) =>
       contacts.change(
         { changed: new Map([[id, columnsOf(changed)]]) },
-        undefined,
-        seen && new Map([[id, columnsOf(seen)]]),
+        { seen: seen && new Map([[id, columnsOf(seen)]]) },
       ),
 
     deleteContacts(ids: readonly string[]) {

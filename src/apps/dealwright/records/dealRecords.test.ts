@@ -277,6 +277,68 @@ it('does what follows from a change, whoever made it, and nothing after an impor
   await ann.client.from('dealwright_webhooks').delete().eq('id', hook!.id)
 })
 
+it('acts once on a deal that rules move to and fro, and no more on what was taken back', async () => {
+  const rule = (id: string, trigger: string, ...steps: [string, object][]) => ({
+    id,
+    name: id,
+    trigger,
+    enabled: true,
+    conditions: [],
+    actions: [],
+    workflowSteps: steps.map(([type, config], i) =>
+      type === 'wait'
+        ? { id: String(i), type, delayDays: 1 }
+        : { id: String(i), type: 'action', actionType: type, config },
+    ),
+  })
+  const there = rule('there', 'stage_changed', ['move_to_stage', { stageId: stages[1]!.id }])
+  const back = rule('back', 'stage_changed', ['move_to_stage', { stageId: stages[2]!.id }])
+  const thank = rule('thank', 'deal_won', ['wait', {}], ['log_activity', { title: 'Thank you' }])
+  const greet = rule('greet', 'deal_created', ['wait', {}], ['log_activity', { title: 'Hello' }])
+  const keep = (value: object[]) =>
+    ben.client
+      .from('dealwright_settings')
+      .upsert(
+        { workspace_id: workspaceId, key: 'automations', value: value as never },
+        { onConflict: 'workspace_id,key' },
+      )
+      .throwOnError()
+  const change = (id: string, values: object) =>
+    ben.client.from('dealwright_deals').update(values).eq('id', id).throwOnError()
+  const runsOf = async (id: string) =>
+    (
+      await ben.client
+        .from('dealwright_runs')
+        .select('name, status')
+        .eq('deal_id', id)
+        .order('name')
+    ).data
+  const work = async () =>
+    expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
+
+  await keep([there, back])
+  const restless = await addDeal('Restless')
+  await change(restless.id, { stage_id: stages[3]!.id })
+  await work()
+  expect(await runsOf(restless.id)).toEqual([
+    { name: 'back', status: 'completed' },
+    { name: 'there', status: 'completed' },
+  ])
+
+  await keep([thank, greet])
+  const taken = await addDeal('Taken back')
+  await change(taken.id, { outcome: 'won' })
+  await work()
+  await change(taken.id, { outcome: 'open' })
+  expect(await runsOf(taken.id)).toEqual([
+    { name: 'greet', status: 'active' },
+    { name: 'thank', status: 'ended' },
+  ])
+  await keep([thank, { ...greet, enabled: false }])
+  expect(await runsOf(taken.id)).toContainEqual({ name: 'greet', status: 'ended' })
+  await keep([])
+})
+
 it('keeps a deleted deal for a month, and tells once what became of it meanwhile', async () => {
   const { data: hook } = await ann.client
     .from('dealwright_webhooks')

@@ -2,6 +2,8 @@ import { Flag, Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { Json, Row } from '#core/data/client.ts'
 import { defineRecords } from '#core/data/records.ts'
+import { missingInSteps, newAction } from '#core/rules/ruleKinds.ts'
+import { ActionFields } from '#core/rules/StepList.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -9,13 +11,13 @@ import { Input } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import { actionDetail, ruleProblem, type WorkflowStep } from '#lib/deals/rules.ts'
+import { actionDetail } from '#lib/deals/rules.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
+import type { ActStep } from '#lib/rules/ruleSteps.ts'
 import { counted } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
 import { actionLook } from './automations/looks.ts'
-import { newStep } from './automations/stepChanges.ts'
-import { ActionStepEditor } from './automations/WorkflowStepList.tsx'
+import { useDealRuleKinds } from './automations/useDealRuleKinds.tsx'
 import { EntryRow } from './EntryRow.tsx'
 import { type MailStep, MailSteps, mailStepsProblem, newMailStep } from './MailSteps.tsx'
 import { SettingsEmptyState, SettingsSection } from './SettingsSection.tsx'
@@ -90,7 +92,7 @@ export default function StageTriggersTab() {
                 }
                 onEdit={() => setEdited(trigger)}
                 onDelete={() => triggers.remove(trigger.id)}
-                loss="Series that run already go on to their end."
+                loss="What it has begun with deals ends here."
               />
             ))}
           </ul>
@@ -124,26 +126,16 @@ function TriggerDialog({ trigger, firstStage, onClose }: TriggerDialogProps) {
       ? (readList(held.steps) as MailStep[])
       : [newMailStep()],
   )
-  const [step, setStep] = useState<WorkflowStep>(() => {
+  const rules = useDealRuleKinds()
+  const [step, setStep] = useState<ActStep>(() => {
     const { type, config } = readObject(readList(held.actions)[0])
-    const fresh = newStep('action')
-    return type ? { ...fresh, actionType: readText(type, ''), config: readObject(config) } : fresh
+    const fresh = newAction(rules)
+    return type ? { ...fresh, action: readText(type, ''), settings: readObject(config) } : fresh
   })
   const isMail = kind === 'email_sequence'
   const save = async () => {
     const title = name.trim() || allStages.find(({ id }) => id === stageId)?.name || 'Stage'
-    const { actionType = '', config = {} } = step
-    const actions = [{ type: actionType, config }]
-    const problem = isMail
-      ? mailStepsProblem(mails)
-      : ruleProblem({
-          id: '',
-          name: title,
-          enabled: true,
-          trigger: 'stage_changed',
-          conditions: [],
-          actions,
-        })
+    const problem = isMail ? mailStepsProblem(mails) : missingInSteps(rules, [step])
     if (problem) throw new Error(problem)
     await triggers.save(trigger, {
       workspace_id: workspaceId,
@@ -151,7 +143,10 @@ function TriggerDialog({ trigger, firstStage, onClose }: TriggerDialogProps) {
       trigger_type: kind,
       sequence_config: (isMail
         ? { name: title, steps: mails }
-        : { name: title, actions }) as unknown as Json,
+        : {
+            name: title,
+            actions: [{ type: step.action, config: step.settings }],
+          }) as unknown as Json,
     })
   }
   return (
@@ -204,12 +199,7 @@ function TriggerDialog({ trigger, firstStage, onClose }: TriggerDialogProps) {
         </>
       ) : (
         <div className="col-span-2 flex flex-col gap-2">
-          <ActionStepEditor
-            step={step}
-            stages={allStages}
-            controls={null}
-            onUpdate={(change) => setStep((before) => ({ ...before, ...change }))}
-          />
+          <ActionFields actions={rules.actions} step={step} onChange={setStep} />
         </div>
       )}
     </FormDialog>

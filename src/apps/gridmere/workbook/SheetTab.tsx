@@ -1,13 +1,15 @@
 import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { DisputeNotice } from '#core/live/KeptNotices.tsx'
+import { AsideNotices } from '#core/live/KeptNotices.tsx'
+import { tableWords } from '#core/live/tableWords.ts'
+import { useUndoShortcuts } from '#core/live/useUndoHistory.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
-import { cellText } from '#lib/databases/propertyTypes.ts'
 import { SheetTabBody } from '../grid/SheetTabBody.tsx'
 import { FindBar } from '../grid/toolbar/FindBar.tsx'
 import { SheetToolbar } from '../grid/toolbar/SheetToolbar.tsx'
 import { useFindReplace } from '../grid/useFindReplace.ts'
 import { useSheetPresence } from '../grid/useSheetPresence.ts'
+import type { SheetHistory } from './sheetHistory.ts'
 import { sheetParts } from './sheetParts.ts'
 import { useFrozenColumns } from './useFrozenColumns.ts'
 import { usePanelFlags } from './usePanelFlags.ts'
@@ -15,13 +17,12 @@ import { type GridHandle, type OpenSheet, SheetContext } from './useSheet.ts'
 import { useSheetData } from './useSheetData.ts'
 import { useSheetViewState } from './useSheetViewState.ts'
 import { useSheetViews } from './useSheetViews.ts'
-import { type UndoHistory, useUndoShortcuts } from './useUndoHistory.ts'
 import type { Workbook, WorkbookTab } from './workbooks.ts'
 
 interface SheetTabProps {
   sheet: Workbook
   tab: WorkbookTab
-  history: UndoHistory
+  history: SheetHistory
   canEdit: boolean
   onRename: (name: string) => void
   /** Brings the tab to the front. */
@@ -48,12 +49,12 @@ export function SheetTab({
         there()
         return run()
       }
-      return pushAction({ ...action, undo: shown(undo), redo: shown(redo) })
+      return pushAction({ ...action, undo: shown(undo), redo: redo && shown(redo) })
     },
     [pushAction],
   )
   const history = useMemo(
-    (): UndoHistory => ({ ...steps, pushAction: pushHere }),
+    (): SheetHistory => ({ ...steps, pushAction: pushHere }),
     [steps, pushHere],
   )
   const databaseId = tab.database_id
@@ -125,14 +126,7 @@ export function SheetTab({
     <SheetContext value={open}>
       <SheetToolbar onTabNameChange={onRename} />
       {findReplace.isOpen && <FindBar />}
-      <DisputeNotice
-        list={data}
-        field="cell"
-        textOf={(id, value) => {
-          const column = properties.find((each) => each.id === id)
-          return column ? cellText(column, value, linked) || 'nothing' : ''
-        }}
-      />
+      <AsideNotices list={data} {...tableWords(properties, rows, linked)} />
       <SheetTabBody />
       <Suspense fallback={null}>
         {[...sheetParts.dialogs].map(

@@ -8,15 +8,16 @@ import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { useUndoHistory } from '#core/live/useUndoHistory.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { useWorkspaceOf } from '#core/workspaces/useWorkspaceOf.ts'
 import { changedWidgets } from './dashboardChanges.ts'
 import { SheetEmptyState } from './SheetEmptyState.tsx'
 import { SheetLoadingOverlay } from './SheetLoadingOverlay.tsx'
 import { SheetTab } from './SheetTab.tsx'
+import type { ChangeKind } from './sheetHistory.ts'
 import { sheetParts } from './sheetParts.ts'
 import { TabBar } from './TabBar.tsx'
-import { useUndoHistory } from './useUndoHistory.ts'
 import { useWorkbooks } from './useWorkbooks.ts'
 import { type OpenTab, useWorkbookTabs } from './useWorkbookTabs.ts'
 import { addTab, blankTab, dashboards, type Workbook, workbookTabs } from './workbooks.ts'
@@ -77,7 +78,7 @@ function OpenWorkbook({ sheet, begun, canEdit }: OpenWorkbookProps) {
     'sheet_id',
     sheet.id,
   )
-  const history = useUndoHistory()
+  const history = useUndoHistory<ChangeKind>()
   const { clearHistory } = history
   const [createDashboard, setCreateDashboard] = useState(false)
 

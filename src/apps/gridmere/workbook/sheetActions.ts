@@ -11,8 +11,8 @@ import {
 import { withShownPlaces } from '#lib/databases/shownPlaces.ts'
 import type { TableChange } from '#lib/formula/rewrite.ts'
 import { readObject } from '#lib/read.ts'
+import type { ChangeKind, SheetHistory } from './sheetHistory.ts'
 import type { SheetTable } from './sheetTable.ts'
-import type { ChangeKind, UndoHistory } from './useUndoHistory.ts'
 
 const count = (number: number, one: string) =>
   number === 1 ? `1 ${one}` : `${number.toLocaleString('en')} ${one}s`
@@ -32,12 +32,12 @@ const withPatches = (
 /** Everything that can be done to a tab's rows and columns. Each call is one change, and one step to undo. */
 export function sheetActions(
   table: SheetTable,
-  history: Pick<UndoHistory, 'pushAction' | 'forgetAction'>,
+  history: Pick<SheetHistory, 'pushAction' | 'forgetAction'>,
 ) {
   /** Stores a change, whole or not at all, and keeps the way back. */
   function commit(wanted: SheetChange, type: ChangeKind, description: string): Promise<void> {
     const change = withShownPlaces(wanted, table.columns())
-    const { stored, undo, redo } = table.commit(change)
+    const { stored, undo, redo } = table.commit(change, type === 'import')
     // Without a connection they are stored later, and the next step needn't wait for them.
     const step = history.pushAction({
       type,

@@ -88,8 +88,8 @@ export function sheetTable(userId: string, databaseId: string) {
   return {
     ...list,
     columns,
-    /** Shows a change, stores it, and knows the ways back and forth. */
-    commit(change: SheetChange): Step {
+    /** Shows a change, stores it, and knows the ways back and forth. A file's rows give way: they can be read again. */
+    commit(change: SheetChange, givesWay = false): Step {
       const { added = [], removed, cells, positions } = change
       const changed = new Map<string, Fields>(cells)
       for (const [id, position] of positions ?? []) {
@@ -104,11 +104,14 @@ export function sheetTable(userId: string, databaseId: string) {
         ...(Object.keys(forth).length && { along: forth }),
       }
       return list.change(rows, {
-        undo: () => {
-          const dropped = back.dropped?.filter((id) => !isFilledSince(id, cells))
-          return stillOwn({ ...back, dropped }, forth)
+        givesWay,
+        along: {
+          undo: () => {
+            const dropped = back.dropped?.filter((id) => !isFilledSince(id, cells))
+            return stillOwn({ ...back, dropped }, forth)
+          },
+          redo: () => stillOwn(forth, back),
         },
-        redo: () => stillOwn(forth, back),
       })
     },
   }

@@ -4,12 +4,12 @@ import type { CellPlace } from '../grid/cellMoves.ts'
 import type { GridLayout } from '../grid/gridView.ts'
 import type { FindReplace } from '../grid/useFindReplace.ts'
 import type { SheetPresence } from '../grid/useSheetPresence.ts'
+import type { SheetHistory } from './sheetHistory.ts'
 import type { FrozenColumns } from './useFrozenColumns.ts'
 import type { PanelFlags } from './usePanelFlags.ts'
 import type { SheetData } from './useSheetData.ts'
 import type { SheetViewState } from './useSheetViewState.ts'
 import type { SheetViews } from './useSheetViews.ts'
-import type { UndoHistory } from './useUndoHistory.ts'
 import type { Workbook, WorkbookTab } from './workbooks.ts'
 
 /** What the page asks of the grid in front. */
@@ -46,7 +46,7 @@ export interface OpenSheet {
   view: SheetViewState
   views: SheetViews
   frozen: FrozenColumns
-  history: UndoHistory
+  history: SheetHistory
   /** `panels.open(key)` opens the dialog of that key. */
   panels: PanelFlags
   presence: SheetPresence

@@ -14,10 +14,10 @@ import {
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { sheetActions } from './sheetActions.ts'
+import type { SheetHistory } from './sheetHistory.ts'
 import { sheetTable } from './sheetTable.ts'
 import { sheetProperties } from './tabQueries.ts'
 import { useLiveSheet } from './useLiveSheet.ts'
-import type { UndoHistory } from './useUndoHistory.ts'
 
 const dataOfEach = (results: { data: unknown }[]) => results.map(({ data }) => data)
 
@@ -77,7 +77,7 @@ const today = () => new Date(new Date().toDateString())
  * The open tab's data: its columns, all its rows in stored order with the results of formulas among their
  * cells, and everything that can be done to them. What is done can be undone through `history`.
  */
-export function useSheetData(databaseId: string, history: UndoHistory) {
+export function useSheetData(databaseId: string, history: SheetHistory) {
   const userId = useAuth().user?.id ?? ''
   const table = useMemo(() => sheetTable(userId, databaseId), [userId, databaseId])
   const columns = useQuery(sheetProperties(databaseId))
@@ -85,7 +85,7 @@ export function useSheetData(databaseId: string, history: UndoHistory) {
   const isComplete = useSyncExternalStore(table.subscribe, table.isRead)
   const held = useSyncExternalStore(table.subscribe, table.rows)
   const properties = useSyncExternalStore(table.subscribe, table.columns)
-  const { failure, waitingCount, disputes, storedRows } = useSyncExternalStore(
+  const { failure, waitingCount, questions, refusals, storedRows } = useSyncExternalStore(
     table.subscribe,
     table.state,
   )
@@ -128,8 +128,11 @@ export function useSheetData(databaseId: string, history: UndoHistory) {
     /** Why changes wait to be stored; nothing while all goes well. */
     failure,
     isSaving: waitingCount > 0,
-    disputes,
-    settleDisputes: table.settleDisputes,
+    questions,
+    refusals,
+    answer: table.answer,
+    tryAgain: table.tryAgain,
+    giveUp: table.giveUp,
     retry: table.retry,
     discard: table.discard,
     /** How many rows of a large change have arrived; it needs seconds. */

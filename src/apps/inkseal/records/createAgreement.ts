@@ -52,6 +52,7 @@ export type NewAgreement = Pick<
   | 'signing_order'
   | 'tags'
   | 'custom_fields'
+  | 'is_personal'
 >
 
 export interface CreatedAgreement {

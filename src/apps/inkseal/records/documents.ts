@@ -4,6 +4,13 @@ import { defineRecords } from '#core/data/records.ts'
 
 export type DocumentRow = Row<'inkseal_documents'>
 
+/** How an agreement is marked that colleagues shouldn't read. */
+export const personalPaper = {
+  label: 'About somebody’s work or pay',
+  description:
+    'Only its sender, those who sign or approve it, and whoever looks after pay read it.',
+}
+
 const shown = [
   'id',
   'workspace_id',

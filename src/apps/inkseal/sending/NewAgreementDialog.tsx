@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
@@ -7,8 +8,8 @@ import { Input } from '#core/ui/Input.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { plural } from '#lib/text.ts'
 import { storeAgreementFile } from '../records/agreementFile.ts'
-import { createAgreement } from '../records/createAgreement.ts'
-import { documentRecords } from '../records/documents.ts'
+import { createAgreement, type NewAgreement } from '../records/createAgreement.ts'
+import { documentRecords, personalPaper } from '../records/documents.ts'
 import { type CheckedPdf, PdfDrop } from './PdfDrop.tsx'
 import { SendSignersStep } from './SendSignersStep.tsx'
 import { useSignerEntries, type WizardSigner } from './wizardSigners.ts'
@@ -24,6 +25,7 @@ export function NewAgreementDialog({ onAdded, onClose }: NewAgreementDialogProps
   const { currentWorkspace } = useWorkspace()
   const [files, setFiles] = useState<readonly CheckedPdf[]>([])
   const [title, setTitle] = useState<string>()
+  const [isPersonal, setPersonal] = useState(false)
   const entries = useSignerEntries()
   const [only] = files.length === 1 ? files : []
 
@@ -33,7 +35,12 @@ export function NewAgreementDialog({ onAdded, onClose }: NewAgreementDialogProps
     const ids: string[] = []
     // Those that were made stay out of a second attempt.
     for (const file of files) {
-      ids.push(await addDraft(currentWorkspace.id, file, (only && title) || file.title, signers))
+      const agreement = {
+        workspace_id: currentWorkspace.id,
+        title: (only && title) || file.title,
+        is_personal: isPersonal,
+      }
+      ids.push(await addDraft(agreement, file, signers))
       setFiles((left) => left.filter((each) => each !== file))
     }
     onAdded(ids)
@@ -50,6 +57,9 @@ export function NewAgreementDialog({ onAdded, onClose }: NewAgreementDialogProps
             </Field>
           )}
           {files.length > 0 && <SendSignersStep entries={entries} />}
+          {files.length > 0 && (
+            <Checkbox {...personalPaper} checked={isPersonal} onCheckedChange={setPersonal} />
+          )}
         </DialogBody>
         <DialogFooter>
           <DialogClose>Cancel</DialogClose>
@@ -65,16 +75,14 @@ export function NewAgreementDialog({ onAdded, onClose }: NewAgreementDialogProps
 }
 
 async function addDraft(
-  workspaceId: string,
+  about: Pick<NewAgreement, 'workspace_id' | 'title' | 'is_personal'>,
   { file, pageCount }: CheckedPdf,
-  title: string,
   signers: readonly WizardSigner[],
 ): Promise<string> {
   const agreement = {
-    workspace_id: workspaceId,
-    title,
+    ...about,
     status: 'draft',
-    ...(await storeAgreementFile(workspaceId, file)),
+    ...(await storeAgreementFile(about.workspace_id, file)),
     page_count: pageCount,
   }
   const { id } =

@@ -7,8 +7,8 @@ import { queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { cellRows, newRow } from '#core/live/cellRows.ts'
 import type { KeptChange } from '#core/live/keptChange.ts'
-import type { Step } from '#core/live/keptList.ts'
 import { type KeptList, keptListOf } from '#core/live/openLists.ts'
+import { openUndoHistory } from '#core/live/undoHistory.ts'
 import { keptRows } from '#core/live/useKeptList.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { openCalculation } from '#lib/databases/calculation.ts'
@@ -49,7 +49,7 @@ export function useInlineDatabase(databaseId: string) {
   const stored = useQuery(keptRows(cellRows, userId, databaseId))
   const held = useSyncExternalStore(list.subscribe, list.rows)
   const isComplete = useSyncExternalStore(list.subscribe, list.isRead)
-  const { failure, disputes } = useSyncExternalStore(list.subscribe, list.state)
+  const { failure, questions, refusals } = useSyncExternalStore(list.subscribe, list.state)
   const properties = head.data?.properties ?? noProperties
 
   const linkedIds = useMemo(() => {
@@ -78,7 +78,8 @@ export function useInlineDatabase(databaseId: string) {
     rowCount: rows.length,
     linked,
     failure,
-    disputes,
+    questions,
+    refusals,
     isLoading: head.isPending || !(isComplete || held.length > 0),
     /** False while only the first rows of a long table are there. */
     isComplete,
@@ -98,11 +99,16 @@ const attempt = <T>(tag: string, work: Promise<T>): Promise<T | null> =>
   })
 
 function tableActions(list: KeptList<RowRecord>, databaseId: string) {
-  /** What can be taken back, the newest last. Deleting is asked about instead. */
-  const steps: Step[] = []
+  const history = openUndoHistory()
   const change = (wanted: KeptChange<RowRecord>) => {
-    steps.push(list.change(wanted))
-    if (steps.length > 50) steps.shift()
+    const { stored, undo, redo } = list.change(wanted)
+    const step = history.pushAction({
+      description: '',
+      // Without a connection they are stored later, and the next step needn't wait for them.
+      undo: () => void undo(),
+      redo: () => void redo(),
+    })
+    stored.catch(() => history.forgetAction(step))
   }
   const currentProperties = () =>
     queryClient.getQueryData(tableHead(databaseId).queryKey)?.properties ?? []
@@ -208,10 +214,13 @@ function tableActions(list: KeptList<RowRecord>, databaseId: string) {
       const value = typeof next === 'function' ? next(cellNow(rowId, propertyId)) : next
       change({ changed: new Map([[rowId, { [propertyId]: value }]]) })
     },
-    undo: () => void steps.pop()?.undo(),
+    undo: () => void history.undo(),
+    redo: () => void history.redo(),
     retry: list.retry,
     discard: list.discard,
-    settleDisputes: list.settleDisputes,
+    answer: list.answer,
+    tryAgain: list.tryAgain,
+    giveUp: list.giveUp,
 
     /** Puts a column before another one, or last. */
     moveProperty(propertyId: string, beforeId: string | null) {
@@ -317,7 +326,7 @@ function tableActions(list: KeptList<RowRecord>, databaseId: string) {
       )
     },
 
-    deleteRows: (ids: ReadonlySet<string>) => void list.change({ removed: [...ids] }),
+    deleteRows: (ids: ReadonlySet<string>) => change({ removed: [...ids] }),
 
     /** The page on which a row goes on, made when it is first opened. */
     ensureRowPage: (row: RowRecord, title: string): Promise<string | null> =>

@@ -28,22 +28,25 @@ export const pageText = (pageId: string) =>
     },
   })
 
-export const { keeperOf, sendDrafts } = openKeepers('jotwell-unsaved', ({ id, workspace_id }) => ({
-  read: async (since) => {
-    const text = await readPageText(id, since)
-    holdAnswer(pageText(id), { revision: text.revision, document: text.document })
-    return text
-  },
-  save: async (p_revision, document, steps) => {
-    const [answer] = await callDatabase('save_page_document', {
-      p_page_id: id,
-      p_revision,
-      p_document: document as never,
-      p_steps: steps as never,
-    })
-    const { is_saved, revision, document: theirs, steps: others } = answer!
-    if (is_saved) holdAnswer(pageText(id), { revision, document })
-    return { isSaved: is_saved, revision, document: documentIn(theirs), steps: others as never }
-  },
-  onSaved: (document) => void syncPageReferences(id, workspace_id, document),
-}))
+export const { keeperOf, sendDrafts, stranded } = openKeepers(
+  'jotwell-unsaved',
+  ({ id, workspace_id }) => ({
+    read: async (since) => {
+      const text = await readPageText(id, since)
+      holdAnswer(pageText(id), { revision: text.revision, document: text.document })
+      return text
+    },
+    save: async (p_revision, document, steps) => {
+      const [answer] = await callDatabase('save_page_document', {
+        p_page_id: id,
+        p_revision,
+        p_document: document as never,
+        p_steps: steps as never,
+      })
+      const { is_saved, revision, document: theirs, steps: others } = answer!
+      if (is_saved) holdAnswer(pageText(id), { revision, document })
+      return { isSaved: is_saved, revision, document: documentIn(theirs), steps: others as never }
+    },
+    onSaved: (document) => void syncPageReferences(id, workspace_id, document),
+  }),
+)

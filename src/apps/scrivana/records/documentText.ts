@@ -19,7 +19,7 @@ const readText = async (id: string, since?: number): Promise<NewerText> => {
 export const documentText = (id: string) =>
   tableQuery({ key: ['scrivana-text', id], tables: [], isKept: true, read: () => readText(id) })
 
-export const { keeperOf, sendDrafts } = openKeepers('scrivana-unsaved', ({ id }) => ({
+export const { keeperOf, sendDrafts, stranded } = openKeepers('scrivana-unsaved', ({ id }) => ({
   read: async (since) => {
     const text = await readText(id, since)
     holdAnswer(documentText(id), { revision: text.revision, document: text.document })

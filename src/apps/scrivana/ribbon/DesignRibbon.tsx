@@ -1,4 +1,4 @@
-import { Lock, LockOpen, Palette } from 'lucide-react'
+import { Lock, LockOpen, Palette, UserLock } from 'lucide-react'
 import { Select } from '#core/ui/Select.tsx'
 import { marginOptions, pageSizeOptions, watermarks } from '../editor/pageGeometry.ts'
 import type { ToolbarActions } from '../frame/uiState.ts'
@@ -57,6 +57,15 @@ export function DesignRibbon({ setup, canEdit, onChange, actions }: DesignRibbon
           label={setup.is_locked ? 'Locked' : 'Lock'}
           active={setup.is_locked}
           onClick={() => onChange({ is_locked: !setup.is_locked })}
+        />
+      )}
+      {canEdit && (
+        <RibbonButton
+          icon={UserLock}
+          label="About pay"
+          help="Only its writer, those who sign or approve it, and whoever looks after pay read it."
+          active={setup.is_personal}
+          onClick={() => onChange({ is_personal: !setup.is_personal })}
         />
       )}
       <RibbonButton icon={Palette} label="Branding" onClick={actions.onToggleBranding} />

@@ -114,7 +114,7 @@ it.each(months)('count the same everywhere on %s', (today) => {
   expect(summary.fromLeavers).toBe(gone.length * 4800 - kept)
 
   // Options pay their strike price of 1 into what is shared out.
-  const capital = { ...records, table, warrants: [], safes: [], conversions: [] }
+  const capital = { ...records, table, warrants: [], safes: [], roundEntries: [] }
   const sale = prepareExit(capital as unknown as Capital, today)(1e7)!
   const perShare = (1e7 + options) / (1e6 + exercised + options)
   const paid = new Map(sale.payouts.map(({ name, payout }) => [name, payout]))

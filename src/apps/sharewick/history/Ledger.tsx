@@ -142,6 +142,7 @@ export default function Ledger() {
       {reversed && (
         <ReverseDialog
           transaction={reversed}
+          ledger={transactions}
           left={leftOf(reversed)}
           onClose={() => setReversed(undefined)}
         />

@@ -58,6 +58,7 @@ export function TransactionSheet({ transaction, transactions, onClose }: Transac
           <Fact label="Amount">{amount && format.formatCurrency(amount)}</Fact>
           <Fact label="Description">{transaction.description}</Fact>
           <Fact label="Recorded by">{actors[0]?.display_name ?? actors[0]?.email}</Fact>
+          <Fact label="Recorded on">{format.formatDate(transaction.recorded_at)}</Fact>
         </Facts>
         {pair && (
           <>

@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { type Day, localToday } from '#lib/day.ts'
 import { buildCapTable, type FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
@@ -7,7 +8,7 @@ import { type OptionGrant, useGrants } from '../records/grants.ts'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
-import { conversionRecords, type EquityTransaction } from '../records/transactions.ts'
+import { type EquityTransaction, roundEntries } from '../records/transactions.ts'
 import { useWarrants, type Warrant } from '../records/warrants.ts'
 import { joinQueries } from './joinQueries.ts'
 
@@ -19,7 +20,7 @@ export interface Capital {
   grants: OptionGrant[]
   warrants: Warrant[]
   safes: SafeInstrument[]
-  conversions: EquityTransaction[]
+  roundEntries: EquityTransaction[]
   /** Rights to shares are left out, since this person may not see them all. */
   issuedOnly: boolean
 }
@@ -34,7 +35,7 @@ const capitalOf = rememberLast(
     grants: OptionGrant[],
     warrants: Warrant[],
     safes: SafeInstrument[],
-    conversions: EquityTransaction[],
+    roundEntries: EquityTransaction[],
     optionPoolAuthorized: number,
     today: Day,
     asConverted: boolean,
@@ -54,7 +55,7 @@ const capitalOf = rememberLast(
     grants,
     warrants,
     safes,
-    conversions,
+    roundEntries,
     issuedOnly: false,
   }),
 )
@@ -81,7 +82,7 @@ export function useCapTable(asConverted = false): QueryState<Capital> {
     useGrants(companyId).query,
     useWarrants(companyId).query,
     useSafes(companyId).query,
-    conversionRecords.useList(companyId).query,
+    useQuery(roundEntries(companyId)),
   ])
   if (!lists) return { ...state, data: undefined }
   // Investors are shown shares, but no one's options, warrants or SAFEs: a part of these would

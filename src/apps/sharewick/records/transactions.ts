@@ -13,7 +13,10 @@ export const transactionRecords = defineRecords({
   table: 'sharewick_transactions',
   key: 'sharewick-transactions',
   scope: 'company_id',
-  order: [['created_at', 'desc']],
+  order: [
+    ['created_at', 'desc'],
+    ['recorded_at', 'desc'],
+  ],
   alsoChanges: [
     'sharewick_shareholders',
     'sharewick_share_classes',
@@ -37,22 +40,33 @@ export async function countEntriesOf({ id, company_id }: Shareholder): Promise<n
   return count ?? 0
 }
 
-/** The SAFEs and notes that became shares: a few entries of a ledger that may be long. */
-export const conversionRecords = defineRecords({
-  table: 'sharewick_transactions',
-  key: 'sharewick-conversions',
-  scope: 'company_id',
-  where: { transaction_type: 'conversion' },
-  order: [['created_at', 'desc']],
-})
+/** What rounds issued, and what of it was taken back: a few entries of a ledger that may be long. */
+export const roundEntries = (companyId: string) =>
+  tableQuery<EquityTransaction[]>({
+    key: ['sharewick-round-entries', companyId],
+    tables: ['sharewick_transactions'],
+    read: (signal) =>
+      readAll((from, to) =>
+        supabase
+          .from('sharewick_transactions')
+          .select()
+          .eq('company_id', companyId)
+          .not('round_id', 'is', null)
+          .order('created_at', { ascending: false })
+          .order('recorded_at', { ascending: false })
+          .order('id')
+          .range(from, to)
+          .abortSignal(signal),
+      ),
+  })
 
 /** What has moved since a day, for a look back at how things stood then. */
 export const ledgerSince = (companyId: string, day: Day) =>
   tableQuery<EquityTransaction[]>({
     key: ['sharewick-ledger-since', companyId, day],
     tables: ['sharewick_transactions'],
-    enabled: day < localToday(),
     read: async (signal) => {
+      if (day >= localToday()) return []
       const ledger = () =>
         supabase.from('sharewick_transactions').select().eq('company_id', companyId)
       const entries = await readAll((from, to) =>

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
@@ -10,7 +11,9 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { localToday } from '#lib/day.ts'
+import { capTableAfterClosing } from '#lib/equity/afterClosing.ts'
 import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
+import { withVersions } from '#lib/equity/roundApproval.ts'
 import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import { toNumber } from '#lib/number.ts'
@@ -19,21 +22,16 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { joinQueries } from '../parts/joinQueries.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
-import { type Capital, useCapTable } from '../parts/useCapTable.ts'
 import { useFields } from '../parts/useFields.ts'
 import { type CapTableAnswer, changeCapTable } from '../records/changeCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import { askAboutNewShares } from '../records/shareholders.ts'
 import { ClosingEffect } from './ClosingEffect.tsx'
 import { ConversionList } from './ConversionList.tsx'
-import {
-  closingForm,
-  newClass,
-  outcomeOfClosing,
-  proposeClosing,
-  requestOf,
-} from './closingProposal.ts'
+import { closingForm, isAsSent, newClass, proposeClosing, requestOf } from './closingProposal.ts'
+import type { ClosingRecords } from './closingRecords.ts'
 import { useLastClosing } from './closings.ts'
+import { useClosingRecords } from './useClosingRecords.ts'
 
 interface CloseRoundDialogProps {
   round: FundingRound
@@ -47,7 +45,7 @@ export function CloseRoundDialog(props: CloseRoundDialogProps) {
   const { round, onClose } = props
   const { companyId } = useEquity()
   const { last, query } = useLastClosing(companyId, round.id)
-  const records = joinQueries([useCapTable(), query])
+  const records = joinQueries([useClosingRecords(round), query])
   return (
     <Dialog
       open
@@ -65,30 +63,43 @@ export function CloseRoundDialog(props: CloseRoundDialogProps) {
         loading={<ListSkeleton showAvatar={false} className="px-5 pb-5" />}
         failure="The cap table could not be loaded."
       >
-        {([capital]) => <ClosingFields {...props} capital={capital} last={last} />}
+        {([closing]) => (
+          <ClosingFields
+            {...props}
+            records={closing}
+            last={last && withVersions(last, closing.capital.safes)}
+          />
+        )}
       </QueryView>
     </Dialog>
   )
 }
 
 interface ClosingFieldsProps extends CloseRoundDialogProps {
-  capital: Capital
+  records: ClosingRecords
   last: RoundCloseRequest | undefined
 }
 
-function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsProps) {
+function ClosingFields({ round, records, last, onClose, onDone }: ClosingFieldsProps) {
   const { company, companyId } = useEquity()
-  const [form, set] = useFields(() => closingForm(round, capital, last))
+  const { capital, before } = records
+  const [form, set] = useFields(() => closingForm(round, before, last))
+  const [isLastOld] = useState(() => last && !isAsSent(last, round, before.safes))
   const today = localToday()
-  const proposal = proposeClosing(form, round, capital, today)
+  const proposal = proposeClosing(form, round, before, today)
   const { option_pool_authorized: optionPoolAuthorized } = company
-  const after = outcomeOfClosing(form, round, capital, { optionPoolAuthorized, today })
+  const request = requestOf(form, proposal, round)
+  const after = capTableAfterClosing(request, {
+    ...capital,
+    ...records,
+    optionPoolAuthorized,
+    today,
+  })
   const converting = proposal.lines.some((line) => line.converts)
   const needsApproval = form.needsApproval && converting
   const issuesShares = converting || toNumber(proposal.shares) > 0
 
   const close = async () => {
-    const request = requestOf(form, proposal, round)
     if (request.safe_decisions.some(({ shares }) => !(shares > 0))) {
       throw new Error('Enter the shares of every SAFE that converts, or leave it outstanding.')
     }
@@ -105,7 +116,13 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
   return (
     <Form onSubmit={close}>
       <DialogBody className="gap-5">
-        {last && <Notice>These are the figures that were entered last.</Notice>}
+        {last && (
+          <Notice tone={isLastOld ? 'warning' : undefined}>
+            {isLastOld
+              ? 'Terms have changed since this round was sent for approval, so its figures were worked out anew.'
+              : 'These are the figures that were entered last.'}
+          </Notice>
+        )}
         <div className="grid grid-cols-3 max-sm:grid-cols-2 gap-4">
           <Field label="Amount raised" name="raised">
             <MoneyInput
@@ -173,10 +190,10 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
         {after && <ClosingEffect capital={capital} after={after} />}
         {toNumber(proposal.price) > 0 && toNumber(proposal.shares) > 0 && (
           <AntiDilutionTable
-            shareClasses={capital.shareClasses}
+            shareClasses={before.shareClasses.filter((row) => row.issued_shares > 0)}
             newRoundPrice={toNumber(proposal.price)}
             newRoundShares={toNumber(proposal.shares)}
-            {...weightedAverageBases(capital.table)}
+            {...weightedAverageBases(before.table)}
           />
         )}
         {converting && (

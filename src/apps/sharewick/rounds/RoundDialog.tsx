@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { useFilledIn } from '#core/ai/useFilledIn.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
@@ -12,6 +13,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { localToday } from '#lib/day.ts'
 import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import { isPool, poolSize, poolToGrow } from '#lib/equity/fullyDiluted.ts'
+import { standingEntries } from '#lib/equity/reopenRound.ts'
 import { toNumber, wholeShares } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
@@ -24,6 +26,7 @@ import { useCapTable } from '../parts/useCapTable.ts'
 import { useFields } from '../parts/useFields.ts'
 import { type FundingRound, roundRecords } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
+import { roundEntries } from '../records/transactions.ts'
 import { ClosingEffect } from './ClosingEffect.tsx'
 import { closingForm, outcomeOfClosing } from './closingProposal.ts'
 import { PoolDilutionImpact } from './PoolDilutionImpact.tsx'
@@ -50,6 +53,8 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const [form, set] = useFields(() => formOfRound(round))
   const filledIn = useFilledIn<ReturnType<typeof formOfRound>>()
   const isClosed = round?.status === 'closed'
+  const { data: ledger } = useQuery(roundEntries(companyId))
+  const isDated = round && isClosed && !(ledger && standingEntries(round.id, ledger).length === 0)
   const statuses = isClosed ? ['closed'] : roundStatusOptions(!round)
   const { data: capital } = useCapTable()
   const price = toNumber(form.price_per_share)
@@ -154,8 +159,16 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
           onChange={(raised_amount) => set({ raised_amount })}
         />
       </Field>
-      <Field label="Date" name="round_date">
+      <Field
+        label="Date"
+        name="round_date"
+        help={
+          isDated &&
+          'Its shares stand in the ledger on this day. Take back the closing to change it.'
+        }
+      >
         <DatePicker
+          disabled={isDated}
           value={form.round_date}
           onValueChange={(round_date) => set({ round_date, dateIsChosen: true })}
         />

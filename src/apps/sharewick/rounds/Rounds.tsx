@@ -1,4 +1,5 @@
-import { CircleCheckBig, Landmark, Pencil, Plus } from 'lucide-react'
+import { useQuery } from '@tanstack/react-query'
+import { CircleCheckBig, GitMerge, Landmark, Pencil, Plus, Undo2 } from 'lucide-react'
 import { useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -6,15 +7,21 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { isOutstanding } from '#lib/equity/conversion.ts'
+import { standingEntries } from '#lib/equity/reopenRound.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import type { CapTableAnswer } from '../records/changeCapTable.ts'
 import { type FundingRound, useRounds } from '../records/rounds.ts'
+import { useSafes } from '../records/safes.ts'
+import { roundEntries } from '../records/transactions.ts'
 import { CloseRoundDialog } from './CloseRoundDialog.tsx'
+import { JoinRoundDialog } from './JoinRoundDialog.tsx'
 import { OpenRound } from './OpenRound.tsx'
 import { RoundDialog } from './RoundDialog.tsx'
 import { RoundsTable } from './RoundsTable.tsx'
+import { takeBackClosing } from './takeBackClosing.ts'
 
 /** The company's rounds, from the first plan to the closed one. */
 export default function Rounds() {
@@ -22,6 +29,9 @@ export default function Rounds() {
   const { rounds, query, archiveRound, restoreRound, deleteRound } = useRounds(companyId)
   const [edited, setEdited] = useState<FundingRound | 'new'>()
   const [closing, setClosing] = useState<FundingRound>()
+  const [joined, setJoined] = useState<FundingRound>()
+  const { safes } = useSafes(companyId)
+  const { data: ledger = [] } = useQuery(roundEntries(companyId))
   const [shown, setShown] = useState<'current' | 'archived'>('current')
   const hasArchived = rounds.some((round) => round.archived_at)
   const archived = hasArchived && shown === 'archived'
@@ -58,8 +68,27 @@ export default function Rounds() {
     run: () => setClosing(round),
   })
 
+  const stands = (round: FundingRound) =>
+    round.status !== 'closing' && standingEntries(round.id, ledger).length > 0
+  const couldJoin = ({ round_date: day }: FundingRound) =>
+    safes.some((safe) => isOutstanding(safe) && (safe.issue_date ?? '') <= (day ?? ''))
+
   const commandsOf = (round: FundingRound): Command[] => [
     close(round),
+    {
+      id: `round.join.${round.id}`,
+      label: 'Convert a SAFE into it',
+      icon: GitMerge,
+      available: canEdit && round.status === 'closed' && stands(round) && couldJoin(round),
+      run: () => setJoined(round),
+    },
+    {
+      id: `round.reopen.${round.id}`,
+      label: 'Take back the closing',
+      icon: Undo2,
+      available: canEdit && stands(round),
+      run: () => takeBackClosing(round, ledger, format),
+    },
     {
       id: `round.edit.${round.id}`,
       label: 'Edit terms',
@@ -126,6 +155,7 @@ export default function Rounds() {
           onClose={() => setEdited(undefined)}
         />
       )}
+      {joined && <JoinRoundDialog round={joined} onClose={() => setJoined(undefined)} />}
       {closing && (
         <CloseRoundDialog
           round={closing}

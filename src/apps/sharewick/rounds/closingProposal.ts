@@ -40,7 +40,19 @@ export interface ClosingProposal {
   problem?: string
 }
 
-/** The form as a round opens it, or as it was last entered. */
+/** Whether a request still says what the terms give: no SAFE and no valuation has changed since. */
+export const isAsSent = (
+  { safe_decisions: decisions, round_terms: terms }: RoundCloseRequest,
+  round: FundingRound,
+  safes: readonly SafeInstrument[],
+): boolean =>
+  (!(round.pre_money_valuation > 0) ||
+    round.pre_money_valuation + terms.raised_amount === terms.post_money_valuation) &&
+  decisions.every(({ safe_id, seen }) =>
+    safes.some(({ id, updated_at }) => id === safe_id && updated_at === seen),
+  )
+
+/** The form as a round opens it, or as it was last entered. Figures that no longer fit are left out. */
 export function closingForm(
   round: FundingRound,
   { shareClasses, safes }: Pick<Capital, 'shareClasses' | 'safes'>,
@@ -56,12 +68,16 @@ export function closingForm(
     safes: {},
     needsApproval: last !== undefined,
   }
-  if (!last) {
+  const decisions = new Map(last?.safe_decisions.map((decision) => [decision.safe_id, decision]))
+  if (!last || !isAsSent(last, round, safes)) {
     const { price_per_share: price, shares_issued: shares } = round
     return {
       ...form,
       ...(price > 0 && { price: String(price) }),
       ...(shares > 0 && { shares: String(shares) }),
+      safes: last
+        ? Object.fromEntries(safes.map(({ id }) => [id, { converts: decisions.has(id) }]))
+        : {},
     }
   }
   return {
@@ -70,7 +86,7 @@ export function closingForm(
     shares: String(last.round_terms.shares_issued),
     safes: Object.fromEntries(
       safes.map(({ id }) => {
-        const decision = last.safe_decisions.find(({ safe_id }) => safe_id === id)
+        const decision = decisions.get(id)
         return [
           id,
           decision
@@ -169,6 +185,7 @@ export function requestOf(
     .filter((line) => line.converts)
     .map((line) => ({
       safe_id: line.safe.id,
+      seen: line.safe.updated_at,
       shares: toNumber(line.shares),
       price_per_share: toNumber(line.price),
       shareholder_name: line.safe.investor_name,

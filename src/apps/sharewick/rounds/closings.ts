@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { defineRecords } from '#core/data/records.ts'
-import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
+import type { RoundClosing } from '#lib/equity/roundApproval.ts'
 
 /** What was entered to close rounds that waited, or still wait, for approval; the newest first. */
 const closingRecords = defineRecords({
@@ -15,5 +15,5 @@ export function useLastClosing(companyId: string, roundId: string) {
   // Read anew each time, since a form starts from it and won't follow a later answer.
   const query = useQuery({ ...closingRecords.list(companyId), gcTime: 0 })
   const closing = query.data?.find(({ round_id }) => round_id === roundId)
-  return { last: closing?.request as unknown as RoundCloseRequest | undefined, query }
+  return { last: closing as unknown as RoundClosing | undefined, query }
 }

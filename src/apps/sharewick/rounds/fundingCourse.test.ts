@@ -47,7 +47,7 @@ const records = {
   safes,
   grants: [],
   warrants: [],
-  conversions: [],
+  roundEntries: [],
   today,
 }
 const capital = { ...records, table: buildCapTable(records as never) } as unknown as Capital

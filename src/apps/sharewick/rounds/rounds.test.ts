@@ -96,7 +96,7 @@ describe('closing a round', () => {
     shareClasses: [],
     grants: [],
     warrants: [],
-    conversions: [],
+    roundEntries: [],
     safes: [safe('Harbor', 1_000_000), safe('Lena', 500_000)],
   }
   const sharesAfter = (form: ClosingForm, round: FundingRound, company = capital) =>

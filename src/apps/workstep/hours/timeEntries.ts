@@ -7,7 +7,7 @@ import { readAll } from '#core/data/readAll.ts'
 import { removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { addDays, type Day, localToday } from '#lib/day.ts'
-import { refreshTaskFigures } from '../records/useWorkstepTasks.ts'
+import { refreshTaskFigures } from '../records/taskRows.ts'
 
 export type WorkstepTimeEntry = Row<'workstep_time_entries'>
 

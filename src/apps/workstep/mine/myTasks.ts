@@ -4,8 +4,7 @@ import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { keptListOf } from '#core/live/openLists.ts'
 import { addDays, type Day, localToday } from '#lib/day.ts'
 import { isOverdue, type WorkstepTask } from '#lib/tasks/task.ts'
-import { taskRows } from '../records/taskRows.ts'
-import { refreshTaskFigures } from '../records/useWorkstepTasks.ts'
+import { refreshTaskFigures, taskRows } from '../records/taskRows.ts'
 
 type Listed = Pick<
   WorkstepTask,
@@ -45,7 +44,7 @@ export function toggleMyTask(userId: string, { id, project_id, is_completed }: M
   )
   keptListOf(taskRows, userId, project_id)
     .change({ changed: new Map([[id, fields]]), along: { today: localToday() } })
-    .stored.then(refreshTaskFigures, refreshTaskFigures)
+    .stored.catch(refreshTaskFigures)
 }
 
 /** By when somebody has to do what. */

@@ -9,7 +9,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { workstepColors } from '../records/configs.ts'
 import { labelRecords } from '../records/lists.ts'
-import { refreshTaskFigures } from '../records/useWorkstepTasks.ts'
+import { refreshTaskFigures } from '../records/taskRows.ts'
 
 /** The labels of all projects. One that goes leaves every task. */
 export function LabelManager() {

@@ -106,9 +106,9 @@ it('asks before it writes over what a colleague wrote in the description meanwhi
   // The words have arrived here while somebody was typing in the same place.
   queryClient.setQueryData(descriptionKey(id), 'Red ones')
   actions().updateTask(id, { description: 'Blue ones' }, { description: null })
-  await expect.poll(() => list().state().disputes.changed).toBe(1)
+  await expect.poll(() => list().state().questions.length).toBe(1)
   expect((await stored(id)).description).toBe('Red ones')
-  list().settleDisputes(true)
+  list().answer(list().state().questions, true)
   await expect.poll(async () => (await stored(id)).description).toBe('Blue ones')
 })
 

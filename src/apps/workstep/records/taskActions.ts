@@ -1,14 +1,14 @@
 import { queryClient } from '#core/data/queries.ts'
 import type { Fields, KeptChange } from '#core/live/keptChange.ts'
-import type { Step } from '#core/live/keptList.ts'
-import { offerUndo } from '#core/live/offerUndo.ts'
+import type { ChangeOptions, Step } from '#core/live/keptList.ts'
+import { leaveOut, offerUndo } from '#core/live/offerUndo.ts'
 import { localToday } from '#lib/day.ts'
 import { type Place, placeBetween } from '#lib/tasks/places.ts'
 import { byPlace, type WorkstepTask } from '#lib/tasks/task.ts'
 import { counted } from '#lib/text.ts'
 import { descriptionOf } from './descriptions.ts'
 import { descriptionKey, newTaskRow, type TaskRow } from './taskRows.ts'
-import { refreshTaskFigures, type WorkstepSection } from './useWorkstepTasks.ts'
+import type { WorkstepSection } from './useWorkstepTasks.ts'
 
 export type NewTask = Partial<TaskRow> & { title: string; subtasks?: readonly NewTask[] }
 /** Beside a task's own fields, single labels and project fields by "label.<id>" and "field.<id>". */
@@ -22,7 +22,7 @@ interface Sources {
   subtasksOf: (id: string) => readonly WorkstepTask[]
   sections: readonly WorkstepSection[]
   /** Shows a change of the kept list, and stores it; with what its author saw where others wrote meanwhile. */
-  change: (change: KeptChange<TaskRow>, along?: undefined, seen?: Map<string, Fields>) => Step
+  change: (change: KeptChange<TaskRow>, options?: ChangeOptions) => Step
 }
 
 /** What the database makes of a change, to be seen at once. */
@@ -65,27 +65,14 @@ function inParts<Item>(items: readonly Item[], run: (part: readonly Item[]) => S
   }
 }
 
-/** What is counted from tasks is read again once they are stored. */
-const withFigures = (stored: Promise<void>) => {
-  stored.then(refreshTaskFigures, () => {})
-  return stored
-}
-
 export type TaskActions = ReturnType<typeof taskActions>
 
 /** Everything that people do to the tasks of a project. */
 export function taskActions(sources: Sources) {
   const { projectId, userId, tasks, taskOf, subtasksOf, sections } = sources
 
-  const commit = (change: KeptChange<TaskRow>, seen?: Map<string, Fields>): Step => {
-    const along = { ...change.along, today: localToday() }
-    const { stored, undo, redo } = sources.change({ ...change, along }, undefined, seen)
-    return {
-      stored: withFigures(stored),
-      undo: () => withFigures(undo()),
-      redo: () => withFigures(redo()),
-    }
-  }
+  const commit = (change: KeptChange<TaskRow>, options?: ChangeOptions): Step =>
+    sources.change({ ...change, along: { ...change.along, today: localToday() } }, options)
   const change = (
     ids: readonly string[],
     changeOf: (task?: WorkstepTask) => TaskChange,
@@ -98,7 +85,7 @@ export function taskActions(sources: Sources) {
             part.map((id) => [id, followed(taskOf(id), changeOf(taskOf(id)), sections)]),
           ),
         },
-        seen,
+        { seen },
       ),
     )
   const inSection = (sectionId: string | null) =>
@@ -135,9 +122,15 @@ export function taskActions(sources: Sources) {
         queryClient.setQueryData(descriptionKey(id), description)
       }
     }
-    inParts(added, (part) =>
-      commit({ added: part, ...(isImport && { along: { is_import: true } }) }),
-    )
+    const add = () =>
+      inParts(added, (part) =>
+        commit(
+          { added: part, ...(isImport && { along: { is_import: true } }) },
+          { givesWay: isImport },
+        ),
+      )
+    if (isImport) leaveOut(add)
+    else add()
     return added
   }
 

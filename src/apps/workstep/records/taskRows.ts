@@ -13,6 +13,10 @@ export interface TaskRow extends WorkstepTask {
   deleted_at: string | null
 }
 
+/** Reads again what was counted or listed from tasks, once a change of them is stored. */
+export const refreshTaskFigures = (): Promise<void> =>
+  queryClient.invalidateQueries({ queryKey: ['workstep'] })
+
 export const descriptionKey = (taskId: string) => ['workstep', 'description', taskId]
 
 const empty: Omit<TaskRow, 'id' | 'project_id' | 'created_at' | 'updated_at'> = {
@@ -106,6 +110,7 @@ export const taskRows: KeptListKind<TaskRow> = {
   isCompletedByServer: true,
   mostByIds: 500,
   order: byPlace,
+  nameOf: ({ title }) => title,
   fieldOf(row, field) {
     const part = partOf(field)
     if (part?.[0] === 'label') return row.label_ids.includes(part[1])
@@ -127,6 +132,7 @@ export const taskRows: KeptListKind<TaskRow> = {
       p_change: { ...change, before } as never,
       p_author: userId,
     })
+    void refreshTaskFigures()
     return readOutcome(answer)
   },
 }

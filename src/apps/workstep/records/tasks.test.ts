@@ -548,9 +548,9 @@ it('runs rules while nobody is there, in the rule’s name, and lets them come t
     .from('workstep_automation_logs')
     .select('status')
     .eq('task_id', restless.id)
-  expect(runs.data).toEqual(Array(6).fill({ status: 'completed' }))
+  expect(runs.data).toEqual(Array(2).fill({ status: 'completed' }))
 
-  // Each sets off all three.
+  // Each sets off all three, and acts once on what began with one comment.
   for (const name of ['A', 'B', 'C']) {
     await rule(name, ['comment_added', {}], ['add_comment', { content: 'Again' }])
   }
@@ -558,7 +558,7 @@ it('runs rules while nobody is there, in the rule’s name, and lets them come t
   await ben.client.from('workstep_comments').insert({ task_id: loud.id, content: 'Hi' } as never)
   await runWork()
   const echoes = await tasks().select('workstep_comments (id)').eq('id', loud.id).single()
-  expect(echoes.data?.workstep_comments).toHaveLength(1 + 3 * 6)
+  expect(echoes.data?.workstep_comments).toHaveLength(1 + 3)
 
   // Whoever wrote a rule may read nothing here any more when it fails.
   await rule(

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useMemo } from 'react'
 import type { Row } from '#core/data/client.ts'
-import { queryClient } from '#core/data/queries.ts'
 import { sendKept } from '#core/live/openLists.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
@@ -121,7 +120,3 @@ export function sendKeptTasks(userId: string): void {
   sendKept(sectionRows, userId)
   sendKept(taskRows, userId)
 }
-
-/** Reads again what was counted or listed from tasks, once a change of them is stored. */
-export const refreshTaskFigures = (): Promise<void> =>
-  queryClient.invalidateQueries({ queryKey: ['workstep'] })

@@ -8,6 +8,7 @@ import {
   type TextKeeper,
   type TextStore,
 } from './keepText.ts'
+import { openStranded } from './strandedTexts.ts'
 
 /** The record whose text is kept. */
 interface Owner {
@@ -41,6 +42,7 @@ function writeDraft(key: string, draft: Draft): boolean {
  */
 export function openKeepers(place: string, storeOf: (owner: Owner) => TextStore) {
   const keepers = new Map<string, TextKeeper>()
+  const stranded = openStranded()
   const draftsOf = (userId: string, { id, workspace_id }: Owner) =>
     `${place}/${userId}/${workspace_id}/${id}`
 
@@ -84,12 +86,14 @@ export function openKeepers(place: string, storeOf: (owner: Owner) => TextStore)
     const whole = { ...keeper, follow }
     keepers.set(key, whole)
     keeper.subscribe(() => {
-      const { status } = keeper.state()
+      const { status, isRefused } = keeper.state()
       const draft = status === 'failed' && keeper.draft()
       if (draft && writeDraft(key, draft)) {
         for (const from of joined.splice(0)) localStorage.removeItem(from)
       }
+      if (isRefused) void stranded.look(key, owner, keeper)
       if (status !== 'saved') return
+      stranded.forget(key)
       for (const each of [key, ...joined.splice(0)]) localStorage.removeItem(each)
       if (!keeper.isOpen()) keepers.delete(key)
     })
@@ -107,6 +111,7 @@ export function openKeepers(place: string, storeOf: (owner: Owner) => TextStore)
 
   return {
     keeperOf,
+    stranded,
     /** Sends what waits on this device since the last visit. */
     async sendDrafts(workspaceId: string, userId: string): Promise<void> {
       const start = draftsOf(userId, { id: '', workspace_id: workspaceId })

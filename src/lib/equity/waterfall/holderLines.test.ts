@@ -84,13 +84,20 @@ it('lists what people hold by class, and their live rights by price', () => {
 })
 
 it('counts shares that a SAFE turned into at what they cost', () => {
-  const entry = { shareholder_id: '3', share_class_id: 'A', instrument_id: 'safe' }
-  const conversions = [
-    { ...entry, shares: 150, total_amount: 75 },
-    // Reversed, and entered again.
-    { ...entry, shares: 180, total_amount: 75 },
+  const entry = { shareholder_id: '3', share_class_id: 'A', total_amount: 75, created_at: today }
+  const conversion = { ...entry, transaction_type: 'conversion', instrument_id: 'safe' }
+  const roundEntries = [
+    { ...conversion, id: 'again', shares: 150 },
+    {
+      ...entry,
+      id: 'back',
+      transaction_type: 'reversal',
+      shares: 180,
+      reversed_transaction_id: 'first',
+    },
+    { ...conversion, id: 'first', shares: 180 },
   ]
-  const held = holderLines({ ...records, table, conversions }, today)
+  const held = holderLines({ ...records, table, roundEntries }, today)
   expect(held.filter((line) => line.shareClassId === 'A')).toMatchObject([
     { shares: 150, issuePrice: 0.5, investedAmount: 75 },
     { shares: 50, investedAmount: 325 },

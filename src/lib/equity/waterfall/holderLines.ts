@@ -9,6 +9,7 @@ import type {
   Shareholder,
   Warrant,
 } from '../records.ts'
+import { sharesTakenBack } from '../reversals.ts'
 import type { WaterfallHolder } from './waterfall.ts'
 
 /** As a list shows it beside others: 0.5 is "0.50", and 0.0125 keeps its digits. */
@@ -24,28 +25,25 @@ export interface HeldRecords {
   shareClasses: readonly ShareClass[]
   grants: readonly (OptionGrant & { id: string })[]
   warrants: readonly Warrant[]
-  /** The ledger's entries of SAFEs and notes that became shares. */
-  conversions?: readonly Conversion[]
+  /** What rounds issued, SAFEs and notes that became shares among it, and what was taken back. */
+  roundEntries?: readonly EquityTransaction[]
 }
-
-type Conversion = Pick<
-  EquityTransaction,
-  'shareholder_id' | 'share_class_id' | 'shares' | 'total_amount' | 'instrument_id'
->
 
 /**
  * Rounds used to sell one class at two prices: the new money's, and that of the SAFEs that converted.
  * Finds the shares of a holding that were paid for at another price than the class's own.
  */
-function findOwnPrices({ shareClasses, conversions = [] }: HeldRecords) {
+function findOwnPrices({ shareClasses, roundEntries = [] }: HeldRecords) {
   const prices = new Map(
     shareClasses
       .filter((one) => one.class_type === 'preferred')
       .map((one) => [one.id, toNumber(one.original_issue_price ?? one.price_per_share)]),
   )
-  // One that was taken back and converted anew stands in the ledger twice, the latest first.
-  const latest = new Map(conversions.toReversed().map((entry) => [entry.instrument_id, entry]))
-  const byHolder = Map.groupBy(latest.values(), (entry) => entry.shareholder_id ?? '')
+  const takenBack = sharesTakenBack(roundEntries)
+  const converted = roundEntries.filter(
+    ({ id, transaction_type: type }) => type === 'conversion' && !takenBack.has(id),
+  )
+  const byHolder = Map.groupBy(converted, (entry) => entry.shareholder_id ?? '')
 
   return ({ id, share_class_id: classId, shares: held }: Shareholder) => {
     const price = prices.get(classId ?? '')

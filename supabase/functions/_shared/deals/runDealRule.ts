@@ -26,11 +26,13 @@ export async function runDealRule(payload: unknown, host: FunctionHost): Promise
         return [run.woken ? {} : { until: new Date(Date.now() + task.milliseconds) }]
       }
       if ('conditions' in task) {
+        const isAny = task.logic === 'or'
         for (const each of task.conditions) {
           const fields = await fieldsFor(host, run, each.currency)
-          if (!meetsKnownCondition(fields, each)) return [{ way: 'no' }]
+          // The first that holds decides for any, the first that doesn't for all.
+          if (meetsKnownCondition(fields, each) === isAny) return [{ way: isAny ? 'yes' : 'no' }]
         }
-        return [{ way: 'yes' }]
+        return [{ way: isAny ? 'no' : 'yes' }]
       }
       return [{}]
     },

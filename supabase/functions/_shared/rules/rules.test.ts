@@ -180,6 +180,10 @@ it('acts with the rights that its author has now, and says when they are gone', 
     is_active: false,
     problem: expect.stringContaining('has left'),
   })
+  // As long as they are here, it is their matter; then that of whoever runs the workspace.
+  expect((await ann.client.from('notices').select('title, place')).data).toEqual([
+    { title: '“Bens” stopped', place: 'automations' },
+  ])
   // Whoever switches it on answers for it from then on.
   await ann.client.from('rules').update({ is_active: true, written_by: ben.id }).eq('id', bens.id)
   expect(await rule(bens.id)).toMatchObject({ written_by: ann.id, problem: null })

@@ -7,6 +7,7 @@ import { Switch } from '#core/ui/Switch.tsx'
 import {
   type AutomationRule,
   actionDetail,
+  conditionsOf,
   conditionText,
   ruleSummary,
   type WorkflowStep,
@@ -100,7 +101,7 @@ const chip = 'inline-flex items-center gap-1.5 rounded-full border px-2 py-0.5 t
 const Conditions = ({ rule }: { rule: AutomationRule }) =>
   rule.conditions.length > 0 && (
     <p className="flex flex-wrap items-center gap-1.5">
-      <span className="text-muted-foreground text-xs">If</span>
+      <span className="text-muted-foreground text-xs">{rule.logic === 'or' ? 'If any' : 'If'}</span>
       {rule.conditions.map((condition) => (
         <span key={conditionText(condition)} className={chip}>
           {conditionText(condition)}
@@ -155,14 +156,17 @@ export function WorkflowStepView({ step, stages, depth = 0 }: WorkflowStepViewPr
     </p>
   )
   if (step.type === 'wait') return line(waitText(step))
-  const { trueBranch = [], falseBranch = [], condition } = step
+  const { trueBranch = [], falseBranch = [], logic } = step
+  const asked = conditionsOf(step)
+    .map(conditionText)
+    .join(logic === 'or' ? ' or ' : ' and ')
   const ways = [
     ['✓ Yes', trueBranch],
     ['✗ No', falseBranch],
   ] as const
   return (
     <div>
-      {line(`If ${condition ? conditionText(condition) : ''}`)}
+      {line(`If ${asked}`)}
       {trueBranch.length + falseBranch.length > 0 && (
         <div className={cn('mt-2 ml-6 grid gap-2', depth < 2 && 'sm:grid-cols-2')}>
           {ways.map(([label, steps]) => (

@@ -3,11 +3,9 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
-import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
+import { RunList } from '#core/rules/RunList.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { QueryView } from '#core/ui/QueryView.tsx'
 import { readText } from '#lib/read.ts'
-import { timeAgo } from '#lib/relativeTime.ts'
 import { useDesk } from '../../parts/desk.ts'
 import { useCrm } from '../../records/crm.ts'
 import { SettingsSection } from '../SettingsSection.tsx'
@@ -28,13 +26,6 @@ const runsOf = (workspaceId: string) =>
       ) ?? [],
   })
 
-const states: Record<string, { label: string; tone: Tone }> = {
-  active: { label: 'Under way', tone: 'warning' },
-  completed: { label: 'Done', tone: 'success' },
-  failed: { label: 'Stopped', tone: 'destructive' },
-  ended: { label: 'Ended early', tone: 'neutral' },
-}
-
 /** What rules and series did lately. Clearing it hides it for its reader alone. */
 export function ExecutionLog() {
   const { workspaceId = '', dealOf } = useCrm()
@@ -45,7 +36,22 @@ export function ExecutionLog() {
   )
   const query = useQuery({ ...runsOf(workspaceId), refetchInterval: 30_000 })
   const shown = query.data?.filter(({ created_at }) => created_at > clearedAt)
-  const now = new Date()
+  const runs = shown?.map((run) => ({
+    id: run.id,
+    rule: run.name || 'E-mails',
+    record: (
+      <button
+        type="button"
+        className="rounded-sm underline-offset-2 hover:underline"
+        onClick={() => openDeal(run.deal_id)}
+      >
+        {dealOf(run.deal_id)?.title ?? 'a deleted deal'}
+      </button>
+    ),
+    status: run.status,
+    error: run.error,
+    at: run.created_at,
+  }))
   return (
     <SettingsSection
       title="Execution Log"
@@ -62,43 +68,9 @@ export function ExecutionLog() {
         )
       }
     >
-      <QueryView
-        query={{ ...query, data: shown }}
-        failure="The log could not be loaded."
-        empty={<p className="text-muted-foreground">Nothing has run yet.</p>}
-      >
-        {(runs) => (
-          <ul className="max-h-80 divide-y overflow-y-auto">
-            {runs.map((run) => (
-              <li key={run.id} className="flex items-center gap-3 py-1.5">
-                <div className="min-w-0 flex-1">
-                  <p className="truncate">
-                    <span className="font-medium">{run.name || 'E-mails'}</span>
-                    {' · '}
-                    <button
-                      type="button"
-                      className="rounded-sm underline-offset-2 hover:underline"
-                      onClick={() => openDeal(run.deal_id)}
-                    >
-                      {dealOf(run.deal_id)?.title ?? 'a deleted deal'}
-                    </button>
-                  </p>
-                  <p
-                    className="truncate text-muted-foreground text-xs"
-                    title={run.error ?? undefined}
-                  >
-                    {timeAgo(run.created_at, now)}
-                    {run.error && ` · ${run.error}`}
-                  </p>
-                </div>
-                <StatusBadge tone={states[run.status]?.tone}>
-                  {states[run.status]?.label ?? run.status}
-                </StatusBadge>
-              </li>
-            ))}
-          </ul>
-        )}
-      </QueryView>
+      <div className="max-h-80 overflow-y-auto">
+        <RunList runs={{ ...query, data: runs }} />
+      </div>
     </SettingsSection>
   )
 }

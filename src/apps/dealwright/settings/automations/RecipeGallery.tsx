@@ -57,7 +57,7 @@ const recipesIn = (currency: string): Recipe[] => [
   },
 ]
 
-/** Rules that many teams want. They can be changed once they are installed. */
+/** Rules that many teams want. They act once somebody has looked at them and switched them on. */
 export function RecipeGallery() {
   const { settings } = useCrm()
   const { entries, save } = useEntries('automations')
@@ -65,7 +65,7 @@ export function RecipeGallery() {
     save(undefined, {
       ...rule,
       id: crypto.randomUUID(),
-      enabled: true,
+      enabled: false,
       actions: [],
       workflowSteps: steps.map((step) => ({ ...step, id: crypto.randomUUID() })),
     })

@@ -3,6 +3,7 @@ import { Plus, Zap } from 'lucide-react'
 import { useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { RuleDialog } from '#core/rules/RuleDialog.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import type { Stage } from '#lib/deals/deal.ts'
@@ -11,7 +12,7 @@ import { useCrm } from '../../records/crm.ts'
 import { SettingsEmptyState, SettingsSection } from '../SettingsSection.tsx'
 import { useEntries } from '../useEntries.ts'
 import { AutomationCard } from './AutomationCard.tsx'
-import { RuleDialog } from './RuleDialog.tsx'
+import { openedRule, storedRule, useDealRuleKinds } from './useDealRuleKinds.tsx'
 
 /** How often each rule has run, by its id. */
 const ruleCounts = (workspaceId: string) =>
@@ -30,10 +31,13 @@ export function WorkflowList({ stages }: { stages: readonly Stage[] }) {
   const { data: counts = {} } = useQuery(ruleCounts(workspaceId))
   const [edited, setEdited] = useState<AutomationRule | 'new'>()
 
+  const former = edited === 'new' ? undefined : edited
+  const kinds = useDealRuleKinds()
+
   const deleteRule = async (rule: AutomationRule) => {
     const isSure = await confirm({
       title: `Delete “${rule.name}”?`,
-      description: 'Deals that are on their way through it go on to its end.',
+      description: 'What it has begun with deals ends here.',
       confirmLabel: 'Delete',
       destructive: true,
     })
@@ -80,8 +84,9 @@ export function WorkflowList({ stages }: { stages: readonly Stage[] }) {
       </ul>
       {edited && (
         <RuleDialog
-          rule={edited === 'new' ? undefined : edited}
-          stages={stages}
+          kinds={kinds}
+          rule={former && openedRule(former)}
+          onSave={(rule) => save(former, storedRule(rule, former))}
           onClose={() => setEdited(undefined)}
         />
       )}

@@ -78,7 +78,7 @@ export function planPayRun(circumstances: Circumstances) {
   const partly: { name: string; from?: Day; until?: Day }[] = []
   const { currency } = payrollCountries[period.country]
   for (const employee of employees) {
-    const person = employedIn(employee, start)
+    const person = employedIn(employee, start, end)
     const last = lastDayOf(person)
     const isGone = last !== null && last < start
     const due = adjustmentsDue(person, start, end)

@@ -13,7 +13,7 @@ import {
   readFormatRule,
 } from '#lib/databases/conditionalFormats.ts'
 import { sameCell } from '#lib/databases/mergeCell.ts'
-import type { UndoHistory } from '../../workbook/useUndoHistory.ts'
+import type { SheetHistory } from '../../workbook/sheetHistory.ts'
 
 type Rules = readonly ConditionalFormatRule[]
 
@@ -54,7 +54,7 @@ const pick = (rule: ConditionalFormatRule | undefined, keys: RuleChange): RuleCh
 /** The rules by which a tab's cells light up, kept with the tab for everyone who sees it. */
 export function useConditionalFormatRules(
   databaseId: string | undefined,
-  { pushAction, forgetAction }: Partial<Pick<UndoHistory, 'pushAction' | 'forgetAction'>> = {},
+  { pushAction, forgetAction }: Partial<Pick<SheetHistory, 'pushAction' | 'forgetAction'>> = {},
 ) {
   const query = useQuery(sheetFormats(databaseId))
   useLiveRows('gridmere-formats-', ['gridmere_formats'], 'database_id', databaseId)

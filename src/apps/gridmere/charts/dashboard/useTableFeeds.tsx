@@ -1,8 +1,8 @@
 import { memo, useCallback, useEffect, useState } from 'react'
 import type { DatabaseRow, LinkedTables } from '#lib/databases/model.ts'
 import type { PropertyRecord } from '#lib/databases/sheetChange.ts'
+import type { SheetHistory } from '../../workbook/sheetHistory.ts'
 import { useSheetData } from '../../workbook/useSheetData.ts'
-import type { UndoHistory } from '../../workbook/useUndoHistory.ts'
 
 export interface TableFeed {
   properties: readonly PropertyRecord[]
@@ -14,7 +14,7 @@ export interface TableFeed {
 }
 
 /** Nothing is changed from a dashboard, so there is nothing to take back. */
-const noHistory = { pushAction: () => '', forgetAction() {} } as unknown as UndoHistory
+const noHistory = { pushAction: () => '', forgetAction() {} } as unknown as SheetHistory
 
 interface FeedProps {
   databaseId: string

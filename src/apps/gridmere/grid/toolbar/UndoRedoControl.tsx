@@ -5,7 +5,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuGroup, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { usePlatform } from '#core/ui/platform.ts'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
-import type { ChangeKind, UndoHistory } from '../../workbook/useUndoHistory.ts'
+import type { ChangeKind, SheetHistory } from '../../workbook/sheetHistory.ts'
 
 const kinds: Record<ChangeKind, string> = {
   cells: 'Cells',
@@ -22,7 +22,7 @@ export function sinceThen(timestamp: number, now: number): string {
 }
 
 /** Undo, redo, and what was done last. */
-export function UndoRedoControl({ history }: { history: UndoHistory }) {
+export function UndoRedoControl({ history }: { history: SheetHistory }) {
   const { isMac } = usePlatform()
   const isRunning = history.isUndoing || history.isRedoing
   const shown = history.getRecentHistory(8)
@@ -76,7 +76,7 @@ export function UndoRedoControl({ history }: { history: UndoHistory }) {
               <div key={id} className="px-2 py-1">
                 <p className="truncate">{description}</p>
                 <p className="text-muted-foreground text-xs">
-                  {kinds[type]} · {sinceThen(timestamp, Date.now())}
+                  {kinds[type!]} · {sinceThen(timestamp, Date.now())}
                 </p>
               </div>
             ))}

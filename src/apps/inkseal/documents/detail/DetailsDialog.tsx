@@ -1,10 +1,11 @@
 import { useState } from 'react'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { capitalize } from '#lib/text.ts'
-import { type DocumentRow, documentRecords } from '../../records/documents.ts'
+import { type DocumentRow, documentRecords, personalPaper } from '../../records/documents.ts'
 
 interface DetailsDialogProps {
   agreement: DocumentRow
@@ -19,6 +20,7 @@ export function DetailsDialog({ agreement, onClose }: DetailsDialogProps) {
   const [description, setDescription] = useState(agreement.description ?? '')
   const [priority, setPriority] = useState(agreement.priority)
   const [type, setType] = useState(agreement.document_type)
+  const [isPersonal, setPersonal] = useState(agreement.is_personal)
   const save = async () => {
     if (!title.trim()) return { title: 'Give it a title.' }
     await documentRecords.save(agreement, {
@@ -27,6 +29,7 @@ export function DetailsDialog({ agreement, onClose }: DetailsDialogProps) {
       description: description.trim() || null,
       priority,
       document_type: type.trim() || 'contract',
+      is_personal: isPersonal,
     })
   }
   return (
@@ -50,6 +53,9 @@ export function DetailsDialog({ agreement, onClose }: DetailsDialogProps) {
       <Field label="Type" help="As in “type:contract” in the search.">
         <Input value={type} onValueChange={(next: string) => setType(next)} />
       </Field>
+      <div className="col-span-2">
+        <Checkbox {...personalPaper} checked={isPersonal} onCheckedChange={setPersonal} />
+      </div>
     </FormDialog>
   )
 }

@@ -12,6 +12,7 @@ import {
 } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { KeptNotices } from '#core/live/KeptNotices.tsx'
+import { tableWords } from '#core/live/tableWords.ts'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, runCommand } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -259,9 +260,10 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
       grid.select(grid.placeAt(0, 0))
       return grid.select(grid.placeAt(Math.max(rows.length - 1, 0), properties.length - 1), true)
     }
-    if (withCommand && key.toLowerCase() === 'z' && canEdit) {
+    if (withCommand && /^[zy]$/i.test(key) && canEdit) {
       handled()
-      table.undo()
+      if (shiftKey || key.toLowerCase() === 'y') table.redo()
+      else table.undo()
       return
     }
     if (key === ' ' && shiftKey && row) {
@@ -490,14 +492,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
       data-editable={canEdit || undefined}
       className="overflow-hidden rounded-lg border bg-background text-sm"
     >
-      <KeptNotices
-        list={table}
-        field="cell"
-        textOf={(id, value) => {
-          const column = table.allProperties.find((each) => each.id === id)
-          return column ? cellText(column, value, linked) || 'nothing' : ''
-        }}
-      />
+      <KeptNotices list={table} {...tableWords(table.allProperties, rows, linked)} />
       <div ref={setScroller} className="relative max-h-[min(36rem,70vh)] overflow-auto">
         {/* biome-ignore lint/a11y/useSemanticElements: rows out of view aren't there, which tables can't say. */}
         <div

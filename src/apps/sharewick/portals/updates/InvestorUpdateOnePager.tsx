@@ -108,9 +108,7 @@ function Editor({ capital, rounds: allRounds }: { capital: Capital; rounds: Fund
   const records = useMemo(
     () => recordsOn(asOfDate, { ...capital, rounds: allRounds }, (isPast && since.data) || []),
     [asOfDate, capital, allRounds, isPast, since.data],
-  ) as Pick<Capital, 'shareholders' | 'shareClasses' | 'grants' | 'warrants' | 'safes'> & {
-    rounds: FundingRound[]
-  }
+  )
   const { shareholders, grants, safes, rounds } = records
   const closed = useMemo(() => closedRounds(rounds), [rounds])
   const model = useMemo(

@@ -1,0 +1,289 @@
+/**
+ * Two companies with the same rounds, SAFEs and people. One enters everything right at once; the other closes
+ * twice on wrong terms, takes it back, and corrects it weeks later. No past month may show which is which.
+ */
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { addDays, addMonths, type Day, localToday } from '#lib/day.ts'
+import { recordsOn } from '#lib/equity/capTableOn.ts'
+import { allRows, buildCapTable } from '#lib/equity/fullyDiluted.ts'
+import { buildInvestorUpdateModel, closedRounds } from '#lib/equity/investorUpdate.ts'
+import { sum } from '#lib/number.ts'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+import { prepareExit } from '../modeling/scenarios/prepareExit.ts'
+import type { Capital } from '../parts/useCapTable.ts'
+import type { FundingRound } from '../records/rounds.ts'
+import { closingForm, proposeClosing, requestOf } from './closingProposal.ts'
+import { closingRecords } from './closingRecords.ts'
+import { joinRequest } from './joinRound.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let workspaceId: string
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  workspaceId = await backend.workspace(ann)
+})
+afterAll(() => backend.close())
+
+const today = localToday()
+
+/** A company as its people work with it: the figures come from the screens' own rules. */
+async function found(name: string) {
+  const db = ann.client
+  const companyId = await backend.company(ann, workspaceId, name)
+  const own = { company_id: companyId }
+
+  async function read() {
+    const list = async <T>(table: string): Promise<T[]> => {
+      const { data, error } = await db
+        .from(table as 'sharewick_safes')
+        .select()
+        .eq('company_id', companyId)
+        .order('created_at')
+        .order('id')
+      if (error) throw error
+      return data as T[]
+    }
+    const records = {
+      shareholders: await list<Capital['shareholders'][number]>('sharewick_shareholders'),
+      shareClasses: await list<Capital['shareClasses'][number]>('sharewick_share_classes'),
+      grants: await list<Capital['grants'][number]>('sharewick_option_grants'),
+      warrants: await list<Capital['warrants'][number]>('sharewick_warrants'),
+      safes: await list<Capital['safes'][number]>('sharewick_safes'),
+      rounds: await list<FundingRound>('sharewick_funding_rounds'),
+      ledger: await list<Capital['roundEntries'][number]>('sharewick_transactions'),
+    }
+    const roundEntries = records.ledger.filter(({ round_id }) => round_id !== null)
+    const capital = { ...records, roundEntries, table: buildCapTable({ ...records, today }) }
+    return { ...records, capital: capital as unknown as Capital }
+  }
+
+  async function change(what: object): Promise<string | undefined> {
+    const { error } = await db.functions.invoke('sharewick-change-cap-table', {
+      body: { companyId, change: what },
+    })
+    return error ? ((await error.context.json()) as { detail: string }).detail : undefined
+  }
+
+  async function worksheet(roundName: string) {
+    const { capital, rounds, ledger } = await read()
+    const round = rounds.find((row) => row.name === roundName)!
+    return { round, records: closingRecords(round, capital, rounds, ledger, 0, today) }
+  }
+
+  const insert = async (table: string, rows: object[]) => {
+    const added: { id: string }[] = []
+    for (const row of rows) {
+      const { data, error } = await db
+        .from(table as 'sharewick_safes')
+        .insert({ ...own, ...row } as never)
+        .select('id')
+        .single()
+      if (error) throw error
+      added.push(data)
+    }
+    return added
+  }
+  const edit = async (table: string, where: object, values: object) => {
+    const { error } = await db
+      .from(table as 'sharewick_safes')
+      .update(values as never)
+      .match({ ...own, ...where })
+    if (error) throw error
+  }
+
+  return {
+    read,
+    change,
+    insert,
+    edit,
+    /** Closes a round with the figures that its dialog shows, SAFEs left out if they are named. */
+    async close(roundName: string, { without = [] }: { without?: string[] } = {}) {
+      const { round, records } = await worksheet(roundName)
+      const left = records.before.safes.filter((safe) => without.includes(safe.investor_name))
+      const form = {
+        ...closingForm(round, records.before),
+        safes: Object.fromEntries(left.map(({ id }) => [id, { converts: false }])),
+      }
+      const request = requestOf(form, proposeClosing(form, round, records.before, today), round)
+      return change({ type: 'round_close', request })
+    },
+    async join(roundName: string) {
+      const { round, records } = await worksheet(roundName)
+      return change({ type: 'round_close', request: joinRequest(round, records, {}) })
+    },
+    async takeBack(roundName: string) {
+      const { round } = await worksheet(roundName)
+      return change({ type: 'round_reopening', roundId: round.id })
+    },
+    /** Undoes one entry of the ledger, the last that fits. */
+    async undo(type: string, holder: string) {
+      const { shareholders, ledger } = await read()
+      const holders = shareholders.filter((row) => row.name === holder).map(({ id }) => id)
+      const undone = new Set(ledger.map((entry) => entry.reversed_transaction_id))
+      const entry = ledger.findLast(
+        ({ id, transaction_type, shareholder_id }) =>
+          transaction_type === type && !undone.has(id) && holders.includes(shareholder_id ?? ''),
+      )!
+      return change({ type: 'reversal', transactionId: entry.id })
+    },
+  }
+}
+type Company = Awaited<ReturnType<typeof found>>
+
+const seriesA = {
+  name: 'Series A',
+  status: 'open',
+  round_date: '2026-03-16',
+  raised_amount: 5_000_000,
+  pre_money_valuation: 20_000_000,
+  lead_investor: 'Northwind Capital',
+  pool_increase_shares: 500_000,
+  pool_timing: 'post_money',
+}
+const seriesB = {
+  name: 'Series B',
+  status: 'open',
+  round_date: '2026-09-15',
+  raised_amount: 2_000_000,
+  price_per_share: 1,
+  lead_investor: 'Pine Partners',
+}
+const post = { cap_type: 'post_money', valuation_cap: 10_000_000 }
+const harbor = { investor_name: 'Harbor', investment_amount: 1_000_000, issue_date: '2025-06-02' }
+const lena = { investor_name: 'Lena', investment_amount: 500_000, issue_date: '2025-07-01' }
+
+/** What both have before the first round. Their Series A is protected against a cheaper one. */
+async function begin({ insert }: Company) {
+  const stock = { authorized_shares: 0 }
+  const classes = await insert('sharewick_share_classes', [
+    { ...stock, name: 'Common' },
+    { ...stock, name: 'Series A', class_type: 'preferred', anti_dilution: 'full_ratchet' },
+    { name: 'Pool', class_type: 'option_pool', authorized_shares: 500_000 },
+  ])
+  const founder = { type: 'founder', share_class_id: classes[0]!.id }
+  await insert('sharewick_shareholders', [
+    { ...founder, name: 'Maya', shares: 5_000_000 },
+    { ...founder, name: 'Tom', shares: 3_000_000 },
+  ])
+  return classes[1]!.id
+}
+
+async function rightAtOnce() {
+  const company = await found('Right')
+  const share_class_id = await begin(company)
+  await company.insert('sharewick_safes', [
+    { ...post, ...harbor },
+    { ...post, ...lena },
+  ])
+  await company.insert('sharewick_funding_rounds', [{ ...seriesA, share_class_id }, seriesB])
+  expect(await company.close('Series A')).toBeUndefined()
+  expect(await company.close('Series B')).toBeUndefined()
+  return company
+}
+
+async function wrongAtFirst() {
+  const company = await found('Wrong')
+  const share_class_id = await begin(company)
+  await company.insert('sharewick_safes', [
+    { ...post, ...harbor },
+    { ...post, ...lena, valuation_cap: 8_000_000 },
+  ])
+  const wrongA = { ...seriesA, pre_money_valuation: 26_000_000, pool_increase_shares: 900_000 }
+  await company.insert('sharewick_funding_rounds', [{ ...wrongA, share_class_id }, seriesB])
+  const correct = (round: string, values: object) =>
+    company.edit('sharewick_funding_rounds', { name: round }, values)
+
+  expect(await company.close('Series A')).toBeUndefined()
+  expect(await company.takeBack('Series A')).toBeUndefined()
+  await correct('Series A', { pre_money_valuation: 12_000_000 })
+  expect(await company.close('Series A')).toBeUndefined()
+  // The second time, undoing the new money leads to the same.
+  expect(await company.undo('issuance', 'Northwind Capital')).toBeUndefined()
+  await correct('Series A', { pre_money_valuation: 20_000_000, pool_increase_shares: 500_000 })
+  await company.edit('sharewick_safes', { investor_name: 'Lena' }, post)
+  expect(await company.close('Series A')).toBeUndefined()
+
+  await correct('Series B', { price_per_share: 0.8 })
+  expect(await company.close('Series B')).toBeUndefined()
+  expect(await company.takeBack('Series A')).toContain('Series B')
+  expect(await company.takeBack('Series B')).toBeUndefined()
+  await correct('Series B', { price_per_share: 1, shares_issued: 0, raised_amount: 2_000_000 })
+  expect(await company.close('Series B')).toBeUndefined()
+
+  // One SAFE is taken out alone, corrected, and joins the round that it belongs to.
+  expect(await company.undo('conversion', 'Lena')).toBeUndefined()
+  await company.edit(
+    'sharewick_safes',
+    { investor_name: 'Lena' },
+    { investor_email: 'l@example.com' },
+  )
+  expect(await company.join('Series A')).toBeUndefined()
+  return company
+}
+
+const months = Array.from({ length: 13 }, (_, i): Day => addDays(addMonths('2026-01-01', i), -1))
+
+/** All that a company says of a day, without the ids of its rows. */
+function figuresOn(day: Day, { capital, rounds, ledger }: Awaited<ReturnType<Company['read']>>) {
+  const then = recordsOn(day, { ...capital, rounds }, ledger)
+  const table = buildCapTable({ ...then, today: day })
+  const held = allRows(table).map((row): [string, number, number] => [
+    row.name,
+    row.outstandingShares,
+    row.totalSecurities,
+  ])
+  const past = { ...capital, ...then, table } as Capital
+  const payAt = prepareExit(past, day)
+  const { allHolders, ...update } = buildInvestorUpdateModel({
+    ...then,
+    today: day,
+    totalRaisedPriced: sum(closedRounds(then.rounds).map((round) => round.raised_amount)),
+  })
+  return {
+    held: held.sort(([a], [b]) => a.localeCompare(b)),
+    payouts: [3_000_000, 8_000_000, 40_000_000].map((price) =>
+      Object.fromEntries(payAt(price)!.payouts.map(({ name, payout }) => [name, payout])),
+    ),
+    update: {
+      ...update,
+      holders: allHolders.map(({ name, shares }) => `${name} ${shares}`).sort(),
+    },
+  }
+}
+
+it('tells the same of every past month, whatever was wrong in between', async () => {
+  const right = await (await rightAtOnce()).read()
+  const wrong = await (await wrongAtFirst()).read()
+  for (const day of months) {
+    const figures = figuresOn(day, right)
+    expect({ day, ...figuresOn(day, wrong) }).toEqual({ day, ...figures })
+
+    // By hand. The SAFEs promise 10 % and 5 % of 10,000,000 shares, and a share costs 20,000,000 / 10,000,000.
+    // The second round sells at 1.00, so each share of the first converts into two from then on.
+    const [hasA, hasB] = [day >= seriesA.round_date, day >= seriesB.round_date]
+    const expected = [
+      ['Maya', 5_000_000, 5_000_000],
+      ['Tom', 3_000_000, 3_000_000],
+      ...(hasA
+        ? [
+            ['Harbor', 1_000_000, 1_000_000],
+            ['Lena', 500_000, 500_000],
+          ]
+        : []),
+      ...(hasA ? [['Northwind Capital', 2_500_000, hasB ? 5_000_000 : 2_500_000]] : []),
+      ...(hasB ? [['Pine Partners', 2_000_000, 2_000_000]] : []),
+      [expect.any(String), 0, hasA ? 1_000_000 : 500_000],
+    ]
+    expect(figures.held).toEqual(expect.arrayContaining(expected))
+    expect(figures.held).toHaveLength(expected.length)
+  }
+  // 8,000,000 are shared among those who paid 8,500,000 and are paid first.
+  const last = figuresOn(months.at(-1)!, wrong).payouts[1]
+  expect(last).toMatchObject({ 'Northwind Capital': 4_705_882.35, Harbor: 941_176.47 })
+})

@@ -1,0 +1,56 @@
+import type { ReactNode } from 'react'
+import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
+import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
+import { timeAgo } from '#lib/relativeTime.ts'
+
+export interface RuleRun {
+  id: string
+  /** Which record it acted on. */
+  record: ReactNode
+  /** Where several rules share a list. */
+  rule?: string
+  status: string
+  error: string | null
+  at: string
+}
+
+const states: Record<string, { label: string; tone: Tone }> = {
+  active: { label: 'Under way', tone: 'warning' },
+  completed: { label: 'Done', tone: 'success' },
+  failed: { label: 'Stopped', tone: 'destructive' },
+  ended: { label: 'Ended early', tone: 'neutral' },
+}
+
+/** What rules did lately, the newest first. */
+export function RunList({ runs }: { runs: QueryState<readonly RuleRun[]> }) {
+  const now = new Date()
+  return (
+    <QueryView
+      query={runs}
+      failure="The log could not be loaded."
+      empty={<p className="text-muted-foreground">Nothing has run yet.</p>}
+    >
+      {(rows) => (
+        <ul className="divide-y">
+          {rows.map(({ id, rule, record, status, error, at }) => (
+            <li key={id} className="flex items-center gap-3 py-1.5">
+              <div className="min-w-0 flex-1">
+                <p className="truncate">
+                  {rule && <span className="font-medium">{rule} · </span>}
+                  {record}
+                </p>
+                <p className="truncate text-muted-foreground text-xs" title={error ?? undefined}>
+                  {timeAgo(at, now)}
+                  {error && ` · ${error}`}
+                </p>
+              </div>
+              <StatusBadge tone={states[status]?.tone}>
+                {states[status]?.label ?? status}
+              </StatusBadge>
+            </li>
+          ))}
+        </ul>
+      )}
+    </QueryView>
+  )
+}

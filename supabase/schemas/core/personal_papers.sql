@@ -1,0 +1,64 @@
+-- Papers about somebody's work tell what they earn: offers, contracts, raises. What is marked `is_personal` is open to its
+-- writer and sender, to those who sign or approve it, and to whoever sees pay, with its files, its history and all else that
+-- hangs on it. Documents from a template of the category "People" are marked by themselves, and so are their agreements.
+--
+-- A table of such papers takes the rule over by a policy with the set of those that are closed to the caller.
+
+create or replace function app.my_closed_documents() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(d.id), '{}') from public.scrivana_documents d
+  where d.is_personal and d.workspace_id = any (app.my_workspaces()) and d.workspace_id <> all (app.my_pay_workspaces('payroll.view'))
+    and d.created_by is distinct from auth.uid()
+    and not exists (select from public.scrivana_approvals a where a.document_id = d.id and a.approver_id = auth.uid())
+    and not exists (select from public.scrivana_recipients r where r.document_id = d.id and lower(r.email) = app.my_email() and app.has_proven_address())
+    and not exists (select from public.inkseal_documents a where a.id = d.agreement_id and a.owner_id = auth.uid())
+$$;
+
+create or replace function app.my_closed_agreements() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(d.id), '{}') from public.inkseal_documents d
+  where d.is_personal and d.workspace_id = any (app.my_workspaces()) and d.workspace_id <> all (app.my_pay_workspaces('payroll.view'))
+    and not app.is_own_agreement(d)
+    and not exists (select from public.inkseal_signers s where s.document_id = d.id and lower(s.email) = app.my_email() and app.has_proven_address())
+    and not exists (
+      select from public.inkseal_workflow_runs r join public.inkseal_workflow_step_results s on s.run_id = r.id
+      where r.document_id = d.id and s.approver_id = auth.uid())
+$$;
+
+-- The stored files of those agreements.
+create or replace function app.my_closed_agreement_files() returns text[] language sql stable security definer set search_path = '' as $$
+  with closed as (select unnest(app.my_closed_agreements()) as id)
+  select coalesce(array_agg(path), '{}') from (
+    select split_part(split_part(file, '/inkseal-documents/', 2), '?', 1) from (
+      select unnest(array[file_url, signed_file_url]) from public.inkseal_documents join closed using (id)
+      union all select v.file_url from public.inkseal_document_versions v join closed c on c.id = v.document_id) f (file)
+    union select g.path from public.inkseal_file_digests g join closed c on c.id = g.document_id) files (path)
+  where path <> ''
+$$;
+
+create or replace function app.mark_personal_document() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.is_personal := new.is_personal or new.category is not distinct from 'People';
+  return new;
+end $$;
+
+-- An agreement is as personal as what it was made from.
+create or replace function app.mark_personal_agreement() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  new.is_personal := new.is_personal
+    or exists (select from public.inkseal_templates where id = new.template_id and workspace_id = new.workspace_id and category = 'People')
+    or exists (
+      select from public.scrivana_documents
+      where id = app.as_id(new.custom_fields #>> '{scrivana,document_id}') and workspace_id = new.workspace_id and is_personal);
+  return new;
+end $$;
+
+create or replace function app.mark_agreement_of(p_document public.scrivana_documents) returns void
+language sql security definer set search_path = '' as $$
+  update public.inkseal_documents set is_personal = true where id = p_document.agreement_id and not is_personal
+$$;
+
+-- Whoever marks a document that is out already means its agreement, too.
+create or replace function app.follow_mark() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.mark_agreement_of(new);
+  return null;
+end $$;
