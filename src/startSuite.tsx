@@ -17,6 +17,8 @@ export function startSuite(root: Root): void {
     return
   }
   connect()
+  // Not needed for the first screen.
+  void import('#core/live/openLists.ts').then(({ followSession }) => followSession())
   registerApps(apps)
   root.render(
     <BrowserRouter>

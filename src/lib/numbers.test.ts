@@ -72,6 +72,13 @@ describe('typed numbers', () => {
     ['de-DE', '0.250', money, '0.250'],
     // From a Japanese keyboard.
     ['ja-JP', '１，２３４．５', money, '1234.5'],
+    // No currency has a tenth of a cent: these are thousands to whoever wrote them.
+    ['de-DE', '4,600', { places: 2 }, mistake],
+    ['en-US', '4.600', { places: 2 }, mistake],
+    ['en-US', '4,600', { places: 2 }, '4600'],
+    ['de-DE', '4,600', { places: 3 }, '4.600'],
+    ['en-US', '1,204.125', { places: 2 }, mistake],
+    ['ja-JP', '1200.5', { places: 0 }, mistake],
     // A thousand times too much or too little, if it were guessed.
     ['de-DE', '1000.500', money, mistake],
     ['en-US', '250000,500', money, mistake],

@@ -1,7 +1,10 @@
 import { couldBeThousands, type DecimalMark, figureOf, plainDigits } from './tables/numberText.ts'
+import { plural } from './text.ts'
 
-interface NumberKind {
+export interface NumberKind {
   decimals?: boolean
+  /** The most decimals that it can have: those of its currency, for an amount. */
+  places?: number
   negative?: boolean
 }
 
@@ -38,7 +41,7 @@ function marksOf(locale: string): Marks {
 export function readTypedNumber(
   text: string,
   locale: string,
-  { decimals, negative }: NumberKind = {},
+  { places, decimals = places !== undefined && places > 0, negative }: NumberKind = {},
 ): { number: string; problem?: string } {
   if (!text.trim()) return { number: '' }
   const refuse = (problem: string) => ({ number: '', problem })
@@ -53,11 +56,14 @@ export function readTypedNumber(
   if (!number) return refuse(`This can’t be read as a number. Write it like ${example()}.`)
   // Nobody writes a count with three decimals: "12.000" are twelve thousand shares to many, and twelve to none.
   const isOwn = own && (body.includes(group) || (decimals && body.includes(decimal)))
-  if (!isOwn && couldBeThousands(body)) {
+  const [whole = '', fraction = ''] = number.split('.')
+  const hasTooMany = decimals && places !== undefined && fraction.length > places
+  // No amount has three decimals where its currency has two: whoever writes "4,600" may mean thousands, also where
+  // a comma marks the decimals.
+  if ((!isOwn || hasTooMany) && couldBeThousands(body)) {
     return refuse(`This can be read in two ways. Write it like ${example()}.`)
   }
-
-  const [whole = '', fraction = ''] = number.split('.')
+  if (hasTooMany) return refuse(`Enter no more than ${plural(places, 'decimal')}.`)
   const isZero = !/[1-9]/.test(number)
   if (figure?.negative && !negative && !isZero) return refuse('This can’t be below zero.')
   if (!decimals && /[1-9]/.test(fraction)) return refuse('Enter a whole number.')

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { expect, inject, it } from 'vitest'
-import { linkMailedTo, openBrowser, password } from '../ground/journey.ts'
+import { linkMailedTo, openAs, openBrowser, password } from '../ground/journey.ts'
 
 const { url, arrive, signUp } = openBrowser()
 
@@ -40,4 +40,40 @@ it('resets a forgotten password by mail', async () => {
   await later.page.getByRole('textbox', { name: 'Password' }).fill('Another-horse-10')
   await later.page.keyboard.press('Enter')
   await expect.poll(() => later.page.url()).toBe(`${url}/sharewick`)
+})
+
+it('leaves nothing on the device that the next person could read', async () => {
+  const ann = await signUp('Ann Leaver')
+  await openAs(ann, 'orvane')
+  const { page } = ann
+  const copies = () =>
+    page.evaluate(async () => {
+      const opening = indexedDB.open('kept-lists')
+      await new Promise((done) => {
+        opening.onsuccess = done
+      })
+      const { result: db } = opening
+      const counts = ['lists', 'parts', 'answers'].map((store) => {
+        const counting = db.transaction(store).objectStore(store).count()
+        return new Promise<number>((done) => {
+          counting.onsuccess = () => done(counting.result)
+        })
+      })
+      const all = await Promise.all(counts)
+      db.close()
+      return all
+    })
+  await page.goto(`${url}/workstep`)
+  await page
+    .getByRole('button', { name: /New project/ })
+    .first()
+    .waitFor()
+  await expect.poll(async () => (await copies())[2]).toBeGreaterThan(0)
+
+  // No such list has been opened since.
+  await page.goto(`${url}/launcher`)
+  await page.getByRole('button', { name: /Your account/ }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await page.getByLabel('E-mail').waitFor()
+  await expect.poll(copies).toEqual([0, 0, 0])
 })

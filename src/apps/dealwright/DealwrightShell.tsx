@@ -7,14 +7,12 @@ import { useUndoKey } from '#core/live/offerUndo.ts'
 import { SyncChip } from '#core/live/SyncChip.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { DayWriterContext, MonthFirstContext } from '#core/ui/dayText.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { AddContactDialog } from './parts/AddContactDialog.tsx'
 import { AddDealDialog } from './parts/AddDealDialog.tsx'
-import { writeDayAs } from './parts/dayFormat.ts'
 import { dealNotices } from './parts/dealNotices.ts'
 import { type Asked, DeskContext } from './parts/desk.ts'
 import { firstMatches } from './parts/firstMatches.ts'
@@ -38,14 +36,12 @@ const DealPanel = lazyView(() => import('./deal/DealPanel.tsx'))
 
 /** The frame around every view, with the open deal beside it and the dialogs that all of them use. */
 export function DealwrightShell() {
-  const { canEdit, isSample, userId, deals, contacts, activities, settings, sync } = useCrm()
+  const { canEdit, isSample, userId, deals, contacts, activities, sync } = useCrm()
   const navigate = useNavigate()
   const [search, setSearch] = useSearchParams()
   const [dealId, setDealId] = useState(search.get('deal') ?? undefined)
   const [asked, setAsked] = useState<Asked>()
   const close = () => setAsked(undefined)
-  const { dateFormat } = settings
-  const writeDay = useMemo(() => writeDayAs(dateFormat), [dateFormat])
   const desk = useMemo(() => ({ dealId, openDeal: setDealId, ask: setAsked }), [dealId])
 
   // Each view opens at once, also the first time.
@@ -147,59 +143,53 @@ export function DealwrightShell() {
 
   return (
     <DeskContext value={desk}>
-      <DayWriterContext value={writeDay}>
-        <MonthFirstContext value={dateFormat.startsWith('MM')}>
-          <AppFrame
-            app="dealwright"
-            groups={views}
-            settings={isSample ? undefined : settingsPages}
-            notices={userId ? notices : undefined}
-            keys={keys}
-            top={
-              <>
-                <PipelineSwitcher />
-                {isSample && (
-                  <Notice tone="warning" className="mx-2 mb-2 text-xs" title="Samples">
-                    Try anything: nothing is kept.{' '}
-                    <Link to="/auth?redirect=/dealwright" className="underline">
-                      Sign in
-                    </Link>{' '}
-                    for your own deals.
-                  </Notice>
-                )}
-              </>
-            }
-            accountItems={
-              !isSample && (
-                <MenuItem icon={BellRing} onClick={() => setAsked({ kind: 'notices' })}>
-                  Notifications of Dealwright
-                </MenuItem>
-              )
-            }
-            buttons={
-              <>
-                <ViewKeys views={viewKeys} />
-                <SyncChip lists={sync} />
-                {canEdit && (
-                  <CommandButton command={newDeal} variant="default" size="sm" iconOnPhone />
-                )}
-              </>
-            }
-            aside={
-              dealId && (
-                <Suspense>
-                  <DealPanel key={dealId} />
-                </Suspense>
-              )
-            }
-          />
-          {asked?.kind === 'deal' && <AddDealDialog {...asked} onClose={close} />}
-          {asked?.kind === 'contact' && <AddContactDialog onClose={close} />}
-          {asked?.kind === 'notices' && <NoticePrefsDialog onClose={close} />}
-          {asked?.kind === 'activity' && <LogActivityDialog {...asked} onClose={close} />}
-          {asked?.kind === 'outcome' && <OutcomeDialog {...asked} onClose={close} />}
-        </MonthFirstContext>
-      </DayWriterContext>
+      <AppFrame
+        app="dealwright"
+        groups={views}
+        settings={isSample ? undefined : settingsPages}
+        notices={userId ? notices : undefined}
+        keys={keys}
+        top={
+          <>
+            <PipelineSwitcher />
+            {isSample && (
+              <Notice tone="warning" className="mx-2 mb-2 text-xs" title="Samples">
+                Try anything: nothing is kept.{' '}
+                <Link to="/auth?redirect=/dealwright" className="underline">
+                  Sign in
+                </Link>{' '}
+                for your own deals.
+              </Notice>
+            )}
+          </>
+        }
+        accountItems={
+          !isSample && (
+            <MenuItem icon={BellRing} onClick={() => setAsked({ kind: 'notices' })}>
+              Notifications of Dealwright
+            </MenuItem>
+          )
+        }
+        buttons={
+          <>
+            <ViewKeys views={viewKeys} />
+            <SyncChip lists={sync} />
+            {canEdit && <CommandButton command={newDeal} variant="default" size="sm" iconOnPhone />}
+          </>
+        }
+        aside={
+          dealId && (
+            <Suspense>
+              <DealPanel key={dealId} />
+            </Suspense>
+          )
+        }
+      />
+      {asked?.kind === 'deal' && <AddDealDialog {...asked} onClose={close} />}
+      {asked?.kind === 'contact' && <AddContactDialog onClose={close} />}
+      {asked?.kind === 'notices' && <NoticePrefsDialog onClose={close} />}
+      {asked?.kind === 'activity' && <LogActivityDialog {...asked} onClose={close} />}
+      {asked?.kind === 'outcome' && <OutcomeDialog {...asked} onClose={close} />}
     </DeskContext>
   )
 }

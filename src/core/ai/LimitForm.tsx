@@ -44,7 +44,7 @@ export function LimitForm({ label, limit, onSave }: LimitFormProps) {
     >
       <div className="grid grid-cols-2 gap-4 max-sm:grid-cols-1">
         <Field name="cap" label="Monthly limit per person">
-          <NumericInput name="cap" prefix="$" step="0.01" value={cap} onChange={setCap} />
+          <NumericInput name="cap" prefix="$" currency="USD" value={cap} onChange={setCap} />
         </Field>
         <Field name="warn" label="Warn from">
           <NumericInput name="warn" suffix="%" value={warn} onChange={setWarn} />

@@ -30,7 +30,8 @@ export async function keptAnswer<T>(name: string, read: () => Promise<T>): Promi
   reading.then(
     (answer) => {
       patience = usual
-      keepAnswer(name, answer)
+      // Somebody else may have signed in meanwhile.
+      if (userOnDevice()?.id === userId) keepAnswer(name, answer)
     },
     () => {},
   )

@@ -1,4 +1,5 @@
 import { supabase } from '#core/data/client.ts'
+import { userOnDevice } from '#core/session/userOnDevice.ts'
 import { dropOthersCopies } from './deviceCopy.ts'
 import { waitingLists, windowId } from './deviceQueue.ts'
 import type { KeptRow } from './keptChange.ts'
@@ -17,13 +18,16 @@ interface Open {
 const open = new Map<string, Open>()
 let isFollowed = false
 
-/** What is sent carries the rights of whoever is signed in, so no list may outlast its person's session. */
-function followSession() {
+/**
+ * What is sent carries the rights of whoever is signed in, so no list may outlast its person's session, and no copy
+ * either: the page calls this at each start, since the person before may have left while no list was open.
+ */
+export function followSession(): void {
   if (isFollowed) return
   isFollowed = true
-  supabase.auth.onAuthStateChange((event, session) => {
-    const userId = session?.user.id
-    if (event === 'INITIAL_SESSION' && !userId) return
+  supabase.auth.onAuthStateChange((_, session) => {
+    // Without a connection an old session can't be renewed, but its person hasn't left.
+    const userId = session?.user.id ?? userOnDevice()?.id
     const ended = [...open].filter(([, each]) => each.userId !== userId)
     const ends = ended.map(([key, each]) => {
       each.stop?.()

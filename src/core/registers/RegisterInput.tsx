@@ -44,6 +44,7 @@ export function RegisterInput<Row>({ field, values, onChange }: RegisterInputPro
 function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
   const { kind, required, currency = '', allowNegative, isPlain, input } = field
   const value = String(values[field.key] ?? '')
+  const code = kind === 'money' ? String(values[currency] || currency) || undefined : undefined
   const choices = field.choices?.filter((one) => !one.isPast || one.value === value) ?? []
   if (input) return input({ value, onChange, values })
   switch (kind) {
@@ -64,7 +65,8 @@ function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
           allowNegative={allowNegative}
           noFormat={isPlain}
           step={kind === 'number' ? '1' : 'any'}
-          suffix={kind === 'money' ? String(values[currency] || currency) || undefined : undefined}
+          currency={code}
+          suffix={code}
           value={value}
           onChange={onChange}
         />

@@ -4,7 +4,6 @@ import type { Column } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import type { Conventions } from '#lib/tables/conventions.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
 import { plural } from '#lib/text.ts'
@@ -29,8 +28,6 @@ interface TableImportDialogProps<Field extends TableField> {
   noun: string
   /** Defined outside the component, so that they stay the same list. */
   fields: readonly Field[]
-  /** What holds where the file itself leaves it open. */
-  assumed?: Partial<Conventions>
   /** Begins with a file that was dropped elsewhere. */
   file?: File
   /** Columns of the preview that say what will become of each row. Keep the function the same while nothing changes. */
@@ -52,7 +49,6 @@ export function TableImportDialog<const Field extends TableField>({
   title,
   noun,
   fields,
-  assumed,
   file,
   columns,
   spare,
@@ -60,7 +56,7 @@ export function TableImportDialog<const Field extends TableField>({
   onImport,
   onClose,
 }: TableImportDialogProps<Field>) {
-  const table = useTableImport(fields, assumed)
+  const table = useTableImport(fields)
   const [step, setStep] = useState<'columns' | 'rows'>('columns')
   const { missing, read } = table
   const records = read?.records ?? []

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { useNotation } from '#core/ui/notation.ts'
 import { type Cell, textOf } from '#lib/tables/cells.ts'
 import type { Conventions } from '#lib/tables/conventions.ts'
 import {
@@ -21,7 +22,8 @@ export interface Reading {
  * The file that is being read: its progress, the table it holds or why it can't be read. Opening
  * another one, or leaving the screen, stops it.
  */
-export function useTableFile(assumed?: Partial<Conventions>) {
+export function useTableFile() {
+  const { isMonthFirst } = useNotation()
   const [table, setTable] = useState<OpenedTable>()
   const [reading, setReading] = useState<Reading>()
   const [failure, setFailure] = useState<string>()
@@ -43,7 +45,12 @@ export function useTableFile(assumed?: Partial<Conventions>) {
       signal.aborted || setReading({ name: file.name, done, total })
     follow(0, 0)
     try {
-      const opened = await openTableFile(file, { assumed, onProgress: follow, signal })
+      const opened = await openTableFile(file, {
+        // Where the file leaves it open. Of one with decimal commas, nobody believes that months come first.
+        ...(!isMonthFirst && { assumed: { dayOrder: 'day-first' } }),
+        onProgress: follow,
+        signal,
+      })
       if (signal.aborted) return
       setTable(opened)
       return opened
@@ -91,11 +98,8 @@ interface Choices {
 }
 
 /** Everything between a dropped file and the records that it holds, for a dialog of these steps. */
-export function useTableImport<const Field extends TableField>(
-  fields: readonly Field[],
-  assumed?: Partial<Conventions>,
-) {
-  const file = useTableFile(assumed)
+export function useTableImport<const Field extends TableField>(fields: readonly Field[]) {
+  const file = useTableFile()
   const [choices, setChoices] = useState<Choices>({ sheet: 0, match: {}, conventions: {} })
   const { table } = file
   const rows = table?.sheets[choices.sheet]?.rows

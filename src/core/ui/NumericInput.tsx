@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { bookedDigits } from '#lib/currency.ts'
 import { readTypedNumber, writeNumber } from '#lib/numericText.ts'
 import { cn } from './cn.ts'
 import { controlBoxClass, controlClass } from './controlClass.ts'
@@ -23,6 +24,8 @@ interface NumericInputProps {
   /** After leaving a field whose text could be read. */
   onLeave?: () => void
   onKeyDown?: KeyboardEventHandler<HTMLInputElement>
+  /** For an amount: it has the decimals of its currency, and no more. */
+  currency?: string
   /** Anything but "1" expects decimals. */
   step?: string
   /** Decimals, and no grouping of thousands. */
@@ -68,6 +71,7 @@ function NumberControl({
   value,
   onChange,
   onLeave,
+  currency,
   step,
   noFormat = false,
   allowNegative = false,
@@ -90,11 +94,13 @@ function NumberControl({
   if (draft && !isOf(value, draft)) setDraft(undefined)
   const problem = draft?.problem ?? ''
   useEffect(() => field.current?.setCustomValidity(problem), [problem])
-  const decimals = noFormat || (step !== undefined && step !== '1')
+  const places = currency === undefined ? undefined : bookedDigits(currency)
+  const decimals =
+    places === undefined ? noFormat || (step !== undefined && step !== '1') : places > 0
   const boxed = prefix !== undefined || suffix !== undefined
 
   const change = (typed: string) => {
-    const kind = { decimals, negative: allowNegative }
+    const kind = { decimals, places, negative: allowNegative }
     const next = { text: typed, ...readTypedNumber(typed, locale, kind) }
     // Before the field looks again, or it would still find the old mistake.
     field.current?.setCustomValidity(next.problem ?? '')

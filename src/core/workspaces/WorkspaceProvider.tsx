@@ -5,7 +5,9 @@ import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { followAccess } from '#core/live/access.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { NotationProvider } from '#core/ui/NotationProvider.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
+import { guessNotation } from './notation.ts'
 import {
   fetchUserWorkspaces,
   pickCurrentWorkspace,
@@ -52,6 +54,8 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
     () => workspaces.find(({ id }) => id === chosen) ?? pickCurrentWorkspace(workspaces),
     [workspaces, chosen],
   )
+
+  useEffect(() => guessNotation(currentWorkspace), [currentWorkspace])
 
   const switchWorkspace = useCallback((id: string) => {
     rememberWorkspace(id)
@@ -117,5 +121,9 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
       refreshWorkspaces,
     ],
   )
-  return <WorkspaceContext value={value}>{children}</WorkspaceContext>
+  return (
+    <WorkspaceContext value={value}>
+      <NotationProvider notation={currentWorkspace?.notation}>{children}</NotationProvider>
+    </WorkspaceContext>
+  )
 }

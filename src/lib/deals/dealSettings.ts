@@ -43,13 +43,9 @@ export interface SmartReminderRule {
   notificationMessage: string
 }
 
-export const dateFormats = ['MM/DD/YYYY', 'DD/MM/YYYY', 'DD.MM.YYYY', 'YYYY-MM-DD'] as const
-export type DateFormat = (typeof dateFormats)[number]
-
 export interface CrmSettings {
   dealRotDays: number
   currency: string
-  dateFormat: DateFormat
   winReasons: string[]
   lossReasons: string[]
   goals: Goal[]
@@ -65,7 +61,6 @@ export interface CrmSettings {
 export const usualSettings: CrmSettings = {
   dealRotDays: 14,
   currency: 'USD',
-  dateFormat: 'MM/DD/YYYY',
   winReasons: [
     'Best value proposition',
     'Strong relationship',

@@ -1,5 +1,5 @@
 import { isObject } from '../read.ts'
-import { type CrmSettings, dateFormats, usualSettings } from './dealSettings.ts'
+import { type CrmSettings, usualSettings } from './dealSettings.ts'
 
 const entry = { id: '', name: '' }
 
@@ -31,7 +31,6 @@ function isLike(value: unknown, sample: unknown): boolean {
 const canRead: Record<string, (value: unknown) => boolean> = {
   // As the database reads it.
   currency: (value) => /^[A-Z]{3}$/.test(String(value)),
-  dateFormat: (value) => dateFormats.some((each) => each === value),
 }
 
 /**

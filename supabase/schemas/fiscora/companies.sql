@@ -239,12 +239,11 @@ begin
   return v_may;
 end $$;
 
--- The next six in the morning by the company's clock: any day's, a Monday's, or that of a month's first day.
+-- The next six in the morning by the workspace's clock: any day's, a Monday's, or that of a month's first day.
 create or replace function app.next_report_run(p_company_id uuid, p_frequency text) returns timestamptz
 language plpgsql stable security definer set search_path = '' as $$
 declare
-  v_zone constant text := coalesce((select z.name from public.ledgra_companies c
-    join pg_catalog.pg_timezone_names z on z.name = c.settings #>> '{locale,timezone}' where c.id = p_company_id), 'UTC');
+  v_zone constant text := app.workspace_zone((select workspace_id from public.ledgra_companies where id = p_company_id));
   v_now constant timestamp := now() at time zone v_zone;
   v_unit constant text := case p_frequency when 'daily' then 'day' when 'weekly' then 'week' else 'month' end;
   v_next timestamp := date_trunc(v_unit, v_now) + interval '6 hours';

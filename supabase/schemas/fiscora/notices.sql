@@ -67,7 +67,7 @@ declare
 begin
   select * into c from public.ledgra_companies where id = p_company_id;
   if c.id is null then return; end if;
-  v_today := now() at time zone coalesce((select name from pg_catalog.pg_timezone_names where name = c.settings #>> '{locale,timezone}'), 'UTC');
+  v_today := now() at time zone app.workspace_zone(c.workspace_id);
   insert into app.watched_books (company_id, through) values (c.id, v_today - 1) on conflict do nothing;
   select * into w from app.watched_books where company_id = c.id for update;
   if w.through >= v_today then return; end if;

@@ -396,6 +396,7 @@ begin
     insert into public.workspaces (name, is_named) values (p_company ->> 'name', false) returning id into p_workspace_id;
   end if;
   v_id := public.sharewick_add_company(p_workspace_id, p_company, p_records, p_settings);
+  perform app.settle_notation(p_workspace_id, p_company -> 'notation');
   if p_company ->> 'description' <> '' then
     update public.sharewick_companies set description = p_company ->> 'description' where id = v_id;
   end if;

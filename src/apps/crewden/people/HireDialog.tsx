@@ -97,7 +97,7 @@ export function HireDialog({ applicant, onClose }: HireDialogProps) {
       </Field>
       {me.edits_pay && (
         <Field label="Salary a month" optional>
-          <NumericInput step="any" suffix={paidIn()} value={salary} onChange={setSalary} />
+          <NumericInput currency={paidIn()} suffix={paidIn()} value={salary} onChange={setSalary} />
         </Field>
       )}
     </FormDialog>

@@ -39,7 +39,13 @@ export function SalaryDialog({ person, onClose }: SalaryDialogProps) {
           `Roughly ${formatCurrencyValue(estimatePay(Number(salary)).net, currency)} after 15 % of tax.`
         }
       >
-        <NumericInput required step="any" suffix={currency} value={salary} onChange={setTyped} />
+        <NumericInput
+          required
+          currency={currency}
+          suffix={currency}
+          value={salary}
+          onChange={setTyped}
+        />
       </Field>
       <Field label="From">
         <DatePicker required value={from} onValueChange={setFrom} />

@@ -77,7 +77,8 @@ function CustomFieldInput({ field, currency, value, onChange }: CustomFieldInput
     if (isNumber) {
       return (
         <NumericInput
-          step="0.01"
+          step="any"
+          currency={type === 'currency' ? currency : undefined}
           allowNegative
           prefix={type === 'currency' ? currencySymbolFor(currency) : undefined}
           value={draft.value}

@@ -79,7 +79,7 @@ export function DealFacts({ deal }: { deal: Deal }) {
       <fieldset disabled={!canEdit} className="grid grid-cols-2 gap-3">
         <Field label="Value" className="col-span-2" disabled={!canEdit}>
           <NumericInput
-            step="0.01"
+            currency={deal.currency}
             value={value ?? String(deal.value)}
             onChange={setValue}
             onLeave={saveValue}

@@ -34,7 +34,7 @@ function FigureCell({ deal, field }: FigureCellProps) {
     <NumericInput
       aria-label={`${capitalize(field)} of ${deal.title}`}
       className="h-7"
-      step={isShare ? '1' : '0.01'}
+      currency={isShare ? undefined : deal.currency}
       value={text ?? String(deal[field])}
       onChange={setText}
       onLeave={() => {

@@ -6,13 +6,13 @@ import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Progress } from '#core/ui/Progress.tsx'
 import type { Deal } from '#lib/deals/deal.ts'
 import type { DuplicateGroup } from '#lib/deals/duplicates.ts'
 import { normalizeContactName } from '#lib/deals/names.ts'
 import { capitalize, counted } from '#lib/text.ts'
 import { dayIn } from '#lib/zone.ts'
-import { writeDayAs } from '../parts/dayFormat.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 import { columnsOf } from '../records/rows.ts'
@@ -62,14 +62,14 @@ interface DuplicateGroupsProps {
 
 /** Groups of records that may be the same. Those that are only similar are merged one by one. */
 export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsProps) {
-  const { workspaceId, deals, zone, settings } = useCrm()
+  const { workspaceId, deals, zone } = useCrm()
+  const { day: writeDay } = useNotation()
   const money = useMoney()
   const known = useMemo(() => new Map(deals.map((deal) => [deal.id, deal])), [deals])
   const [dismissed, setDismissed] = useState<ReadonlySet<string>>(new Set())
   const [choices, setChoices] = useState<ReadonlyMap<string, Choice>>(new Map())
   const [progress, setProgress] = useState<{ done: number; of: number }>()
 
-  const writeDay = writeDayAs(settings.dateFormat)
   const decisionOf = (deal: Deal | undefined) =>
     deal?.closedAt && `${capitalize(deal.outcome)} ${writeDay(dayIn(zone, deal.closedAt))}`
 

@@ -1,8 +1,6 @@
 import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { counted } from '#lib/text.ts'
-import { dayOrderOf } from '../parts/dayFormat.ts'
-import { useCrm } from '../records/crm.ts'
 import { ImportNotes } from './ImportNotes.tsx'
 import { fieldsOf, type ImportEntity, nounOf } from './importFields.ts'
 import { useImport } from './useImport.ts'
@@ -14,14 +12,12 @@ interface ImportDialogProps {
 
 /** Contacts, deals or activities from one file, column by column. */
 export function ImportDialog({ entity, onClose }: ImportDialogProps) {
-  const { settings } = useCrm()
   const importing = useImport()
   return (
     <TableImportDialog
       title={`Import ${entity}`}
       noun={nounOf[entity]}
       fields={fieldsOf[entity]}
-      assumed={dayOrderOf(settings.dateFormat)}
       plan={(records) => <ImportNotes entity={entity} records={records} importing={importing} />}
       onImport={async (records, fileName) => {
         const { added, known } = await importing.run(entity, records, fileName)

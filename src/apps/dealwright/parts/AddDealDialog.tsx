@@ -104,7 +104,7 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
       </Field>
       <Field label="Value" name="value">
         <NumericInput
-          step="0.01"
+          currency={draft.currency}
           value={value}
           onChange={setValue}
           suffix={

@@ -1,37 +1,22 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
-import { supabase } from '#core/data/client.ts'
-import { BackendError, dataOf } from '#core/data/errors.ts'
-import { write } from '#core/data/write.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Notice } from '#core/ui/Notice.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { TimezonePicker } from '#core/ui/TimezonePicker.tsx'
+import { changeNotation } from '#core/workspaces/notation.ts'
 import { currencyTable } from '#lib/currency.ts'
-import { dateFormats } from '#lib/deals/dealSettings.ts'
-import { writeDayAs } from '../parts/dayFormat.ts'
+import { type NotationChoice, notationChoices } from '#lib/notation.ts'
 import { RatesDialog } from '../parts/RatesDialog.tsx'
 import { useCrm } from '../records/crm.ts'
 import { saveSetting } from '../records/settings.ts'
 import { SettingsSection } from './SettingsSection.tsx'
 
-const setTimezone = (workspaceId: string, timezone: string) =>
-  write({
-    run: async () => {
-      const table = supabase.from('workspaces')
-      const rows = dataOf(await table.update({ timezone }).eq('id', workspaceId).select('id'))
-      if (!rows?.length) {
-        throw new BackendError('refused', 'Only an admin can change the workspace’s time zone.')
-      }
-    },
-    changes: ['workspaces'],
-    success: 'Time zone changed',
-  })
-
 export default function GeneralSettingsTab() {
   const { settings, workspaceId = '', zone, canManage, deals } = useCrm()
-  const { currency, dateFormat } = settings
+  const { currency } = settings
   const [isRating, setRating] = useState(false)
   const setCurrency = (code: string) => saveSetting(workspaceId, 'currency', code)
   const common = currencyTable.slice(0, 7)
@@ -74,26 +59,16 @@ export default function GeneralSettingsTab() {
           Sums are shown in it. Deals, goals and costs keep the currency in which they were entered.
         </p>
       </SettingsSection>
-      <SettingsSection title="Date Format" description="Choose how dates are displayed">
-        <div className="flex flex-wrap gap-2">
-          {dateFormats.map((each) => (
-            <Choice
-              key={each}
-              isChosen={each === dateFormat}
-              onChoose={() => saveSetting(workspaceId, 'dateFormat', each)}
-              className="flex-col px-4"
-            >
-              <span>{each}</span>
-              <span className="text-muted-foreground text-xs">
-                {writeDayAs(each)('2027-03-31')}
-              </span>
-            </Choice>
-          ))}
-        </div>
-        <p className="text-muted-foreground text-xs">
-          Dates in files are read in the same way, where a file leaves it open.
-        </p>
-      </SettingsSection>
+      <NotationSection
+        title="Number Format"
+        description="Choose how numbers are displayed"
+        choice="number_format"
+      />
+      <NotationSection
+        title="Date Format"
+        description="Choose how dates are displayed"
+        choice="date_format"
+      />
       <SettingsSection
         title="Timezone"
         description="Your workspace timezone for scheduling and deadlines"
@@ -101,7 +76,7 @@ export default function GeneralSettingsTab() {
         {canManage ? (
           <TimezonePicker
             value={zone}
-            onChange={(timezone) => setTimezone(workspaceId, timezone)}
+            onChange={(timezone) => changeNotation(workspaceId, { timezone })}
             placeholder="Select timezone"
           />
         ) : (
@@ -119,20 +94,55 @@ export default function GeneralSettingsTab() {
   )
 }
 
+interface NotationSectionProps {
+  title: string
+  description: string
+  choice: NotationChoice
+}
+
+/** How every app of the workspace writes one thing. */
+function NotationSection({ title, description, choice }: NotationSectionProps) {
+  const { workspaceId = '', canManage } = useCrm()
+  const { notation } = useNotation()
+  return (
+    <SettingsSection title={title} description={description}>
+      <div className="flex flex-wrap gap-2">
+        {Object.entries(notationChoices[choice]).map(([value, words]) => (
+          <Choice
+            key={value}
+            isChosen={value === notation[choice]}
+            isOpen={canManage}
+            onChoose={() => changeNotation(workspaceId, { [choice]: value })}
+            className="px-4"
+          >
+            {words}
+          </Choice>
+        ))}
+      </div>
+      <p className="text-muted-foreground text-xs">
+        It holds in every app of the workspace
+        {canManage ? ', and for files that leave it open.' : '; an admin can change it.'}
+      </p>
+    </SettingsSection>
+  )
+}
+
 interface ChoiceProps {
   isChosen: boolean
+  isOpen?: boolean
   onChoose: () => void
   className?: string
   children: React.ReactNode
 }
 
-const Choice = ({ isChosen, onChoose, className, children }: ChoiceProps) => (
+const Choice = ({ isChosen, isOpen = true, onChoose, className, children }: ChoiceProps) => (
   <button
     type="button"
     aria-pressed={isChosen}
+    disabled={!isOpen}
     onClick={onChoose}
     className={cn(
-      'relative flex items-center rounded-md border px-3 py-2 tabular-nums hover:bg-accent',
+      'relative flex items-center rounded-md border px-3 py-2 tabular-nums hover:not-disabled:bg-accent',
       isChosen && 'border-primary bg-primary-tint',
       className,
     )}

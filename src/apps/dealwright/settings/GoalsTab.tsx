@@ -95,7 +95,7 @@ function GoalDialog({ goal, onClose }: { goal: Goal | undefined; onClose: () => 
       </Field>
       <Field label="Target" name="target">
         <NumericInput
-          step={isMoney ? '0.01' : '1'}
+          currency={isMoney ? currency : undefined}
           value={target}
           onChange={setTarget}
           suffix={

@@ -111,7 +111,7 @@ function TemplateDialog({ template, onClose }: TemplateDialogProps) {
       </Field>
       <Field label="Value">
         <NumericInput
-          step="0.01"
+          currency={draft.currency}
           value={value}
           onChange={setValue}
           suffix={

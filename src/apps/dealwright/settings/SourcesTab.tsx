@@ -133,7 +133,7 @@ function SourceDialog({ source, position, onClose }: SourceDialogProps) {
         help="Advertising, fees, stands. Nothing where it is free."
       >
         <NumericInput
-          step="0.01"
+          currency={currency}
           value={cost}
           onChange={setCost}
           suffix={<CurrencyPicker variant="adornment" value={currency} onChange={setCurrency} />}

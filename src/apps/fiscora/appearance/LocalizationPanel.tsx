@@ -3,6 +3,8 @@ import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { TimezonePicker } from '#core/ui/TimezonePicker.tsx'
+import { useMayChangeNotation } from '#core/workspaces/NotationRow.tsx'
+import { changeNotation } from '#core/workspaces/notation.ts'
 import { currencySymbolFor } from '#lib/currency.ts'
 import {
   type LocaleSettings,
@@ -11,17 +13,29 @@ import {
   readLocaleSettings,
 } from '#lib/ledger/localeSettings.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
+import { useActiveCompany } from '../frame/useCompanies.ts'
 import { ChoiceRow, GroupRow, SwitchRow } from '../settings/rows.tsx'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 
 const weekdays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 
+/** What a company says for itself. The rest is its workspace's. */
+const ownFields: (keyof LocaleSettings)[] = ['language', 'working_days', 'rtl_preview']
+
 export default function LocalizationPanel() {
   const panel = useSettingsObject('locale')
   const { currency } = useFinanceFormats()
   const { edit } = panel
   const values = readLocaleSettings(panel.values)
+  const workspaceId = useActiveCompany()?.workspace_id
+  const canChange = useMayChangeNotation()
+  const save = async () => {
+    const shared = panel.changed.filter((key) => !ownFields.includes(key))
+    const changes = Object.fromEntries(shared.map((key) => [key, panel.values[key]]))
+    if (workspaceId && shared.length > 0) await changeNotation(workspaceId, changes)
+    await panel.save({ success: 'Localization saved' })
+  }
 
   const choice = <Key extends keyof typeof localeChoices>(
     key: Key,
@@ -31,6 +45,7 @@ export default function LocalizationPanel() {
     <ChoiceRow<string>
       label={label}
       help={help}
+      disabled={key !== 'language' && !canChange}
       value={values[key]}
       options={localeChoices[key]}
       onChange={(chosen) => edit({ [key]: chosen } as Partial<LocaleSettings>)}
@@ -46,6 +61,10 @@ export default function LocalizationPanel() {
   return (
     <>
       <Preview values={values} symbol={currencySymbolFor(currency)} />
+      <p className="mt-2 text-muted-foreground text-xs">
+        Numbers, dates and the time zone are the same in every app of the workspace.
+        {!canChange && ' An admin of the workspace can change them.'}
+      </p>
       <SettingList title="Numbers and money">
         {choice('number_format', 'Numbers')}
         {choice('currency_position', 'Currency sign')}
@@ -58,7 +77,7 @@ export default function LocalizationPanel() {
       <SettingList title="Dates and times">
         {choice('date_format', 'Dates')}
         {choice('time_format', 'Times')}
-        <Field label="Time zone" layout="row">
+        <Field label="Time zone" layout="row" disabled={!canChange}>
           <div className="w-60">
             <TimezonePicker
               value={values.timezone}
@@ -69,6 +88,7 @@ export default function LocalizationPanel() {
         </Field>
         <ChoiceRow
           label="Weeks begin on"
+          disabled={!canChange}
           value={String(values.first_day_of_week)}
           options={Object.fromEntries(weekdays.map((name, day) => [String(day), name]))}
           onChange={(day) => edit({ first_day_of_week: Number(day) })}
@@ -106,7 +126,7 @@ export default function LocalizationPanel() {
           onChange={(rtl_preview) => edit({ rtl_preview })}
         />
       </SettingList>
-      <SettingsSave state={panel} onSave={() => panel.save({ success: 'Localization saved' })} />
+      <SettingsSave state={panel} onSave={() => save().catch(() => {})} />
     </>
   )
 }

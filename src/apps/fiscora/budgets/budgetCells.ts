@@ -41,7 +41,7 @@ export function amountAt(amounts: Amounts, accountId: string, column: number): n
 export function readAmount(text: string, locale: string, digits = 2): number | null | undefined {
   const trimmed = text.trim()
   if (!trimmed || /^[-–—]$/.test(trimmed)) return null
-  const { number, problem } = readTypedNumber(trimmed, locale, { decimals: true, negative: true })
+  const { number, problem } = readTypedNumber(trimmed, locale, { places: digits, negative: true })
   return problem ? undefined : roundTo(Number(number), digits)
 }
 

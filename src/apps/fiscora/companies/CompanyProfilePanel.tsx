@@ -10,6 +10,8 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { TimezonePicker } from '#core/ui/TimezonePicker.tsx'
 import { KnownLogo } from '#core/workspaces/KnownLogo.tsx'
+import { useMayChangeNotation } from '#core/workspaces/NotationRow.tsx'
+import { changeNotation } from '#core/workspaces/notation.ts'
 import { changeDocumentTemplates, readDocumentSettings } from '#lib/ledger/documentTemplates.ts'
 import { isColor } from '#lib/ledger/invoiceDesign.ts'
 import { readLocaleSettings } from '#lib/ledger/localeSettings.ts'
@@ -49,16 +51,13 @@ function profileOf(company: FinanceCompany) {
 type Profile = ReturnType<typeof profileOf>
 
 /** The keys of the settings that hold the rest of a profile, each beside what else stands there. */
-function settingsOf(company: FinanceCompany, { basis, timezone, color }: Profile) {
+function settingsOf(company: FinanceCompany, { basis, color }: Profile) {
   const settings = readObject(company.settings)
   const before = profileOf(company)
   return {
     ...settings,
     ...(basis !== before.basis && {
       accounting_policy: { ...readObject(settings.accounting_policy), basis },
-    }),
-    ...(timezone !== before.timezone && {
-      locale: { ...readObject(settings.locale), timezone },
     }),
     ...(color !== before.color &&
       changeDocumentTemplates(settings, { shared: { brand_color: color } })),
@@ -72,6 +71,7 @@ export default function CompanyProfilePanel() {
 
 function CompanyProfile({ company }: { company: FinanceCompany }) {
   const canSave = useMay('settings.edit')
+  const mayChangeNotation = useMayChangeNotation()
   const updateCompany = useUpdateCompany()
   const stored = useMemo(() => profileOf(company), [company])
   const { values, changed, edit, discard, settle } = useEdits('fiscora-company-profile', stored)
@@ -81,6 +81,9 @@ function CompanyProfile({ company }: { company: FinanceCompany }) {
     if (!isColor(values.color)) return financeToast.error('Choose a colour such as #16a34a')
     const orNull = (text: string) => text.trim() || null
     try {
+      if (changed.includes('timezone')) {
+        await changeNotation(company.workspace_id, { timezone: values.timezone })
+      }
       await updateCompany.mutateAsync({
         id: company.id,
         name: values.name.trim(),
@@ -165,7 +168,12 @@ function CompanyProfile({ company }: { company: FinanceCompany }) {
           options={accountingBases}
           onChange={(basis) => edit({ basis })}
         />
-        <Field label="Time zone" help="By which times are shown." layout="row">
+        <Field
+          label="Time zone"
+          help="By which days and months are counted, in every app of the workspace."
+          layout="row"
+          disabled={!mayChangeNotation}
+        >
           <div className="w-60">
             <TimezonePicker
               value={values.timezone}

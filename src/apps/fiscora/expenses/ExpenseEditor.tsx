@@ -393,7 +393,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
             <Field label="Amount" error={mistakes.amount}>
               <NumericInput
                 value={draft.amount}
-                step="0.01"
+                currency={draft.currency}
                 autoFocus={!receipt}
                 onChange={(amount) => set({ amount })}
               />
@@ -426,7 +426,11 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
             />
           </Field>
           <Field label="Tax in it" optional error={mistakes.tax} className="col-span-3">
-            <NumericInput value={draft.tax} step="0.01" onChange={(tax) => set({ tax })} />
+            <NumericInput
+              value={draft.tax}
+              currency={draft.currency}
+              onChange={(tax) => set({ tax })}
+            />
           </Field>
           <Field
             label="Paid with"

@@ -5,8 +5,6 @@ import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { SearchButton } from '#core/frame/SearchButton.tsx'
 import { WindowFrame } from '#core/frame/WindowFrame.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
-import { DayWriterContext, MonthFirstContext, WeekStartContext } from '#core/ui/dayText.ts'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { runOffered } from '#core/ui/runOffered.ts'
 import { useWorkspaceOf } from '#core/workspaces/useWorkspaceOf.ts'
@@ -102,50 +100,40 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
   useLoanLink()
   const timesheets = useWaitingTimesheets()
   return (
-    <NumberLocaleContext value={formats.locale}>
-      <MonthFirstContext value={formats.isMonthFirst}>
-        <DayWriterContext value={formats.day}>
-          <WeekStartContext value={formats.weekStart}>
-            <AppFrame
-              app="fiscora"
-              hasCompanies
-              groups={groups}
-              settings={settings}
-              // Until both are known, nothing shows that would go away again.
-              may={(right) =>
-                isLoading
-                  ? undefined
-                  : capabilities?.has(fullCapability(right as 'edit', 'accounting'))
-              }
-              sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
-              badges={appearance.sidebar_show_numbers ? { ...waiting, ...timesheets } : undefined}
-              keys={appKeys}
-              top={<CompanySwitcher />}
-              invite={<InviteToBooks />}
-              buttons={
-                <>
-                  <span
-                    title="The currency of these books"
-                    className="fiscora-topbar-currency mr-2 text-muted-foreground text-xs max-sm:hidden"
-                  >
-                    {formats.currency}
-                  </span>
-                  <RunningTimer />
-                  <div className="fiscora-topbar-notifications">
-                    <FinanceNotices key={companyId} />
-                  </div>
-                </>
-              }
-              search={
-                <div className="fiscora-topbar-search">
-                  <SearchButton onClick={() => runOffered('palette.open')} />
-                </div>
-              }
-            />
-          </WeekStartContext>
-        </DayWriterContext>
-      </MonthFirstContext>
-    </NumberLocaleContext>
+    <AppFrame
+      app="fiscora"
+      hasCompanies
+      groups={groups}
+      settings={settings}
+      // Until both are known, nothing shows that would go away again.
+      may={(right) =>
+        isLoading ? undefined : capabilities?.has(fullCapability(right as 'edit', 'accounting'))
+      }
+      sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
+      badges={appearance.sidebar_show_numbers ? { ...waiting, ...timesheets } : undefined}
+      keys={appKeys}
+      top={<CompanySwitcher />}
+      invite={<InviteToBooks />}
+      buttons={
+        <>
+          <span
+            title="The currency of these books"
+            className="fiscora-topbar-currency mr-2 text-muted-foreground text-xs max-sm:hidden"
+          >
+            {formats.currency}
+          </span>
+          <RunningTimer />
+          <div className="fiscora-topbar-notifications">
+            <FinanceNotices key={companyId} />
+          </div>
+        </>
+      }
+      search={
+        <div className="fiscora-topbar-search">
+          <SearchButton onClick={() => runOffered('palette.open')} />
+        </div>
+      }
+    />
   )
 }
 

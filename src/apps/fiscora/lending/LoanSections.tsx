@@ -86,7 +86,7 @@ export const LoanRequestSection = ({ form }: { form: LoanFormState }) => (
     <Field label="Amount" name="requested_amount">
       <NumericInput
         value={form.values.requested_amount}
-        step="0.01"
+        currency={form.values.currency}
         prefix={form.values.currency}
         onChange={(requested_amount) => form.set({ requested_amount })}
       />
@@ -137,7 +137,7 @@ export const LoanFinancialsSection = ({ form }: { form: LoanFormState }) => (
       <Field key={key} label={label} name={key}>
         <NumericInput
           value={form.values[key]}
-          step="0.01"
+          currency={form.values.currency}
           onChange={(amount) => form.set({ [key]: amount })}
         />
       </Field>

@@ -11,6 +11,7 @@ import { numberText, toNumber } from '#lib/number.ts'
 interface RowProps<Value> {
   label: string
   help?: ReactNode
+  disabled?: boolean
   value: Value
   onChange: (value: Value) => void
 }

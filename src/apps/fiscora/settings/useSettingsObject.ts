@@ -26,5 +26,5 @@ export function useSettingsObject<Key extends keyof FinanceSettings>(key: Key) {
     })
   }
 
-  return { values, edit, discard, save, canSave, isDirty: changed.length > 0 }
+  return { values, changed, edit, discard, save, canSave, isDirty: changed.length > 0 }
 }

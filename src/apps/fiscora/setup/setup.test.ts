@@ -1,8 +1,11 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { writersOf } from '#core/ui/notation.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { countryOfSeat, findCountry, fiscalYearStartIn } from '#lib/ledger/countries.ts'
 import type { BusinessAnswers } from '#lib/ledger/financeSettings.ts'
-import { localeDefaults } from '#lib/ledger/localeSettings.ts'
+import { readLocaleSettings } from '#lib/ledger/localeSettings.ts'
+import { usualNotation } from '#lib/notation.ts'
+import type { JsonObject } from '#lib/read.ts'
 import {
   openTestBackend,
   type TestBackend,
@@ -76,10 +79,15 @@ afterAll(() => backend.close())
 
 const setUp = async (
   plan: ReturnType<typeof planCompany>,
-  { id = crypto.randomUUID() as string, who = owner, entries = [] as object[] } = {},
+  {
+    id = crypto.randomUUID() as string,
+    who = owner,
+    entries = [] as object[],
+    place = workspaceId,
+  } = {},
 ) =>
   who.client.rpc('ledgra_set_up_company', {
-    p_company: { id, workspace_id: workspaceId, ...plan.company } as unknown as Json,
+    p_company: { id, workspace_id: place, ...plan.company } as unknown as Json,
     p_accounts: plan.accounts as unknown as Json,
     p_tax_rates: plan.taxRates as unknown as Json,
     p_modules: plan.modules,
@@ -95,7 +103,7 @@ it.each([
     ['VAT 19%', 'VAT 7%', 'VAT 0%'],
     '5410 Packaging',
     '-1.234,50 €',
-    '05/03/2026',
+    '05.03.2026',
   ],
   [
     'US',
@@ -141,7 +149,10 @@ it.each([
 ] as const)(
   'begins a company in %s with %o',
   async (country, answers, currency, month, rates, account, amount, day) => {
-    const { data: company, error } = await setUp(planCompany(entriesFor(country, answers)))
+    const { data: company, error } = await setUp(planCompany(entriesFor(country, answers)), {
+      // The first of a workspace says how all of it writes.
+      place: await backend.workspace(owner),
+    })
     expect(error).toBeNull()
     expect(company).toMatchObject({
       name: 'Northwind',
@@ -156,7 +167,8 @@ it.each([
     })
     expect('einvoicing' in (company!.settings as object)).toBe(country === 'SA')
     if (amount) {
-      const formats = financeFormats(company)
+      const own = readLocaleSettings((company!.settings as JsonObject).locale)
+      const formats = financeFormats(company, writersOf(own))
       expect([formats.money(-1234.5).replace('\u00a0€', ' €'), formats.day('2026-03-05')]).toEqual([
         amount,
         day,
@@ -221,10 +233,7 @@ it.each(demoCompanies)('keeps believable books for $entries.name', async ({ entr
 
 it('writes amounts below zero as the company wants them', () => {
   const money = (locale: object) =>
-    financeFormats({
-      base_currency: 'USD',
-      settings: { locale: { ...localeDefaults, ...locale } },
-    } as never).money(-1234.5)
+    financeFormats(null, writersOf({ ...usualNotation, ...locale })).money(-1234.5)
   expect([
     money({ negative_style: 'paren' }),
     money({ negative_style: 'red', currency_position: 'suffix' }),

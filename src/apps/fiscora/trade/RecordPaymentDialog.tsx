@@ -56,12 +56,7 @@ export function RecordPaymentDialog({
   return (
     <FormDialog title={title} canSubmit={amount !== ''} onSubmit={submit} onClose={onClose}>
       <Field label="Amount *">
-        <NumericInput
-          value={amount}
-          step={String(10 ** -digits)}
-          prefix={currency}
-          onChange={setAmount}
-        />
+        <NumericInput value={amount} currency={currency} prefix={currency} onChange={setAmount} />
       </Field>
       <Field label="Payment Date">
         <DatePicker value={day} onValueChange={setDay} />

@@ -5,7 +5,6 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { bookedDigits } from '#lib/currency.ts'
 import { localToday } from '#lib/day.ts'
 import { sbcPosting } from '#lib/grants/postings.ts'
 import { toNumber } from '#lib/number.ts'
@@ -51,12 +50,7 @@ export function ManualPostingForm({ known }: ManualPostingFormProps) {
         </Field>
         <Field label="Amount" name="amount" className="w-44">
           {/* A minus sign that the field dropped would queue the opposite of what was meant. */}
-          <NumericInput
-            allowNegative
-            step={bookedDigits(currency) > 0 ? '0.01' : '1'}
-            value={amount}
-            onChange={setAmount}
-          />
+          <NumericInput allowNegative currency={currency} value={amount} onChange={setAmount} />
         </Field>
         <Field label="Currency" className="w-48">
           <CurrencyPicker value={currency} onChange={setCurrency} />

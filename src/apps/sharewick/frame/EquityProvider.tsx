@@ -1,7 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
-import { DayWriterContext, MonthFirstContext } from '#core/ui/dayText.ts'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import type { EquityCompany } from '../records/companies.ts'
@@ -97,13 +95,5 @@ export function EquityProvider({
     }),
     [company, companies, selectCompany, settings, format, canEdit, restriction, navigate],
   )
-  return (
-    <EquityContext value={equity}>
-      <NumberLocaleContext value={settings.locale}>
-        <MonthFirstContext value={settings.dateFormat.startsWith('M')}>
-          <DayWriterContext value={equity.format.formatDate}>{children}</DayWriterContext>
-        </MonthFirstContext>
-      </NumberLocaleContext>
-    </EquityContext>
-  )
+  return <EquityContext value={equity}>{children}</EquityContext>
 }

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { currencyDigits, currencySymbolFor } from '#lib/currency.ts'
+import { currencySymbolFor } from '#lib/currency.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 
 interface MoneyInputProps extends Omit<ComponentProps<typeof NumericInput>, 'prefix' | 'step'> {
@@ -14,6 +14,12 @@ interface MoneyInputProps extends Omit<ComponentProps<typeof NumericInput>, 'pre
 export function MoneyInput({ currency, perShare = false, ...props }: MoneyInputProps) {
   const { settings } = useEquity()
   const code = currency ?? settings.currency
-  const step = perShare || currencyDigits(code) > 0 ? 'any' : '1'
-  return <NumericInput step={step} prefix={currencySymbolFor(code)} {...props} />
+  return (
+    <NumericInput
+      step="any"
+      currency={perShare ? undefined : code}
+      prefix={currencySymbolFor(code)}
+      {...props}
+    />
+  )
 }

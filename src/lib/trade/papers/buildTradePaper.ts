@@ -1,17 +1,13 @@
 import { bookedDigits, currencySymbolFor } from '../../currency.ts'
-import { type Day, monthNames, readDay } from '../../day.ts'
+import { type Day, readDay } from '../../day.ts'
 import {
   ownTerms,
   readDocumentSettings,
   readDocumentTemplate,
 } from '../../ledger/documentTemplates.ts'
 import { type InvoiceDesign, normalizeInvoiceDesign } from '../../ledger/invoiceDesign.ts'
-import {
-  readLocaleSettings,
-  writeFigure,
-  writeMoney,
-  writePrice,
-} from '../../ledger/localeSettings.ts'
+import { readLocaleSettings } from '../../ledger/localeSettings.ts'
+import { writeDayAs, writeFigure, writeMoney, writePrice } from '../../notation.ts'
 import { toNumber } from '../../number.ts'
 import {
   isObject,
@@ -111,19 +107,6 @@ export function lookOf(settings: unknown, kind: string): InvoiceDesign {
 /** Figures and signs run from left to right, whatever stands around them. */
 const leftToRight = '\u200e'
 
-/** By one of the company's formats. The library for this is slow to load where the backend writes a letter. */
-function writeDay(day: Day, format: string): string {
-  const [year = '', month = '', date = ''] = day.split('-')
-  const parts: Record<string, string> = {
-    yyyy: year,
-    MMM: monthNames[Number(month) - 1]!.slice(0, 3),
-    MM: month,
-    dd: date,
-    d: String(Number(date)),
-  }
-  return format.replace(/yyyy|MMM|MM|dd|d/g, (part) => parts[part]!)
-}
-
 /**
  * How a company writes amounts and days on papers in a language. In English as in Arabic a comma groups: there
  * "KWD 184,737" would be 184 thousand.
@@ -150,7 +133,7 @@ export function paperFormats(settings: unknown, language: PaperLanguage) {
       if (!day) return ''
       // The names of months are English.
       const isNamed = own.date_format.includes('MMM') && language !== 'en'
-      return mark + writeDay(day, isNamed ? 'dd/MM/yyyy' : own.date_format)
+      return mark + writeDayAs(day, isNamed ? 'dd/MM/yyyy' : own.date_format)
     },
   }
 }

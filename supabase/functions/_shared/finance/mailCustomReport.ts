@@ -1,5 +1,6 @@
 import type { Database } from '#lib/database.generated.ts'
-import { readLocaleSettings, writeMoney } from '#lib/ledger/localeSettings.ts'
+import { readLocaleSettings } from '#lib/ledger/localeSettings.ts'
+import { writeMoney } from '#lib/notation.ts'
 import { readObject, readText } from '#lib/read.ts'
 import {
   aggregateCustomReport,

@@ -17,8 +17,6 @@ import { tellImported } from '../../import/ImportDialog.tsx'
 import { UnknownStages } from '../../import/ImportNotes.tsx'
 import { fieldsOf, type ImportEntity, importEntities } from '../../import/importFields.ts'
 import { useImport } from '../../import/useImport.ts'
-import { dayOrderOf } from '../../parts/dayFormat.ts'
-import { useCrm } from '../../records/crm.ts'
 import { SettingsSection } from '../SettingsSection.tsx'
 
 const looks: Record<ImportEntity, { icon: LucideIcon; color: string }> = {
@@ -30,12 +28,10 @@ type Loaded = ReturnType<typeof useTableImport>
 
 /** A file for each kind of record, brought in together: contacts first, so that deals find theirs. */
 export function MultiFileImportPanel() {
-  const { settings } = useCrm()
-  const assumed = dayOrderOf(settings.dateFormat)
   const files: Record<ImportEntity, Loaded> = {
-    contacts: useTableImport(fieldsOf.contacts, assumed),
-    deals: useTableImport(fieldsOf.deals, assumed),
-    activities: useTableImport(fieldsOf.activities, assumed),
+    contacts: useTableImport(fieldsOf.contacts),
+    deals: useTableImport(fieldsOf.deals),
+    activities: useTableImport(fieldsOf.activities),
   }
   const importing = useImport()
   const [busy, run] = useBusy()

@@ -183,7 +183,7 @@ export function BankAccountDialog({ account, onAdded, onClose }: BankAccountDial
         >
           <NumericInput
             value={values.balance}
-            step="0.01"
+            currency={values.currency}
             allowNegative
             prefix={values.currency}
             onChange={(balance) => set({ balance })}

@@ -254,7 +254,7 @@ function BalanceDialog({ account, onSave, onClose }: BalanceDialogProps) {
       >
         <NumericInput
           value={text}
-          step="0.01"
+          currency={account.currency}
           allowNegative
           prefix={account.currency}
           onChange={setText}

@@ -74,7 +74,7 @@ function OpeningForm({ account, missing, day: proposed, onClose }: OpeningFormPr
       <Field label="It held">
         <NumericInput
           value={amount}
-          step="0.01"
+          currency={account.currency}
           allowNegative
           prefix={account.currency}
           onChange={setAmount}

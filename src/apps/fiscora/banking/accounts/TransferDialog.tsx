@@ -6,7 +6,6 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { buildTransferTransactions, validateBankTransfer } from '#lib/banking/transfers.ts'
-import { bookedDigits } from '#lib/currency.ts'
 import { localToday } from '#lib/day.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { bankAccounts } from '../../trade/choices.ts'
@@ -74,7 +73,7 @@ export function TransferDialog({ fromId = '', onClose }: TransferDialogProps) {
       <Field label="Amount" name="amount">
         <NumericInput
           value={values.amount}
-          step={String(10 ** -bookedDigits(currency))}
+          currency={currency}
           prefix={currency}
           onChange={(amount) => set({ amount })}
         />

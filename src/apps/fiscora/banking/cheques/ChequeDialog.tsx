@@ -6,7 +6,6 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SuggestInput } from '#core/ui/SuggestInput.tsx'
 import { amountInWords } from '#lib/banking/amountInWords.ts'
-import { bookedDigits } from '#lib/currency.ts'
 import { localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -77,7 +76,7 @@ export function ChequeDialog({ onClose }: { onClose: () => void }) {
       <Field label="Amount" name="amount">
         <NumericInput
           value={values.amount}
-          step={String(10 ** -bookedDigits(currency))}
+          currency={currency}
           prefix={currency}
           onChange={(text) => set({ amount: text })}
         />

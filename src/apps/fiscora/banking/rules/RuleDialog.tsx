@@ -300,7 +300,7 @@ function ConditionValue({ condition, label, value, onChange }: ConditionValuePro
       <NumericInput
         aria-label={label}
         value={text}
-        step="0.01"
+        currency={currency}
         prefix={currency}
         className="flex-1"
         onChange={onChange}

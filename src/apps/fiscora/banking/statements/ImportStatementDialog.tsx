@@ -51,10 +51,7 @@ export function ImportStatementDialog({
   const formats = useFinanceFormats()
   const { fields, invert, matching, simpleRules } = useStatementDefaults()
   const banks = bankAccounts.useList(companyId).rows
-  const table = useTableImport(
-    fields,
-    useMemo(() => (formats.isMonthFirst ? {} : { dayOrder: 'day-first' as const }), [formats]),
-  )
+  const table = useTableImport(fields)
   const [chosen, setChosen] = useState<string>()
   const [showsColumns, setShowsColumns] = useState(false)
   const [accepts, setAccepts] = useState(false)

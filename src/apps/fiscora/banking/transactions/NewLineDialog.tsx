@@ -6,7 +6,6 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { validateBankTransaction } from '#lib/banking/bankTransactions.ts'
-import { bookedDigits } from '#lib/currency.ts'
 import { localToday } from '#lib/day.ts'
 import { formErrors } from '#lib/fieldIssues.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -57,7 +56,7 @@ export function NewLineDialog({ bankAccountId, onClose }: NewLineDialogProps) {
       <Field label="Amount" name="amount">
         <NumericInput
           value={values.amount}
-          step={String(10 ** -bookedDigits(currency))}
+          currency={currency}
           prefix={currency}
           onChange={(amount) => set({ amount })}
         />

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { bookedDigits } from '#lib/currency.ts'
 import type { LedgerAccount } from '#lib/ledger/accounts.ts'
 import type { FormLine } from '#lib/ledger/journal.ts'
 import { roundTo, toNumber } from '#lib/number.ts'
@@ -20,7 +21,7 @@ interface EntryLineRowProps {
   index: number
   accounts: readonly LedgerAccount[]
   /** Of the entry's currency, after the point. */
-  digits: number
+  currency: string
   choices: LineChoices
   tags: readonly DimensionTag[]
   onChange: (changes: Partial<FormLine>) => void
@@ -35,7 +36,7 @@ export function EntryLineRow({
   line,
   index,
   accounts,
-  digits,
+  currency,
   choices,
   tags,
   onChange,
@@ -49,7 +50,7 @@ export function EntryLineRow({
     <AmountCell
       label={`${side === 'debit' ? 'Debit' : 'Credit'} of line ${number}`}
       value={line[side]}
-      digits={digits}
+      currency={currency}
       // While it is typed, other lines stay as they are.
       onType={(value) =>
         onChange(value > 0 ? { debit: 0, credit: 0, [side]: value } : { [side]: value })
@@ -100,17 +101,17 @@ export function EntryLineRow({
 interface AmountCellProps {
   label: string
   value: number
-  digits: number
+  currency: string
   onType: (amount: number) => void
   onLeave: (amount: number) => void
   onNext?: () => void
 }
 
-/** Finer amounts than the currency has stay as they were typed, until the form says so. */
+/** An amount finer than its currency stays as it is, until the form says so. */
 const amountText = (value: number, digits: number) =>
   value === 0 ? '' : roundTo(value, digits) === value ? value.toFixed(digits) : String(value)
 
-function AmountCell({ label, value, digits, onType, onLeave, onNext }: AmountCellProps) {
+function AmountCell({ label, value, currency, onType, onLeave, onNext }: AmountCellProps) {
   // "0." is on its way to an amount, which the number alone would lose.
   const [typed, setTyped] = useState('')
   const leave = () => {
@@ -120,8 +121,8 @@ function AmountCell({ label, value, digits, onType, onLeave, onNext }: AmountCel
   return (
     <NumericInput
       aria-label={label}
-      value={toNumber(typed) === value ? typed : amountText(value, digits)}
-      step={String(10 ** -digits)}
+      value={toNumber(typed) === value ? typed : amountText(value, bookedDigits(currency))}
+      currency={currency}
       className="[&_input]:text-right"
       onChange={(text) => {
         setTyped(text)

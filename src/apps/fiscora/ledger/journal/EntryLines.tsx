@@ -2,7 +2,6 @@ import { Plus } from 'lucide-react'
 import { type Dispatch, type SetStateAction, useEffect, useRef } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { bookedDigits } from '#lib/currency.ts'
 import { type FormLine, journalTotals, setLineAmount } from '#lib/ledger/journal.ts'
 import { useTags } from '../../dimensions/useTags.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -71,7 +70,7 @@ export function EntryLines({ lines, setLines, currency, className }: EntryLinesP
           line={line}
           index={index}
           accounts={active}
-          digits={bookedDigits(currency)}
+          currency={currency}
           choices={choices}
           tags={tags}
           onChange={(changes) => change(line._key, changes)}

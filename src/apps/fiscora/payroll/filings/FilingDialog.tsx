@@ -107,7 +107,7 @@ export function FilingDialog({ filing, onClose }: { filing?: Filing; onClose: ()
         <DatePicker value={due} onValueChange={setDue} />
       </Field>
       <Field label="Amount" optional>
-        <NumericInput step="0.01" suffix={currency} value={amount} onChange={setAmount} />
+        <NumericInput currency={currency} suffix={currency} value={amount} onChange={setAmount} />
       </Field>
       {figures.length > 0 && (
         <div className="col-span-2 rounded-lg border">

@@ -151,7 +151,7 @@ export function TaxTableDialog({ table, onClose }: TaxTableDialogProps) {
               <NumericInput
                 aria-label={`Bracket ${i + 1} begins at`}
                 className="flex-1"
-                step="0.01"
+                currency={payrollCountries[country].currency}
                 suffix={payrollCountries[country].currency}
                 value={above}
                 onChange={(text) => edit(i, { above: text })}

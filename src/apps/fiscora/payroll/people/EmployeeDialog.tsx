@@ -139,7 +139,7 @@ export function EmployeeDialog({ employee, onClose }: EmployeeDialogProps) {
           </Field>
           <Field label="Salary per pay period" optional>
             <NumericInput
-              step="0.01"
+              currency={currency}
               suffix={currency}
               value={who.salary}
               onChange={(salary) => edit({ salary })}

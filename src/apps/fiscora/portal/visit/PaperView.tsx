@@ -10,12 +10,8 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { localToday } from '#lib/day.ts'
-import {
-  readLocaleSettings,
-  writeFigure,
-  writeMoney,
-  writePrice,
-} from '#lib/ledger/localeSettings.ts'
+import { readLocaleSettings } from '#lib/ledger/localeSettings.ts'
+import { writeFigure, writeMoney, writePrice } from '#lib/notation.ts'
 import { type PortalAnswer, type PortalPaper, paperNames, standingOf } from './portalAnswer.ts'
 import { savePaperPdf } from './takeAway.ts'
 import { usePapers } from './usePapers.ts'

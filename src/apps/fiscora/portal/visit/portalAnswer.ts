@@ -1,5 +1,6 @@
 import { type Day, daysBetween } from '#lib/day.ts'
-import { readLocaleSettings, writeMoney } from '#lib/ledger/localeSettings.ts'
+import { readLocaleSettings } from '#lib/ledger/localeSettings.ts'
+import { writeMoney } from '#lib/notation.ts'
 import { isObject, readFilled } from '#lib/read.ts'
 import type { AccountMove } from '#lib/trade/statement.ts'
 

@@ -60,7 +60,7 @@ export function NewApprovalRuleDialog({ onCreate, onClose }: NewApprovalRuleDial
         />
       </Field>
       <Field label="Minimum Amount">
-        <NumericInput value={least} step="0.01" prefix={currency} onChange={setLeast} />
+        <NumericInput value={least} currency={currency} prefix={currency} onChange={setLeast} />
       </Field>
       <Field label="Approvers" help="Sequential — first approver must approve before the next.">
         <Combobox

@@ -55,7 +55,12 @@ export function ApplyVendorCreditDialog({
         />
       </Field>
       <Field label="Amount to Apply">
-        <NumericInput value={amount} step="0.01" prefix={credit.currency} onChange={setTyped} />
+        <NumericInput
+          value={amount}
+          currency={credit.currency}
+          prefix={credit.currency}
+          onChange={setTyped}
+        />
       </Field>
     </FormDialog>
   )

@@ -58,7 +58,7 @@ export function NewVendorCreditDialog({ onCreate, onClose }: NewVendorCreditDial
         />
       </Field>
       <Field label="Amount">
-        <NumericInput value={amount} step="0.01" onChange={setAmount} />
+        <NumericInput value={amount} currency={currency} onChange={setAmount} />
       </Field>
       <Field label="Currency">
         <CurrencyPicker

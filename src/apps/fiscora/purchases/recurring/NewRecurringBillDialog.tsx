@@ -58,7 +58,7 @@ export function NewRecurringBillDialog({ onCreate, onClose }: NewRecurringBillDi
         />
       </Field>
       <Field label="Amount">
-        <NumericInput value={amount} step="0.01" prefix={currency} onChange={setAmount} />
+        <NumericInput value={amount} currency={currency} prefix={currency} onChange={setAmount} />
       </Field>
       <Field label="Frequency">
         <Select value={frequency} options={frequencies} onValueChange={setFrequency} />

@@ -165,7 +165,7 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
                           <NumericInput
                             aria-label={`Paid on ${bill_number}`}
                             value={amounts[id]!}
-                            step={String(10 ** -digits)}
+                            currency={currency}
                             onChange={(value) => setAmounts((now) => ({ ...now, [id]: value }))}
                           />
                         )}

@@ -307,7 +307,7 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
           <Field label="Credit limit" name="credit_limit" optional>
             <NumericInput
               value={values.credit_limit}
-              step="0.01"
+              currency={formats.currency}
               prefix={formats.currency}
               onChange={(credit_limit) => set({ credit_limit })}
             />
@@ -370,7 +370,7 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
       <Field label="Opening balance" optional>
         <NumericInput
           value={values.opening_balance}
-          step="0.01"
+          currency={values.currency}
           prefix={values.currency}
           onChange={(opening_balance) => set({ opening_balance })}
         />

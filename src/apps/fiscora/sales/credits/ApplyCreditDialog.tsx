@@ -61,7 +61,7 @@ export function ApplyCreditDialog({ credit, onClose }: CreditDialogProps) {
       <Field label="Amount to apply" error={mistake}>
         <NumericInput
           value={amount}
-          step={String(10 ** -digits)}
+          currency={credit.currency}
           prefix={credit.currency}
           onChange={setTyped}
         />

@@ -5,7 +5,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { bookedDigits, smallestAmount } from '#lib/currency.ts'
+import { smallestAmount } from '#lib/currency.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -88,12 +88,7 @@ export function NewCreditNoteDialog({ onClose }: { onClose: () => void }) {
         name="total"
         error={isTooMuch ? 'Credit cannot exceed the selected invoice balance.' : undefined}
       >
-        <NumericInput
-          value={total}
-          step={String(10 ** -bookedDigits(currency))}
-          prefix={currency}
-          onChange={setTotal}
-        />
+        <NumericInput value={total} currency={currency} prefix={currency} onChange={setTotal} />
       </Field>
       <Field label="Reason" optional>
         <Textarea

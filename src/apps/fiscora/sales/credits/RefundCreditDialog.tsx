@@ -54,7 +54,7 @@ export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps)
       >
         <NumericInput
           value={amount}
-          step={String(10 ** -digits)}
+          currency={credit.currency}
           prefix={credit.currency}
           onChange={setAmount}
         />

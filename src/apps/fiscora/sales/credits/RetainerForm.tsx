@@ -65,7 +65,7 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
         <NumericInput
           aria-label="Retainer amount"
           value={amount}
-          step="0.01"
+          currency={currency}
           onChange={setAmount}
         />
       </Field>

@@ -110,7 +110,12 @@ function LandedCostDialog({ onClose }: { onClose: () => void }) {
         />
       </Field>
       <Field label="Amount" name="amount">
-        <NumericInput value={amount} step="0.01" prefix={formats.currency} onChange={setAmount} />
+        <NumericInput
+          value={amount}
+          currency={formats.currency}
+          prefix={formats.currency}
+          onChange={setAmount}
+        />
       </Field>
       <Field label="Description" optional>
         <Input value={description} placeholder="Sea freight" onValueChange={setDescription} />

@@ -72,7 +72,12 @@ export function ShipDialog({ parcel, onClose }: ShipDialogProps) {
         <Input value={form.link} placeholder="https://" onValueChange={set('link')} />
       </Field>
       <Field label="Cost" name="cost" optional>
-        <NumericInput value={form.cost} step="0.01" prefix={currency} onChange={set('cost')} />
+        <NumericInput
+          value={form.cost}
+          currency={currency}
+          prefix={currency}
+          onChange={set('cost')}
+        />
       </Field>
     </FormDialog>
   )

@@ -1,6 +1,8 @@
 import type { Json, Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
+import { countryOfSeat } from '#lib/ledger/countries.ts'
+import { localeOfCountry } from '#lib/ledger/localeSettings.ts'
 import { detectRegionDefaults } from '../settings/detectRegion.ts'
 import { equitySettingsDefaults } from '../settings/equitySettings.ts'
 import { type OnboardingAnswers, recommendModules } from '../settings/recommendModules.ts'
@@ -48,14 +50,17 @@ export const createCompany = (
   answers: NewCompanyAnswers,
   workspaceId: string | undefined,
   { company, records } = usualRecords,
-) =>
-  write<Row<'sharewick_companies'>>({
+) => {
+  const jurisdiction = answers.jurisdiction.trim()
+  return write<Row<'sharewick_companies'>>({
     run: () =>
       callDatabase('sharewick_create_company', {
         p_company: {
           ...company,
           name: answers.name.trim(),
-          jurisdiction: answers.jurisdiction.trim() || null,
+          jurisdiction: jurisdiction || null,
+          // A new workspace writes figures and days as its first company's country does.
+          ...(jurisdiction && { notation: localeOfCountry(countryOfSeat(jurisdiction)) }),
         },
         p_settings: firstSettings(answers) as Json,
         p_workspace_id: workspaceId,
@@ -65,3 +70,4 @@ export const createCompany = (
     success: 'Company created',
     failure: false,
   })
+}

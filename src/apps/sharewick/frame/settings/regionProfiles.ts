@@ -1,4 +1,5 @@
 import type { NumberSystem } from '#lib/money.ts'
+import { type Notation, notationChoices } from '#lib/notation.ts'
 
 export type RegionCode = 'us' | 'uk_eu' | 'middle_east' | 'saudi_arabia' | 'india' | 'sea'
 
@@ -15,15 +16,8 @@ export type RegionTerm =
   | 'valuation'
   | 'safe'
 
-export const dateFormats = [
-  'MM/dd/yyyy',
-  'dd/MM/yyyy',
-  'yyyy-MM-dd',
-  'dd.MM.yyyy',
-  'd MMM yyyy',
-  'MMM d, yyyy',
-] as const
-export type DateFormat = (typeof dateFormats)[number]
+export type DateFormat = Notation['date_format']
+export const dateFormats = Object.keys(notationChoices.date_format) as DateFormat[]
 
 /** How a person's gain from employee equity is taxed where the company sits. */
 export type TaxModel =

@@ -4,6 +4,7 @@ import type { Json } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, refreshTables, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { type JsonObject, readObject } from '#lib/read.ts'
 import { type EquitySettings, type FeatureKey, normalizeEquitySettings } from './equitySettings.ts'
 import {
@@ -78,8 +79,10 @@ function save(companyId: CompanyId, changesTo: (shown: JsonObject) => JsonObject
 
 export function useEquitySettings(companyId: CompanyId) {
   const { data, isLoading, error, refetch } = useQuery(settingsOf(companyId))
+  const { locale, notation } = useNotation()
   return useMemo(() => {
-    const settings = normalizeEquitySettings(data)
+    // Figures and days are written as the workspace has them, in each of its companies.
+    const settings = { ...normalizeEquitySettings(data), locale, dateFormat: notation.date_format }
     const meta = readSettingsMeta(data)
     return {
       /** The defaults while loading and for a company that never saved any. */
@@ -101,5 +104,5 @@ export function useEquitySettings(companyId: CompanyId) {
         ),
       updateMeta: (patch: JsonObject) => save(companyId, () => patch, "Couldn't save settings"),
     }
-  }, [companyId, data, isLoading, error, refetch])
+  }, [companyId, data, isLoading, error, refetch, locale, notation])
 }

@@ -1,4 +1,3 @@
-import { format as formatDay } from 'date-fns'
 import { ArrowRight } from 'lucide-react'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
@@ -6,13 +5,9 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Flag } from '#core/ui/Flag.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { NotationRow } from '#core/workspaces/NotationRow.tsx'
 import { useEquity } from '../../EquityProvider.tsx'
-import {
-  dateFormats,
-  diffRegionPresets,
-  type RegionCode,
-  regionProfiles,
-} from '../regionProfiles.ts'
+import { diffRegionPresets, type RegionCode, regionProfiles } from '../regionProfiles.ts'
 import { useEquitySettings } from '../useEquitySettings.ts'
 
 const regions = Object.values(regionProfiles).map(({ code, label, flag }) => ({
@@ -21,19 +16,16 @@ const regions = Object.values(regionProfiles).map(({ code, label, flag }) => ({
   icon: <Flag>{flag}</Flag>,
 }))
 
-/** One locale for each way of writing numbers. */
-const locales = ['en-US', 'en-IN', 'de-DE', 'fr-FR', 'de-CH']
-const example = (locale: string) => new Intl.NumberFormat(locale).format(1234567.89)
-
 export default function RegionPanel() {
   const { companyId, canEdit } = useEquity()
   const { settings, updateSettings } = useEquitySettings(companyId)
-  const { region, currency, locale, dateFormat, equity } = settings
+  const { region, currency, equity } = settings
 
   const changeRegion = async (next: RegionCode) => {
     if (next === region) return
     const { label, ...profile } = regionProfiles[next]
-    const changes = diffRegionPresets(region, next)
+    // Days are written as the workspace has them, wherever this company sits.
+    const changes = diffRegionPresets(region, next).filter(({ label }) => label !== 'Date Format')
     const agreed = await confirm({
       title: `Change the region to ${label}?`,
       description: changes.length > 0 && (
@@ -57,15 +49,9 @@ export default function RegionPanel() {
     await updateSettings({
       region: next,
       currency: profile.currency,
-      locale: profile.locale,
-      dateFormat: profile.dateFormat,
       equity: { ...equity, taxModel: profile.taxModel },
     })
   }
-
-  const knownLocales = locales.some((known) => example(known) === example(locale))
-    ? locales.map((known) => (example(known) === example(locale) ? locale : known))
-    : [locale, ...locales]
 
   return (
     <>
@@ -93,25 +79,8 @@ export default function RegionPanel() {
             className="w-60"
           />
         </Field>
-        <Field layout="row" label="Numbers" disabled={!canEdit}>
-          <Select
-            options={knownLocales.map((known) => ({ value: known, label: example(known) }))}
-            value={locale}
-            onValueChange={(next) => updateSettings({ locale: next })}
-            className="w-60 tabular-nums"
-          />
-        </Field>
-        <Field layout="row" label="Dates" disabled={!canEdit}>
-          <Select
-            options={dateFormats.map((pattern) => ({
-              value: pattern,
-              label: formatDay(new Date(2027, 11, 31), pattern),
-            }))}
-            value={dateFormat}
-            onValueChange={(next) => updateSettings({ dateFormat: next })}
-            className="w-60 tabular-nums"
-          />
-        </Field>
+        <NotationRow choice="number_format" label="Numbers" />
+        <NotationRow choice="date_format" label="Dates" />
       </SettingList>
     </>
   )
