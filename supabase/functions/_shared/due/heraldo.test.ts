@@ -173,6 +173,33 @@ it('binds what was reviewed to what goes out', async () => {
   ).toMatchObject([{ gap: null }])
 })
 
+it('is approved by whoever was asked, and never by somebody who wrote in it', async () => {
+  const dan = await backend.user('dan')
+  const place = { workspace_id: workspaceId, user_id: dan.id, role: 'editor' } as const
+  await backend.service.from('workspace_members').insert(place).throwOnError()
+  const id = await campaign('Asked')
+  const asked = { p_campaign_id: id, p_reviewer_email: ben.email }
+  const ask = async (who: TestUser) => {
+    const { data } = await who.client.rpc('heraldo_ask_for_review', asked).throwOnError()
+    return { p_id: data.id, p_status: 'approved' }
+  }
+  const review = await ask(dan)
+  for (const [who, reason] of [
+    [ann, /was asked to review/],
+    [dan, /Somebody else/],
+  ] as const) {
+    const { error } = await who.client.rpc('heraldo_review', review)
+    expect(error).toMatchObject({ code: '42501', message: expect.stringMatching(reason) })
+  }
+  await ben.client.from('heraldo_campaigns').update({ subject: 'Mine' }).eq('id', id).throwOnError()
+  const { error } = await ben.client.rpc('heraldo_review', await ask(dan))
+  expect(error?.message).toMatch(/wrote in this campaign/)
+  const open = { ...asked, p_reviewer_email: undefined }
+  const anyone = await ann.client.rpc('heraldo_ask_for_review', open).throwOnError()
+  const decided = { p_id: anyone.data.id, p_status: 'approved' }
+  expect((await dan.client.rpc('heraldo_review', decided)).error).toBeNull()
+})
+
 it('sends the texts of dynamic rules as they were approved', async () => {
   await importReaders(['rule@x.example'])
   const rules = ann.client.from('heraldo_dynamic_content_rules')

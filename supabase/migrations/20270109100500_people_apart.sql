@@ -1,0 +1,319 @@
+-- Links by which visitors answer in somebody's name.
+select app.hide_columns('public.dealwright_deal_shares', 'token', 'share_token');
+
+-- To whom the survey goes: their address of the moment when the ticket was solved.
+alter table public.assistra_tickets add column survey_email text;
+
+-- Who wrote in a campaign.
+alter table public.heraldo_campaigns add column writers uuid[] not null default '{}';
+update public.heraldo_campaigns c set writers = array(
+  select c.created_by where c.created_by is not null
+  union select changed_by from public.heraldo_campaign_versions where campaign_id = c.id and changed_by is not null);
+
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+drop function app.open_outside(regclass,text);
+
+drop function app.assistra_write(assistra_tickets,text,text,text,boolean,text);
+
+drop function assistra_run_macro(uuid,uuid[],uuid);
+
+create or replace function app.assistra_write(
+  p_ticket public.assistra_tickets, p_about text, p_text text, p_from_name text, p_is_automatic boolean, p_link text default null, p_to text default null
+) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v_to constant text := coalesce(p_to, (select email from public.assistra_contacts where id = p_ticket.contact_id));
+  v_mailbox constant text := (select address from public.assistra_mailboxes where workspace_id = p_ticket.workspace_id);
+  v_link text := p_link;
+  v_html text;
+  v_plain text;
+  v_fields jsonb;
+begin
+  if v_to is null then return null; end if;
+  -- Whoever wrote to us first may be answered, however many they are: they, and not whom the ticket names since.
+  perform public.count_letter(v_to, auth.uid(), p_ticket.workspace_id, p_about, case when exists (
+    select from public.assistra_messages where ticket_id = p_ticket.id and mail_id is not null and lower(sender_email) = lower(v_to)) then 100000 end);
+
+  if v_mailbox is null and v_link is null then
+    v_link := app.assistra_link(p_ticket, 'ticket');
+    p_text := p_text || E'\n\nTo answer, open:';
+  end if;
+  -- Many programs make no link of an address by themselves. What rules send repeats the words of strangers.
+  select string_agg(case when part[1] is not null then '<br>' when part[3] !~ '\S' then part[3]
+      when part[2] is null or p_is_automatic then format('{{l%s}}', n) else format('<a href="{{l%1$s}}">{{l%1$s}}</a>', n) end, '' order by n),
+    string_agg(case when part[1] is not null then E'\n' when part[3] !~ '\S' then part[3] else format('{{l%s}}', n) end, '' order by n),
+    jsonb_object_agg('l' || n, coalesce(part[2], part[3], ''))
+  into v_html, v_plain, v_fields
+  from regexp_matches(p_text, '(\r?\n)|(https?://[^\s<>"]*[^\s<>".,;:!?)\]])|((?:(?!https?://[^\s<>"]*[^\s<>".,;:!?)\]])[^\r\n])+)', 'g')
+    with ordinality p (part, n);
+  if v_link is not null then
+    v_html := v_html || format('<br><a href="{{suite_url}}/support/%1$s">{{suite_url}}/support/%1$s</a>', v_link);
+    v_plain := v_plain || E'\n{{suite_url}}/support/' || v_link;
+  end if;
+  return app.send_letter('assistra', p_ticket.workspace_id, v_to, jsonb_build_object(
+    'from_name', p_from_name, 'from_email', v_mailbox, 'is_automatic', p_is_automatic,
+    'subject', '{{subject}}',
+    'html', '<body><div dir="auto" style="font-family:Arial,sans-serif;font-size:14px;line-height:21px">' || v_html || '</div></body>',
+    'plain', v_plain,
+    'fields', v_fields || jsonb_build_object('subject', format('Re: %s [#%s]', regexp_replace(p_ticket.subject, '^(re:\s*)+', '', 'i'), p_ticket.ticket_number))
+  ), (select mail_id from public.assistra_messages where ticket_id = p_ticket.id and mail_id is not null order by created_at desc limit 1));
+end $$;
+
+create or replace function public.assistra_run_macro(p_macro_id uuid, p_ticket_ids uuid[], p_press uuid, p_shown jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v public.assistra_macros;
+begin
+  select * into v from public.assistra_macros where id = p_macro_id and (is_shared or created_by = auth.uid());
+  perform app.assistra_require(v.workspace_id, 'editor');
+  if cardinality(p_ticket_ids) > 1000 then
+    raise exception 'Choose at most 1,000 tickets at once.' using errcode = 'PT422';
+  end if;
+  if app.begin_change(p_press, auth.uid()) is not null then return; end if;
+  if v.actions is distinct from p_shown then
+    raise exception 'Somebody has changed this macro. Look at it again before you use it.' using errcode = 'PT409';
+  end if;
+  perform app.assistra_act(id, v.actions, auth.uid()) from public.assistra_tickets where id = any (p_ticket_ids) and workspace_id = v.workspace_id order by id;
+  update public.assistra_macros set use_count = use_count + 1 where id = v.id;
+  perform app.end_change(p_press, '{}');
+end $$;
+
+select app.offer('public.assistra_run_macro(uuid,uuid[],uuid,jsonb)', 'authenticated');
+
+create or replace function public.assistra_pass() returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  v_ticket public.assistra_tickets;
+  v_letter uuid;
+begin
+  for v in
+    with missed as (
+      select id, coalesce(first_response_at is null and first_response_missed_at is null and first_response_due <= now(), false) as is_first
+      from public.assistra_tickets
+      where paused_at is null and (
+        first_response_at is null and first_response_missed_at is null and first_response_due <= now()
+        or resolution_missed_at is null and resolution_due <= now())
+      order by id limit 300 for update skip locked
+    )
+    update public.assistra_tickets t set
+      first_response_missed_at = case when is_first then now() else first_response_missed_at end,
+      resolution_missed_at = case when resolution_missed_at is null and resolution_due <= now() then now() else resolution_missed_at end
+    from missed where t.id = missed.id returning t.id, is_first
+  loop
+    select * into v_ticket from public.assistra_tickets where id = v.id;
+    perform app.assistra_log(v_ticket, case when v.is_first then 'first_response_missed' else 'resolution_missed' end);
+    perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket), 'deadline_missed', format('#%s waits too long', v_ticket.ticket_number), v_ticket.subject);
+    perform app.assistra_start_rules(v_ticket, 'deadline_missed');
+  end loop;
+
+  for v in
+    select * from public.assistra_scheduled_messages where status = 'pending' and coalesce(retry_at, scheduled_for) <= now()
+    order by coalesce(retry_at, scheduled_for) limit 300 for update skip locked
+  loop
+    begin
+      if v.sender_id is null or v.sender_id <> all (app.assistra_agents(v.workspace_id)) then
+        raise exception 'Whoever wrote this may not answer customers any more.' using errcode = '42501';
+      end if;
+      insert into public.assistra_messages (workspace_id, ticket_id, body, sender_id, sender_name, sender_email, is_internal)
+      values (v.workspace_id, v.ticket_id, v.body, v.sender_id, v.sender_name, v.sender_email, v.is_internal);
+      update public.assistra_scheduled_messages set status = 'sent', error = null where id = v.id;
+    exception
+      when sqlstate 'PT429' then
+        update public.assistra_scheduled_messages set retry_at = now() + interval '1 hour', error = sqlerrm where id = v.id;
+      when others then
+        update public.assistra_scheduled_messages set status = 'failed', error = sqlerrm where id = v.id;
+        select * into v_ticket from public.assistra_tickets where id = v.ticket_id;
+        perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket) || v.sender_id, 'failed',
+          format('A scheduled answer in #%s was not sent', v_ticket.ticket_number), sqlerrm);
+    end;
+  end loop;
+
+  -- What was solved a month ago is over: it leaves everybody's list. An answer opens it again.
+  update public.assistra_tickets set status = 'closed' where id in (
+    select id from public.assistra_tickets where status = 'resolved' and resolved_at <= now() - interval '30 days'
+    order by resolved_at limit 300 for update skip locked);
+
+  for v_ticket in select * from public.assistra_tickets where survey_due_at <= now() order by survey_due_at limit 100 for update skip locked loop
+    begin
+      v_letter := app.assistra_write(v_ticket, 'survey ' || v_ticket.id,
+        format(E'How content are you with our help on “%s”?\n\nOne press is enough:', v_ticket.subject),
+        (select name from public.workspaces where id = v_ticket.workspace_id), true, app.assistra_link(v_ticket, 'survey'), v_ticket.survey_email);
+      insert into public.assistra_csat_surveys (workspace_id, ticket_id, contact_name, letter_id)
+      select v_ticket.workspace_id, v_ticket.id, (select name from public.assistra_contacts where id = v_ticket.contact_id), v_letter
+      where v_letter is not null on conflict (ticket_id) do nothing;
+      update public.assistra_tickets set survey_due_at = null, survey_email = null where id = v_ticket.id;
+    exception when others then
+      -- Nobody waits for a survey.
+      update public.assistra_tickets set survey_due_at = case when sqlstate = 'PT429' then now() + interval '1 hour' end where id = v_ticket.id;
+    end;
+  end loop;
+
+  for v in
+    select w.id, w.news, w.ticket_id, u.email, m.user_id is not null as is_member
+    from public.assistra_ticket_watchers w join auth.users u on u.id = w.user_id
+    left join public.workspace_members m on m.user_id = w.user_id and m.workspace_id = w.workspace_id and m.role <> 'guest'
+    where mail_due_at <= now() order by mail_due_at limit 100 for update of w skip locked
+  loop
+    begin
+      select * into v_ticket from public.assistra_tickets where id = v.ticket_id;
+      if v.is_member then
+        -- What was written stays here: a mail could be passed on.
+        perform app.send_letter('assistra', v_ticket.workspace_id, v.email, jsonb_build_object(
+          'is_automatic', true, 'subject', '{{subject}}',
+          'fields', jsonb_build_object('subject', format('#%s %s', v_ticket.ticket_number, v_ticket.subject)),
+          'html', format('<body><p>There is news in ticket #%s, which you watch (%s).</p><p><a href="{{suite_url}}/assistra/tickets/%s">Open the ticket</a></p></body>',
+            v_ticket.ticket_number, v.news, v.ticket_id)));
+      end if;
+      update public.assistra_ticket_watchers set news = 0, mail_due_at = null where id = v.id;
+    exception when others then
+      update public.assistra_ticket_watchers set mail_due_at = now() + interval '1 hour' where id = v.id;
+    end;
+  end loop;
+
+  delete from public.assistra_notifications where id in (
+    select id from public.assistra_notifications where created_at < now() - interval '90 days' limit 1000);
+  perform app.wake_work('assistra-pass', (
+    select case when min(at) is not null then greatest(min(at), now() + interval '10 seconds') end from (
+      select min(first_response_due) as at from public.assistra_tickets
+      where first_response_at is null and first_response_missed_at is null and paused_at is null
+      union all select min(resolution_due) from public.assistra_tickets where resolution_missed_at is null and paused_at is null
+      union all select min(coalesce(retry_at, scheduled_for)) from public.assistra_scheduled_messages where status = 'pending'
+      union all select min(resolved_at) + interval '30 days' from public.assistra_tickets where status = 'resolved'
+      union all select min(survey_due_at) from public.assistra_tickets where survey_due_at is not null
+      union all select min(mail_due_at) from public.assistra_ticket_watchers where mail_due_at is not null) next));
+end $$;
+
+select app.offer('public.assistra_pass()', 'service_role');
+
+create or replace function app.assistra_complete_ticket() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_stands constant boolean := new.status not in ('new', 'open');
+  v_is_over constant boolean := new.status in ('resolved', 'closed');
+  v_policy public.assistra_sla_policies;
+begin
+  if app.assistra_is_quiet() then return new; end if;
+  new.updated_at := now();
+  new.updated_by := auth.uid();
+  if new.assignee_id is not null and (tg_op = 'INSERT' or new.assignee_id is distinct from old.assignee_id)
+    and new.assignee_id <> all (app.assistra_agents(new.workspace_id))
+  then
+    raise exception 'Only people who may answer customers can have tickets.' using errcode = 'PT422';
+  end if;
+
+  if v_stands and new.paused_at is null then
+    new.paused_at := now();
+  elsif not v_stands and new.paused_at is not null then
+    new.paused_for := new.paused_for + (now() - new.paused_at);
+    new.paused_at := null;
+  end if;
+  new.resolved_at := case when v_is_over then coalesce(new.resolved_at, now()) end;
+  new.closed_at := case when new.status = 'closed' then coalesce(new.closed_at, now()) end;
+  if v_is_over then new.waiting_since := null; end if;
+
+  if tg_op = 'INSERT' or new.priority <> old.priority or new.paused_for <> old.paused_for then
+    select * into v_policy from public.assistra_sla_policies
+    where workspace_id = new.workspace_id and priority = new.priority order by created_at, id limit 1;
+    new.first_response_due := new.created_at + new.paused_for + v_policy.first_response_hours::float8 * interval '1 hour';
+    new.resolution_due := new.created_at + new.paused_for + v_policy.resolution_hours::float8 * interval '1 hour';
+  end if;
+
+  if tg_op = 'INSERT' then return new; end if;
+  if not v_is_over then
+    new.survey_due_at := null;
+    new.survey_email := null;
+  elsif old.status not in ('resolved', 'closed') then
+    -- An hour later, for somebody may open it again. Whoever answered could write an address of their own into the contact by then.
+    select now() + interval '1 hour', c.email into new.survey_due_at, new.survey_email
+    from public.assistra_settings s join public.assistra_contacts c on c.id = new.contact_id
+    where s.workspace_id = new.workspace_id and s.has_surveys and c.email is not null
+      -- Only machines wrote: nobody is there to ask.
+      and (new.created_by is not null or exists (
+        select from public.assistra_messages where ticket_id = new.id and sender_type = 'customer' and not is_automatic))
+      and not exists (select from public.assistra_csat_surveys where ticket_id = new.id)
+      and not exists (
+        select from auth.users u where lower(u.email) = lower(c.email) and (u.id = auth.uid() or u.id = new.assignee_id or exists (
+          select from public.assistra_messages where ticket_id = new.id and sender_type = 'agent' and sender_id = u.id)));
+  end if;
+  return new;
+end $$;
+
+create or replace function app.open_outside(p_table regclass, p_kind text, p_only_shows boolean default false) returns void
+language plpgsql set search_path = '' as $$
+begin
+  if not p_only_shows then
+    perform app.hide_columns(p_table, variadic array(
+      select attname::text from pg_attribute where attrelid = p_table and attnum > 0 and not attisdropped and attname like '%token'));
+  end if;
+  insert into app.outside_links (kind, link_table) values (p_kind, p_table::text);
+  execute format('create unique index on %s (app.token_digest(token))', p_table);
+  execute format('create trigger end_outside_visits after update or delete on %s
+    for each row execute function app.end_outside_visits()', p_table);
+end $$;
+
+create or replace function public.own_outside_link(p_kind text, p_id uuid) returns text
+language plpgsql stable security definer set search_path = '' as $$
+declare v_token text;
+begin
+  execute format('select token from %s where id = $1 and created_by = auth.uid()', (select link_table from app.outside_links where kind = p_kind))
+  into v_token using p_id;
+  if v_token is null then raise exception 'Only whoever made this link can copy it.' using errcode = '42501'; end if;
+  return v_token;
+end $$;
+
+select app.offer('public.own_outside_link(text,uuid)', 'authenticated');
+
+create or replace function app.heraldo_note_writer() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.writers := case tg_op when 'UPDATE' then old.writers else '{}' end;
+  if auth.uid() <> all (new.writers) and (tg_op = 'INSERT'
+    or (new.subject, new.preheader, new.content, new.ab_config) is distinct from (old.subject, old.preheader, old.content, old.ab_config)) then
+    new.writers := new.writers || auth.uid();
+  end if;
+  return new;
+end $$;
+
+create or replace function public.heraldo_review(
+  p_id uuid, p_status text, p_comment text default null, p_checklist jsonb default null, p_seen timestamptz default null
+) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_review public.heraldo_approvals;
+  v_campaign public.heraldo_campaigns;
+  v_digest text;
+begin
+  select * into v_review from public.heraldo_approvals where id = p_id and workspace_id = any (app.my_workspaces('editor')) for update;
+  if not found then raise exception 'Only editors of this workspace review its campaigns.' using errcode = '42501'; end if;
+  if p_status not in ('approved', 'changes_requested', 'in_review') then raise exception 'Invalid decision' using errcode = '22023'; end if;
+  if v_review.requester_id = auth.uid() then
+    raise exception 'Somebody else has to review what you asked for.' using errcode = '42501';
+  elsif v_review.reviewer_id <> auth.uid() and exists (
+    select from public.workspace_members where workspace_id = v_review.workspace_id and user_id = v_review.reviewer_id
+      and app.role_rank(role) >= app.role_rank('editor'))
+  then
+    raise exception '% was asked to review this.', app.person_label(v_review.reviewer_id) using errcode = '42501';
+  end if;
+  select * into v_campaign from public.heraldo_campaigns where id = v_review.campaign_id for update;
+  if auth.uid() = any (v_campaign.writers) then
+    raise exception 'You wrote in this campaign yourself. Somebody else has to review it.' using errcode = '42501';
+  end if;
+  if p_status = 'approved' then
+    v_digest := app.heraldo_reviewed_digest(v_campaign);
+    if date_trunc('milliseconds', v_campaign.updated_at) > p_seen then
+      raise exception 'This campaign has changed since you opened it. Look at it again.' using errcode = 'PT409';
+    elsif p_seen is null and v_digest <> v_review.asked_digest then
+      raise exception 'This campaign has changed since the review was asked for. Open it, and decide beside it.' using errcode = 'PT409';
+    end if;
+  end if;
+  update public.heraldo_approvals set status = p_status, reviewed_at = now(), reviewer_comment = nullif(trim(p_comment), ''),
+    reviewer_id = auth.uid(), reviewer_email = (select email from public.profiles where user_id = auth.uid()),
+    checklist = coalesce(app.list(p_checklist), checklist), approved_digest = v_digest
+  where id = p_id;
+  perform app.heraldo_tell(v_review.campaign_id, v_review.requester_id, 'review',
+    case p_status when 'approved' then 'Approved' when 'changes_requested' then 'Changes requested' else 'In review' end, nullif(trim(p_comment), ''));
+end $$;
+
+select app.offer('public.heraldo_review(uuid,text,text,jsonb,timestamp with time zone)', 'authenticated');
+set check_function_bodies = on;
+-- End of the functions.
+
+create trigger note_writer before insert or update on public.heraldo_campaigns for each row execute function app.heraldo_note_writer();
