@@ -263,6 +263,45 @@ end $$;
 
 select app.offer('public.own_outside_link(text,uuid)', 'authenticated');
 
+create or replace function app.webhooks_by(p_workspace_id uuid, p_user_id uuid) returns text[]
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_table text;
+  v_names text[] := '{}';
+begin
+  for v_table in select webhook_table from app.webhook_tables order by app loop
+    execute format($f$select $3 || array(
+      select coalesce(nullif(w ->> 'name', ''), nullif(w ->> 'description', ''), substring(w ->> 'url' from '//([^/]+)'))
+      from (select to_jsonb(t) as w from %s t where created_by = $2 and url is not null) t
+      where w ->> 'workspace_id' = $1::text or (w ->> 'company_id')::uuid in (select id from public.ledgra_companies where workspace_id = $1)
+      order by 1)$f$, v_table) into v_names using p_workspace_id, p_user_id, v_names;
+  end loop;
+  return v_names;
+end $$;
+
+create or replace function public.before_removal(p_workspace_id uuid, p_user_id uuid) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'stays_guest', app.leaves_as_guest(p_workspace_id, p_user_id),
+    'webhooks', app.webhooks_by(p_workspace_id, p_user_id),
+    'is_super_admin', s.is_one,
+    'ends_role', s.is_one and public.is_super_admin(),
+    'others', case when s.is_one then array(
+      select app.person_label(user_id) from public.user_roles
+      where role = 'super_admin' and user_id <> p_user_id order by created_at, user_id limit 3) else '{}' end)
+  from (select exists (select from public.user_roles where user_id = p_user_id and role = 'super_admin') as is_one) s
+  where p_workspace_id = any (app.my_workspaces('admin'))
+    and exists (select from public.workspace_members where workspace_id = p_workspace_id and user_id = p_user_id)
+$$;
+
+select app.offer('public.before_removal(uuid,uuid)', 'authenticated');
+
+create or replace function app.tell_membership() returns trigger language plpgsql set search_path = '' as $$
+begin
+  perform pg_notify('membership', old.user_id::text);
+  return null;
+end $$;
+
 create or replace function app.heraldo_note_writer() returns trigger language plpgsql set search_path = '' as $$
 begin
   new.writers := case tg_op when 'UPDATE' then old.writers else '{}' end;
@@ -313,7 +352,57 @@ begin
 end $$;
 
 select app.offer('public.heraldo_review(uuid,text,text,jsonb,timestamp with time zone)', 'authenticated');
+
+create or replace function app.log_member() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_workspace_id constant uuid := coalesce(new.workspace_id, old.workspace_id);
+  v_workspace constant text := (select name from public.workspaces where id = v_workspace_id);
+  v_person constant uuid := coalesce(new.user_id, old.user_id);
+  v_email constant text := (select lower(email) from auth.users where id = v_person);
+begin
+  if auth.uid() is null or v_workspace is null or v_email is null or tg_op = 'INSERT' and new.role = 'owner' then return null; end if;
+  perform app.log_admin(case tg_op when 'INSERT' then 'member_added' when 'DELETE' then 'member_removed' else 'member_role_changed' end,
+    'user', v_person::text, jsonb_strip_nulls(jsonb_build_object('workspace', v_workspace, 'workspace_id', v_workspace_id, 'from', old.role, 'to', new.role,
+      'invited_by', case tg_op when 'INSERT' then (select app.person_label(invited_by) from public.workspace_invitations
+        where workspace_id = v_workspace_id and email = v_email and accepted_at is null and invited_by is not null limit 1) end)));
+  return null;
+end $$;
+
+create or replace function app.loggable(p_name text, p_value jsonb) returns jsonb language sql immutable set search_path = '' as $$
+  select case
+    when p_value is null or p_value = 'null' then 'null'
+    when p_name ~* '(secret|password|token|credentials?|_?key)$' then '"(hidden)"'
+    when jsonb_typeof(p_value) = 'object' then (
+      select jsonb_object_agg(key, app.loggable(key, value)) from jsonb_each(p_value) having length(p_value::text) <= 2000 or count(*) = 0)
+    when length(p_value::text) <= 2000 then p_value
+  end
+$$;
+
+create or replace function app.log_setting() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_key constant text := coalesce(new.key, old.key);
+  v_old constant jsonb := case when jsonb_typeof(old.value) = 'object' then old.value else '{}' end;
+  v_new constant jsonb := case when jsonb_typeof(new.value) = 'object' then new.value else '{}' end;
+begin
+  if auth.uid() is null or starts_with(v_key, 'emblaro_active_brand_logo:') or coalesce(current_setting('app.restoring', true), '') = 'yes' then
+    return null;
+  elsif v_key = 'disabled_plugins' then
+    perform app.log_admin('app_toggled', 'app', id, jsonb_build_object('enabled', app.list(v_old -> 'ids') ? id))
+    from (select jsonb_array_elements_text(app.list(v_old -> 'ids') || app.list(v_new -> 'ids')) as id) i
+    group by id having (app.list(v_old -> 'ids') ? id) <> (app.list(v_new -> 'ids') ? id);
+  else
+    perform app.log_admin('setting_updated', 'setting', v_key, jsonb_build_object('changes', coalesce((
+      select jsonb_object_agg(name, jsonb_build_object('from', app.loggable(name, v_old -> name), 'to', app.loggable(name, v_new -> name)))
+      from jsonb_object_keys(v_old || v_new) name where v_old -> name is distinct from v_new -> name), '{}')));
+  end if;
+  return null;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
 
 create trigger note_writer before insert or update on public.heraldo_campaigns for each row execute function app.heraldo_note_writer();
+
+create trigger log_member after insert or delete or update of role on public.workspace_members
+  for each row execute function app.log_member();
+create trigger tell_membership after delete or update of role on public.workspace_members
+  for each row execute function app.tell_membership();

@@ -115,6 +115,10 @@ it('keeps what two administrators change in a setting at once', async () => {
     maxSessionHours: '',
     requireNumbers: true,
   })
+  const log = root.client.from('admin_audit_log').select('metadata')
+  expect((await log.eq('entity_id', 'security_settings').order('id')).data).toContainEqual({
+    metadata: { changes: { requireNumbers: { from: null, to: true } } },
+  })
   // A restored file may hold anything there, and the next change still comes into force.
   const broken = [{ key: 'security_settings', value: 'none' }]
   await root.client.rpc('restore_app_settings', { p_settings: broken })

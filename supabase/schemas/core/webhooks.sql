@@ -9,6 +9,23 @@ begin
   perform app.hide_columns(p_table, 'secret');
 end $$;
 
+-- What the webhooks are called that somebody made in a workspace. They go on sending when their maker has left.
+create or replace function app.webhooks_by(p_workspace_id uuid, p_user_id uuid) returns text[]
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_table text;
+  v_names text[] := '{}';
+begin
+  for v_table in select webhook_table from app.webhook_tables order by app loop
+    execute format($f$select $3 || array(
+      select coalesce(nullif(w ->> 'name', ''), nullif(w ->> 'description', ''), substring(w ->> 'url' from '//([^/]+)'))
+      from (select to_jsonb(t) as w from %s t where created_by = $2 and url is not null) t
+      where w ->> 'workspace_id' = $1::text or (w ->> 'company_id')::uuid in (select id from public.ledgra_companies where workspace_id = $1)
+      order by 1)$f$, v_table) into v_names using p_workspace_id, p_user_id, v_names;
+  end loop;
+  return v_names;
+end $$;
+
 create or replace function app.queue_delivery(p_app text, p_workspace_id uuid, p_webhook_id uuid, p_event text, p_data jsonb)
 returns uuid language sql security definer set search_path = '' as $$
   select (app.queue_deliveries(p_app, p_workspace_id, p_webhook_id, p_event, array[p_data]))[1]
