@@ -263,6 +263,18 @@ end $$;
 
 select app.offer('public.own_outside_link(text,uuid)', 'authenticated');
 
+create or replace function app.protect_personal(p_table regclass, p_owner text default 'user_id', p_least text default 'viewer') returns void
+language plpgsql set search_path = '' as $$
+begin
+  perform app.lock_table(p_table);
+  execute format('create policy own on %s to authenticated
+    using (%I = (select auth.uid())) with check (%I = (select auth.uid()))', p_table, p_owner, p_owner);
+  if exists (select from pg_attribute where attrelid = p_table and attname = 'workspace_id' and not attisdropped) then
+    perform app.keep_to_members(p_table, p_least);
+    perform app.keep_in_workspace(p_table);
+  end if;
+end $$;
+
 create or replace function app.webhooks_by(p_workspace_id uuid, p_user_id uuid) returns text[]
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -302,6 +314,17 @@ begin
   return null;
 end $$;
 
+create or replace function public.dealwright_let_visitor(p_digest text, p_visitor text) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare v_id constant uuid := (select id from public.dealwright_api_keys where key_hash = p_digest and permissions ? 'form');
+begin
+  if v_id is null then return true; end if;
+  delete from public.outside_tries where link_id = v_id and purpose like 'visitor %' and last_at < now() - interval '1 day';
+  return public.count_outside_try(v_id, 'visitor ' || p_visitor, 20);
+end $$;
+
+select app.offer('public.dealwright_let_visitor(text,text)', 'service_role');
+
 create or replace function app.heraldo_note_writer() returns trigger language plpgsql set search_path = '' as $$
 begin
   new.writers := case tg_op when 'UPDATE' then old.writers else '{}' end;
@@ -311,6 +334,13 @@ begin
   end if;
   return new;
 end $$;
+
+create or replace function app.heraldo_has_sent(p_path text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.heraldo_campaigns where workspace_id::text = split_part(p_path, '/', 1) and strpos(content::text, p_path) > 0
+      and (sent_at is not null or is_automatic or status in ('sending', 'paused')))
+$$;
 
 create or replace function public.heraldo_review(
   p_id uuid, p_status text, p_comment text default null, p_checklist jsonb default null, p_seen timestamptz default null
@@ -406,3 +436,11 @@ create trigger log_member after insert or delete or update of role on public.wor
   for each row execute function app.log_member();
 create trigger tell_membership after delete or update of role on public.workspace_members
   for each row execute function app.tell_membership();
+
+select app.keep_in_workspace(t) from unnest(
+  '{public.crewden_notifications,public.dealwright_notification_prefs,public.heraldo_notification_preferences,public.sharewick_user_waterfall_prefs}'::regclass[]) t;
+
+create policy "heraldo-assets stay with their readers" on storage.objects as restrictive for delete to authenticated
+  using (bucket_id <> 'heraldo-assets' or not app.heraldo_has_sent(name));
+create policy stay_with_readers on public.heraldo_assets as restrictive for delete to authenticated
+  using (not app.heraldo_has_sent(storage_path));

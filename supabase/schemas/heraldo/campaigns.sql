@@ -90,6 +90,14 @@ language sql stable security definer set search_path = '' as $$
   select exists (select from public.heraldo_campaigns where workspace_id::text = split_part(p_path, '/', 1) and strpos(content::text, p_path) > 0)
 $$;
 
+-- Whether readers have a mail with this picture. It would be missing there.
+create or replace function app.heraldo_has_sent(p_path text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.heraldo_campaigns where workspace_id::text = split_part(p_path, '/', 1) and strpos(content::text, p_path) > 0
+      and (sent_at is not null or is_automatic or status in ('sending', 'paused')))
+$$;
+
 -- Why a campaign can't go out, or null.
 create or replace function app.heraldo_gap(p_campaign public.heraldo_campaigns) returns text
 language plpgsql stable security definer set search_path = '' as $$

@@ -666,7 +666,10 @@ it('puts pictures into the mail where nobody could load them from here', async (
   const replace = (upsert: boolean) =>
     ben.client.storage.from('heraldo-assets').upload(path, other, { upsert })
   expect((await replace(true)).error).toBeTruthy()
-  expect((await files.remove([path])).error).toBeNull()
+  await sql('update public.heraldo_campaigns set sent_at = now() where id = $1', [id])
+  expect((await files.remove([path])).data).toEqual([])
+  await sql('update public.heraldo_campaigns set sent_at = null where id = $1', [id])
+  expect((await files.remove([path])).data).toHaveLength(1)
   expect((await replace(false)).error).toBeTruthy()
   await rm(backend.context.folder, { recursive: true })
 })
