@@ -25,6 +25,8 @@ import { changeWords, eventTypes, lookOf } from './events.ts'
 type Entry = Row<'admin_audit_log'>
 
 const pageSize = 200
+/** What the event names already. */
+const plain: (string | null)[] = ['user', 'setting', 'app']
 const periods = [
   { value: '30', label: 'Last 30 days' },
   { value: '365', label: 'Last year' },
@@ -117,10 +119,10 @@ export default function AuditLog() {
     {
       id: 'what',
       header: 'What',
-      minWidth: 240,
+      minWidth: 340,
       cell: (entry) => {
         const { entity_type: type } = entry
-        const kind = type !== 'user' && type?.replaceAll('_', ' ')
+        const kind = !plain.includes(type) && type?.replaceAll('_', ' ')
         return [kind, subjectOf(entry)].filter(Boolean).join(' · ')
       },
     },
