@@ -81,6 +81,7 @@ export default defineConfig({
     outsideBuild(define),
   ],
   define,
-  server: { port: 8080, strictPort: true },
+  // The trial data of `npm run dev` lies there, and changes all the time.
+  server: { port: 8080, strictPort: true, watch: { ignored: ['**/.cache/**'] } },
   build: { target: 'es2024', chunkSizeWarningLimit: 900 },
 })

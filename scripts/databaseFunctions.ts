@@ -41,7 +41,7 @@ interface State {
 }
 
 /** The function that a statement makes, or whose rights it sets. */
-const subjectOf = (sql: string) =>
+export const subjectOf = (sql: string) =>
   /^(?:create or replace function|select app\.offer\('|(?:revoke|grant)\b[^;]*? on function)\s*((?:app|public)\.\w+)/i.exec(
     sql,
   )?.[1]

@@ -1,14 +1,18 @@
 /**
  * Migrates the database that a first start begins with, and writes the types of its tables and
- * functions, so that a wrong column name does not compile; the same for the edge functions. Runs before
- * check, build and test; as long as the migrations stay the same, it costs nothing.
+ * functions, so that a wrong column name does not compile; the same for the edge functions. Beside them it
+ * writes a page for each table, for people. Runs before check, build and test; as long as the migrations stay
+ * the same, it costs nothing.
  */
 import { createHash } from 'node:crypto'
 import { globSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { migratedSnapshot } from '../backend/engine/migratedSnapshot.ts'
+import { migratedSnapshot, snapshotSources } from '../backend/engine/migratedSnapshot.ts'
 import { openEngine } from '../backend/engine/openEngine.ts'
+import { functionFiles } from './databaseFunctions.ts'
+import { describeTables, tablePages } from './describeTables.ts'
+import { whenChanged } from './whenChanged.ts'
 
 const target = join(import.meta.dirname, '../src/lib/database.generated.ts')
 const functions = join(import.meta.dirname, '../supabase/functions')
@@ -61,6 +65,11 @@ const fingerprint = createHash('sha256')
 const stamp = `// ${fingerprint.digest('hex')}`
 const existing = await readFile(target, 'utf8').catch(() => '')
 if (!existing.startsWith(stamp)) await writeFile(target, await generate())
+
+const tableSources = [...snapshotSources, functionFiles, 'scripts/describeTables.ts']
+await whenChanged('tables', { sources: tableSources, result: tablePages }, () =>
+  describeTables(snapshot),
+)
 
 // Types alone cross over to the page: what each edge function takes and answers.
 const names = globSync('*/index.ts', { cwd: functions }).map(dirname).sort()

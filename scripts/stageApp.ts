@@ -6,7 +6,7 @@ import { globSync } from 'node:fs'
 import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, relative } from 'node:path'
 import { type BuildOptions, build, type Plugin } from 'esbuild'
-import { snapshotSources } from '../backend/engine/migratedSnapshot.ts'
+import { migratedSnapshot, snapshotSources } from '../backend/engine/migratedSnapshot.ts'
 import type { ResolvedTarget } from '../shell/target.ts'
 
 const root = join(import.meta.dirname, '..')
@@ -24,7 +24,7 @@ export async function stageSystem(folder: string): Promise<void> {
   const files = [
     'dist',
     // A first start begins with the database that the build has made, and finds it by its sources.
-    '.cache/migrated-*.db',
+    relative(root, await migratedSnapshot()),
     ...snapshotSources,
   ]
   await Promise.all([

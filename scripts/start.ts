@@ -5,16 +5,16 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
-import { parseArgs } from 'node:util'
 import { servePage as serveBuiltPage } from '../backend/servePage.ts'
 import { backendSettings, openBackend } from '../shell/backend.ts'
 import { explainFailure } from '../shell/explainFailure.ts'
 import { appDataFolder } from '../shell/platform/chromium/appDataFolder.ts'
 import { findChromium } from '../shell/platform/chromium/findChromium.ts'
 import { noWindowCode } from '../shell/platform/chromium/openFirstWindow.ts'
-import { getChosenTargetId, type ResolvedTarget, resolveDesktopTarget } from '../shell/target.ts'
+import type { ResolvedTarget } from '../shell/target.ts'
 import { buildPage, pageSources } from './buildPage.ts'
 import { findElectron } from './findElectron.ts'
+import { readOptions } from './options.ts'
 import { stageApp } from './stageApp.ts'
 import { whenChanged } from './whenChanged.ts'
 
@@ -22,8 +22,7 @@ const root = join(import.meta.dirname, '..')
 const { env } = process
 
 async function start(): Promise<void> {
-  const args = process.argv.slice(2)
-  const { target: typed, port: typedPort, help } = readOptions(args)
+  const { target, port, help } = readOptions()
   if (help) {
     console.log(
       'npm start -- [--target=sharewick|orvane|fiscora] [--port=8080]\n' +
@@ -31,35 +30,16 @@ async function start(): Promise<void> {
     )
     return
   }
-  const target = resolveDesktopTarget(typed || getChosenTargetId(args, env) || 'sharewick')
-  const port = getChosenPort(typedPort)
   if (port) env.BACKEND_PORT = port
 
   await buildPage()
   const hasDisplay = process.platform !== 'linux' || env.DISPLAY || env.WAYLAND_DISPLAY
-  if (!hasDisplay || !(await openWindow(target, args))) await servePage(target)
-}
-
-/** As in `--port=8080` or `--port 8080`. */
-function readOptions(args: string[]): { target?: string; port?: string; help: boolean } {
-  const text = { type: 'string' } as const
-  const options = { target: text, port: text, help: { type: 'boolean' } } as const
-  const { target, port, help } = parseArgs({ args, strict: false, options }).values
-  return { target: target?.toString(), port: port?.toString(), help: help === true }
-}
-
-/** npm keeps an option that comes before the "--" for itself. */
-function getChosenPort(typed: string | undefined): string | undefined {
-  const port = typed ?? env.npm_config_port
-  if (port !== undefined && !/^\d{1,5}$/.test(port)) {
-    throw new Error(`"${port}" is not a port. Write it like --port=8080.`)
-  }
-  return port
+  if (!hasDisplay || !(await openWindow(target))) await servePage(target)
 }
 
 /** True once the product's window has been closed; false when there can be none here. */
-async function openWindow(target: ResolvedTarget, args: string[]): Promise<boolean> {
-  const shellArgs = [`--target=${target.id}`, ...args]
+async function openWindow(target: ResolvedTarget): Promise<boolean> {
+  const shellArgs = [`--target=${target.id}`, ...process.argv.slice(2)]
   const electron = await findElectron()
   if (electron) {
     const folder = join(root, '.cache', target.id)

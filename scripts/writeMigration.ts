@@ -8,10 +8,10 @@
  * file behind those that came meanwhile.
  */
 import { spawnSync } from 'node:child_process'
-import { copyFile, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { migrate } from '../backend/engine/migrate.ts'
+import { migrationsIn } from '../backend/engine/migrate.ts'
+import { migratedSnapshot } from '../backend/engine/migratedSnapshot.ts'
 import { openEngine } from '../backend/engine/openEngine.ts'
 import { bringFunctions } from './databaseFunctions.ts'
 
@@ -26,7 +26,7 @@ if (!name || !/^[a-z][a-z0-9_]*$/.test(name)) {
   process.exit(2)
 }
 
-const files = (await readdir(folder)).filter((file) => file.endsWith('.sql')).sort()
+const files = await migrationsIn(folder)
 const own = files.findLast((file) => file.replace(/^\d+_/, '') === `${name}.sql`)
 if (own && isOnMain(own)) {
   console.error(`${own} is on main, and people's data has been through it. Take another name.`)
@@ -42,11 +42,8 @@ const end = written.indexOf(last)
 const above = start < 0 ? written : written.slice(0, start)
 const below = start < 0 ? '' : written.slice(end + last.length)
 
-const before = await mkdtemp(join(tmpdir(), 'migrations-'))
-await Promise.all(others.map((file) => copyFile(join(folder, file), join(before, file))))
-const engine = await openEngine()
+const engine = await openEngine({ snapshot: await migratedSnapshot(others) })
 try {
-  await migrate(engine, before)
   const functions = await engine.asOwner(async (db) => {
     await db.exec(`savepoint untouched; ${above}`)
     const { dropped, statements } = await bringFunctions(db)
@@ -64,7 +61,6 @@ try {
   console.log(`supabase/migrations/${file}: ${functions.length} statements for functions.`)
 } finally {
   await engine.close()
-  await rm(before, { recursive: true })
 }
 
 function isOnMain(file: string) {

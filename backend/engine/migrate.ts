@@ -3,11 +3,19 @@ import { join } from 'node:path'
 import { type Engine, isDiskFull } from './engine.ts'
 import { hostSchema } from './hostSchema.ts'
 
+/** The migrations of a folder, in their order. */
+export const migrationsIn = async (folder: string): Promise<string[]> =>
+  (await readdir(folder)).filter((name) => name.endsWith('.sql')).sort()
+
 /**
  * Renews the host's own schema, then applies what is new in the folder, in the order of the file
  * names, each file whole or not at all.
  */
-export async function migrate(engine: Engine, folder: string): Promise<string[]> {
+export async function migrate(
+  engine: Engine,
+  folder: string,
+  files?: readonly string[],
+): Promise<string[]> {
   const own = await hostSchema()
   await engine
     .asOwner((db) =>
@@ -26,7 +34,7 @@ export async function migrate(engine: Engine, folder: string): Promise<string[]>
   )
   const known = new Set(done.rows.map((row) => row.version))
   const applied: string[] = []
-  for (const file of (await readdir(folder)).filter((name) => name.endsWith('.sql')).sort()) {
+  for (const file of files ?? (await migrationsIn(folder))) {
     const [, version, name] = /^(\d+)_(.+)\.sql$/.exec(file) ?? []
     // Two files of one version would pass for one, and the second would never run.
     if (applied.some((other) => other.startsWith(`${version}_`))) {

@@ -1,52 +1,78 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { existsSync, globSync } from 'node:fs'
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { migrate } from './migrate.ts'
+import { migrate, migrationsIn } from './migrate.ts'
 import { openEngine } from './openEngine.ts'
 
 const root = join(import.meta.dirname, '../..')
 const cache = join(root, '.cache')
-/** What the migrated database is made from, and known by. */
-export const snapshotSources = [
-  'supabase/migrations/*.sql',
-  'backend/**/*.sql',
-  'backend/engine/snapshot.ts',
-  'package-lock.json',
-]
+const migrations = join(root, 'supabase/migrations')
 
-/** Where the migrated database is kept, under a name that changes with the scripts that make it. */
-async function snapshotFile(): Promise<string> {
-  const fingerprint = createHash('sha256')
-  for (const file of globSync(snapshotSources, { cwd: root }).sort()) {
-    fingerprint.update(await readFile(join(root, file)))
-  }
-  return join(cache, `migrated-${fingerprint.digest('hex').slice(0, 16)}.db`)
+/** What a database is made from before its first migration. */
+const baseSources = ['backend/**/*.sql', 'backend/engine/snapshot.ts', 'package-lock.json']
+/** What the migrated database is made from, and known by. */
+export const snapshotSources = ['supabase/migrations/*.sql', ...baseSources]
+
+/** The one that is used, and those with which a migration that is still being written begins. */
+const keptSnapshots = 3
+
+/**
+ * Where the database is kept as it is after each of these migrations. The name tells the text of all that it has been
+ * through, so that an edited migration leads to another one.
+ */
+async function snapshotFiles(files: readonly string[]): Promise<string[]> {
+  const sources = globSync(baseSources, { cwd: root }).sort()
+  const read = (file: string) => readFile(join(root, file))
+  const base = createHash('sha256')
+  for (const source of await Promise.all(sources.map(read))) base.update(source)
+  let history = base.digest('hex')
+  const scripts = await Promise.all(files.map((file) => readFile(join(migrations, file))))
+  return files.map((file, index) => {
+    const next = createHash('sha256')
+      .update(`${history} ${file}\n`)
+      .update(scripts[index] ?? '')
+    history = next.digest('hex')
+    return join(cache, `migrated-${history.slice(0, 16)}.db`)
+  })
 }
 
 /** The migrated database as a file, if the build or a test has made it. */
 export async function findMigratedSnapshot(): Promise<string | undefined> {
-  const file = await snapshotFile()
-  return existsSync(file) ? file : undefined
+  const file = (await snapshotFiles(await migrationsIn(migrations))).at(-1)
+  return file && existsSync(file) ? file : undefined
 }
 
-/** A file with the migrated database: opening it takes a moment, making a new one several seconds. */
-export async function migratedSnapshot(): Promise<string> {
-  const file = await snapshotFile()
-  if (existsSync(file)) return file
+/**
+ * A file with the database as these migrations make it, or all of them: opening it takes a moment. One that is not
+ * there yet begins with the latest that has been through the same ones so far.
+ */
+export async function migratedSnapshot(files?: readonly string[]): Promise<string> {
+  const wanted = files ?? (await migrationsIn(migrations))
+  const known = await snapshotFiles(wanted)
+  const file = known.at(-1)!
+  const nearest = known.findLast((each) => existsSync(each))
+  if (nearest) await utimes(nearest, new Date(), new Date())
+  if (nearest === file) return file
 
-  const engine = await openEngine()
-  await migrate(engine, join(root, 'supabase/migrations'))
+  const engine = await openEngine({ snapshot: nearest })
+  await migrate(engine, migrations, wanted)
   const contents = await engine.dump()
   await engine.close()
   await mkdir(cache, { recursive: true })
-  const outdated = globSync('migrated-*.db', { cwd: cache })
   // Several processes may get here at once: each writes its own, and the last one stays.
   const own = `${file}.${randomUUID()}`
   await writeFile(own, contents)
   await rename(own, file)
-  for (const name of outdated) {
-    if (join(cache, name) !== file) await rm(join(cache, name), { force: true })
-  }
+  await dropUnused()
   return file
+}
+
+async function dropUnused(): Promise<void> {
+  const files = globSync('migrated-*.db', { cwd: cache }).map((name) => join(cache, name))
+  const used = await Promise.all(
+    files.map(async (file) => ({ file, at: (await stat(file).catch(() => undefined))?.mtimeMs })),
+  )
+  const newestFirst = used.sort((a, b) => (b.at ?? 0) - (a.at ?? 0))
+  for (const { file } of newestFirst.slice(keptSnapshots)) await rm(file, { force: true })
 }

@@ -192,13 +192,12 @@ export function writeDayAs(day: Day, format: Notation['date_format']): string {
   return format.replace(/yyyy|MMM|MM|dd|d/g, (part) => parts[part]!)
 }
 
-/** "2:05 PM" or "14:05", from what a clock shows. */
+/** "2:05 PM" or "14:05", from what a clock shows; with its seconds where they are given. */
 export function writeTimeAs(
-  hours: number,
-  minutes: number,
+  [hours = 0, ...rest]: readonly number[],
   format: Notation['time_format'],
 ): string {
   const two = (part: number) => String(part).padStart(2, '0')
-  if (format === 'HH:mm') return `${two(hours)}:${two(minutes)}`
-  return `${hours % 12 || 12}:${two(minutes)} ${hours < 12 ? 'AM' : 'PM'}`
+  if (format === 'HH:mm') return [hours, ...rest].map(two).join(':')
+  return `${[hours % 12 || 12, ...rest.map(two)].join(':')} ${hours < 12 ? 'AM' : 'PM'}`
 }

@@ -390,7 +390,13 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
 })
 
 it('tells whoever pays in HR what a draft no longer follows, and what its books lack, and works it out for them', async () => {
-  const person = { workspace_id, first_name: 'Abe', last_name: 'Rao', salary: 3000 }
+  const person = {
+    workspace_id,
+    first_name: 'Abe',
+    last_name: 'Rao',
+    salary: 3000,
+    salary_currency: 'AED',
+  }
   const { data: abe } = await c.owner.client
     .from('crewden_employees')
     .insert({ ...person, hire_date: '2024-01-01' })

@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords, type RecordPages } from '#core/data/records.ts'
@@ -38,6 +39,13 @@ export function useHistory(subject: HistorySubject): RecordPages<HistoryEntry> {
   return lists[column].usePages(id, { only })
 }
 
+/** All that happened to one record, the earliest first: for a screen that has it among other things. */
+export function useWholeHistory(recordId: string): HistoryEntry[] {
+  useLiveRows('history-', ['history'], 'record_id', recordId || undefined)
+  const { rows } = lists.record_id.useList(recordId)
+  return useMemo(() => rows.toReversed(), [rows])
+}
+
 export interface HistoryChange {
   /** The column, or empty where the event itself says what changed. */
   field: string
@@ -53,4 +61,26 @@ export function changesIn({ details }: Pick<HistoryEntry, 'details'>): HistoryCh
     return { field, from, to }
   })
   return from === null && to === null ? all : [{ field: '', from, to }, ...all]
+}
+
+/** Changes that somebody made to a record within a minute, and which read the same, are one act. The latest come first. */
+export function joinChanges(
+  entries: readonly HistoryEntry[],
+  say: (entry: HistoryEntry) => string,
+): HistoryEntry[][] {
+  const keyOf = (entry: HistoryEntry) =>
+    [entry.record_id, entry.actor_id, entry.actor_name, say(entry)].join('\n')
+  const acts: HistoryEntry[][] = []
+  for (const entry of entries) {
+    const later = acts.at(-1)?.at(-1)
+    const isPart =
+      later &&
+      keyOf(later) === keyOf(entry) &&
+      changesIn(later).length > 0 &&
+      changesIn(entry).length > 0 &&
+      Date.parse(later.created_at) - Date.parse(entry.created_at) < 60_000
+    if (isPart) acts.at(-1)!.push(entry)
+    else acts.push([entry])
+  }
+  return acts
 }

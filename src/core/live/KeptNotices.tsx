@@ -1,7 +1,8 @@
-import type { ReactNode } from 'react'
+import { Fragment, type ReactNode } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { capitalize, counted, plural } from '#lib/text.ts'
+import { counted } from '#core/ui/notation.ts'
+import { capitalize, plural } from '#lib/text.ts'
 import type { Question, Refusal } from './asides.ts'
 import type { KeptState } from './keptList.ts'
 
@@ -87,27 +88,24 @@ export function AsideNotices({
           title="Somebody else was here, too. What you wrote isn’t saved until you choose."
           items={questions}
           answers={[
-            [
-              (one) => (one?.field === undefined && one ? 'Let it go' : 'Keep theirs'),
-              theirs(list),
-            ],
-            [(one) => (one?.field === undefined && one ? 'Put it back' : 'Keep mine'), mine(list)],
+            [(one) => (one?.isDeleted ? 'Let it go' : 'Keep theirs'), theirs(list)],
+            [(one) => (one?.isDeleted ? 'Put it back' : 'Keep mine'), mine(list)],
           ]}
           rowOf={(question) => {
-            const { changeId, rowId, name, field: id, own, theirs } = question
+            const { changeId, rowId, name, fields, isDeleted } = question
             return {
-              key: `${changeId} ${rowId} ${id}`,
+              key: `${changeId} ${rowId} ${fields[0]?.field}`,
               name: nameOf?.(rowId) ?? name,
-              more: id !== undefined && ` · ${labelOf(id)}`,
-              text:
-                id === undefined ? (
-                  'Somebody deleted it while you wrote in it.'
-                ) : (
-                  <>
-                    <Value label="Yours" text={textOf(id, own)} />
-                    <Value label="Theirs" text={textOf(id, theirs)} />
-                  </>
-                ),
+              more:
+                fields.length > 0 && ` · ${fields.map(({ field }) => labelOf(field)).join(', ')}`,
+              text: isDeleted
+                ? 'Somebody deleted it while you wrote in it.'
+                : fields.map(({ field, own, theirs }) => (
+                    <Fragment key={field}>
+                      {own !== undefined && <Value label="Yours" text={textOf(field, own)} />}
+                      <Value label="Theirs" text={textOf(field, theirs)} />
+                    </Fragment>
+                  )),
             }
           }}
         />

@@ -9,19 +9,25 @@ const asked: Question[] = [
     changeId: 'a',
     rowId: '1',
     name: 'Warehouse refit',
-    field: 'title',
-    own: 'Warehouse refit, north wing',
-    theirs: 'Warehouse refit 2027',
+    fields: [
+      { field: 'title', own: 'Warehouse refit, north wing', theirs: 'Warehouse refit 2027' },
+    ],
+    isDeleted: false,
   },
   {
     changeId: 'b',
     rowId: '2',
     name: 'Framework agreement with the municipality of Søndre Nordstrand',
-    field: 'notes',
-    own: 'They want the tiles in red, and an offer for the gutters by Friday. Call Marit first.',
-    theirs: null,
+    fields: [
+      {
+        field: 'notes',
+        own: 'They want the tiles in red, and an offer for the gutters by Friday. Call Marit first.',
+        theirs: null,
+      },
+    ],
+    isDeleted: false,
   },
-  { changeId: 'c', rowId: '3', name: 'Bridge inspection' },
+  { changeId: 'c', rowId: '3', name: 'Bridge inspection', fields: [], isDeleted: true },
 ]
 const refused: Refusal[] = [
   {

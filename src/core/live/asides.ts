@@ -1,4 +1,14 @@
-import { mergeCell } from '#lib/databases/mergeCell.ts'
+import { pathOf, withPart } from '#lib/jsonParts.ts'
+import { isObject, readObject } from '#lib/read.ts'
+import {
+  type FieldRules,
+  groupOf,
+  inParts,
+  isLatest,
+  isNamed,
+  mergeField,
+  seenInParts,
+} from './fieldRules.ts'
 import {
   type FieldAccess,
   type Fields,
@@ -14,17 +24,17 @@ import {
 
 // What waits for its author's word, beside the queue: where somebody else was faster, and what the backend refused.
 
-/** Somebody else wrote in the same field, or deleted the row. */
+/** Somebody else wrote in the same place, or deleted it. */
 export interface Question {
   /** The change that waits for the answer. */
   changeId: string
   rowId: string
   /** The record's. */
   name: string
-  /** Nothing where the row was deleted. */
-  field?: string
-  own?: unknown
-  theirs?: unknown
+  /** The field, or several that stand or fall together; none where the row was deleted. */
+  fields: readonly { field: string; own?: unknown; theirs: unknown }[]
+  /** Whether the row, or the item of a list in it, is gone. */
+  isDeleted: boolean
 }
 
 /** A change that the backend didn't take. */
@@ -42,23 +52,41 @@ type NameOf = (id: string) => string
 export function questionsOf<Row extends KeptRow>(
   waiting: readonly Waiting<Row>[],
   nameOf: NameOf,
+  rules: FieldRules,
 ): Question[] {
   return waiting
     .filter(({ isDisputed }) => isDisputed)
-    .flatMap(({ id: changeId, change, before }) => [
-      ...[...(change.changed ?? [])].flatMap(([rowId, fields]) =>
-        Object.entries(fields).map(([field, own]) => ({
-          changeId,
-          rowId,
-          name: nameOf(rowId),
-          field,
-          own,
-          theirs: before.get(rowId)?.[field] ?? null,
-        })),
-      ),
-      ...(change.added ?? []).map(({ id }) => ({ changeId, rowId: id, name: nameOf(id) })),
-    ])
+    .flatMap(({ id: changeId, change, before }) => {
+      const about = (rowId: string) => ({ changeId, rowId, name: nameOf(rowId) })
+      const changed = [...(change.changed ?? [])].flatMap(([rowId, written]) => {
+        const theirs = { ...before.get(rowId) }
+        const groups = Object.keys(written).map((field) => {
+          const group = groupOf(rules, field).filter((each) => each in written || each in theirs)
+          return group.length ? group : [field]
+        })
+        // Each group once, by its first field.
+        const byFirst = new Map(groups.map((group) => [group[0], group]))
+        return [...byFirst.values()].map((group) => ({
+          ...about(rowId),
+          fields: group.map((field) => ({
+            field,
+            ...(field in written && { own: written[field] }),
+            theirs: theirs[field] ?? null,
+          })),
+          isDeleted: isItem(group[0]!, written) && (theirs[group[0]!] ?? null) === null,
+        }))
+      })
+      const added = (change.added ?? []).map(({ id }) => ({
+        ...about(id),
+        fields: [],
+        isDeleted: true,
+      }))
+      return [...changed, ...added]
+    })
 }
+
+const isItem = (field: string, written: Fields) =>
+  field.includes('.') && readObject(written[field]).id !== undefined
 
 export function refusalsOf<Row extends KeptRow>(
   waiting: readonly Waiting<Row>[],
@@ -82,12 +110,16 @@ export function refusalsOf<Row extends KeptRow>(
 /** Whether a change holds words, and not only a place, a mark or a deletion, which are easily done again. */
 export const holdsWords = <Row extends KeptRow>(
   { added, changed }: KeptChange<Row>,
-  latestWins: readonly string[],
+  rules: FieldRules,
 ): boolean =>
   Boolean(added?.length) ||
   [...(changed?.values() ?? [])].some((fields) =>
-    Object.keys(fields).some((field) => !latestWins.includes(field)),
+    Object.keys(fields).some((field) => isAsked(rules, field)),
   )
+
+/** Whether somebody is asked about a field in which others wrote. */
+const isAsked = (rules: FieldRules, field: string) =>
+  !isLatest(rules, field) && !isNamed(rules.givesWay, field)
 
 /**
  * What is left to do after a change was stored without the fields that somebody else had changed: lists go out
@@ -95,39 +127,74 @@ export const holdsWords = <Row extends KeptRow>(
  * was written in: it comes back if its author wants that.
  */
 export function leftOver<Row extends KeptRow>(
-  { change, before, givesWay }: Waiting<Row>,
+  one: Waiting<Row>,
   { disputed, gone }: Outcome,
   lastKnown: (id: string) => Row | undefined,
-  { patch }: Pick<FieldAccess<Row>, 'patch'>,
+  kind: FieldRules & Pick<FieldAccess<Row>, 'patch'>,
 ): Waiting<Row>[] {
+  const { change, before, givesWay } = one
   if (givesWay) return []
   const merged = new Map<string, Fields>()
   const open = new Map<string, Fields>()
+  /** Columns that an older version sent whole: their parts may not be disputed. */
+  const parted = { changed: new Map<string, Fields>(), before: new Map<string, Fields>() }
+  const add = (to: Map<string, Fields>, id: string, fields: Fields) =>
+    to.set(id, { ...to.get(id), ...fields })
   for (const [id, fields] of disputed) {
+    const own = change.changed?.get(id) ?? {}
     for (const [field, theirs] of Object.entries(fields)) {
-      const own = change.changed?.get(id)?.[field]
-      const both = mergeCell(before.get(id)?.[field], own, theirs)
-      const target = both ? merged : open
-      target.set(id, { ...target.get(id), [field]: both ? both.cell : own })
+      if (!isAsked(kind, field)) continue
+      const seen = before.get(id)?.[field]
+      if (!(field in own)) {
+        const item = itemWith(one.items?.[id]?.[field], field, own, kind)
+        if (item) add(open, id, { [field]: item })
+      } else if (groupOf(kind, field).length) add(open, id, { [field]: own[field] })
+      else if (kind.parts?.[field]) {
+        const parts = inParts(kind, { [field]: own[field] }, () => seen)
+        // Where it has no parts, it is one value.
+        if (field in parts) add(open, id, parts)
+        else {
+          add(parted.changed, id, parts)
+          add(parted.before, id, seenInParts(kind, { [field]: seen }, parts))
+        }
+      } else {
+        const both = mergeField(kind, field, seen, own[field], theirs)
+        if (both) add(merged, id, { [field]: both.cell })
+        else add(open, id, { [field]: own[field] })
+      }
     }
   }
   const again = (changed: ReadonlyMap<string, Fields>): Waiting<Row> => ({
     id: crypto.randomUUID(),
     change: { changed },
     // Theirs is known now, and no reason to ask once more.
-    before: someFields(disputed, (id, field) => field in (changed.get(id) ?? {})),
+    before: someFields(disputed, (id, field) =>
+      [field, ...groupOf(kind, field)].some((each) => each in (changed.get(id) ?? {})),
+    ),
   })
   const added = gone.flatMap((id) => {
     const row = lastKnown(id)
-    return row ? patch(row, change.changed?.get(id) ?? {}) : []
+    return row ? kind.patch(row, change.changed?.get(id) ?? {}) : []
   })
   return [
     ...(merged.size ? [again(merged)] : []),
+    ...(parted.changed.size ? [{ ...again(parted.changed), before: parted.before }] : []),
     ...(open.size ? [{ ...again(open), isDisputed: true }] : []),
     ...(added.length
       ? [{ id: crypto.randomUUID(), change: { added }, before: new Map(), isDisputed: true }]
       : []),
   ]
+}
+
+/** An item that somebody took out of its list, with the words that were written in it meanwhile. */
+function itemWith(item: unknown, name: string, own: Fields, rules: FieldRules): unknown {
+  const words = Object.keys(own).filter((field) => field.startsWith(`${name}.`))
+  if (!isObject(item) || !words.some((field) => isAsked(rules, field))) return undefined
+  const depth = name.split('.').length
+  return words.reduce<unknown>(
+    (held, field) => withPart(held, pathOf(field).slice(depth), own[field]),
+    item,
+  )
 }
 
 /**

@@ -24,6 +24,8 @@ export interface Waiting<Row extends KeptRow = KeptRow> {
   change: KeptChange<Row>
   /** What its author saw in the fields that it changes, and in the rows that it removes. */
   before: ReadonlyMap<string, Fields>
+  /** The items of JSON lists in which it writes, as its author saw them, by row. */
+  items?: Readonly<Record<string, Fields>>
   /**
    * Nobody typed it: an undo, a file, a command for many rows. It leaves alone what somebody else changed since, and
    * is taken back where it is refused.

@@ -10,12 +10,24 @@ interface Task {
   note: string | null
   tags: string[] | null
   position: number
+  body: string
+  is_approved: boolean | null
+  settings: Record<string, unknown>
+  elements: { id: string; x?: number; words?: string }[]
+}
+const emptyTask = {
+  ...{ note: null, tags: null, body: '', is_approved: null },
+  ...{ settings: {}, elements: [] },
 }
 const description = {
   table: 'test_tasks' as TableName,
   scope: 'workspace_id',
-  fields: ['title', 'note', 'tags', 'position'],
+  fields: ['title', 'note', 'tags', 'position', 'body', 'is_approved', 'settings', 'elements'],
   latestWins: ['position'],
+  givesWay: ['elements.*.x'],
+  together: [['body', 'is_approved']],
+  parts: { settings: 1, elements: 2 },
+  texts: ['elements.*.words'],
   order: (a: { position: number }, b: { position: number }) => a.position - b.position,
 } as const
 
@@ -39,7 +51,8 @@ beforeAll(async () => {
     db.exec(`
       create table public.test_tasks (
         id uuid primary key, workspace_id uuid not null references public.workspaces (id) on delete cascade,
-        title text not null default '', note text, tags jsonb, position double precision not null default 0,
+        title text not null default '', note text, tags jsonb, body text not null default '', is_approved boolean,
+        settings jsonb not null default '{}', elements jsonb not null default '[]', position double precision not null default 0,
         updated_at timestamptz not null default now()
       );
       select app.protect_workspace('public.test_tasks');
@@ -99,7 +112,7 @@ async function openWindow({ id, client }: TestUser) {
     write: (row: string, fields: Partial<Task>) =>
       list.change({ changed: new Map([[row, fields]]) }),
     add: (title: string, position = 0, more: Partial<Task> = {}) => {
-      const row = { id: crypto.randomUUID(), title, note: null, tags: null, position, ...more }
+      const row = { ...emptyTask, id: crypto.randomUUID(), title, position, ...more }
       return { ...list.change({ added: [row as never] }), id: row.id }
     },
     close: () => {
@@ -139,7 +152,12 @@ it('keeps what two people write without a connection, and asks only about the sa
     .poll(() => here.list.state())
     .toMatchObject({
       waitingCount: 0,
-      questions: [{ name: 'Red door', field: 'title', own: 'Red door', theirs: 'Blue door' }],
+      questions: [
+        {
+          name: 'Red door',
+          fields: [{ field: 'title', own: 'Red door', theirs: 'Blue door' }],
+        },
+      ],
     })
   expect(await stored()).toMatchObject([
     { title: 'New roof', note: 'Slate', position: 3 },
@@ -162,7 +180,7 @@ it('asks where a colleague wrote while somebody was still typing', async () => {
   const typed = new Map([[roof.id, { title: 'Ann’s roof' }]])
   const seen = new Map([[roof.id, { title: 'Roof' }]])
   await here.list.change({ changed: typed }, { seen }).stored
-  expect(here.list.state().questions).toMatchObject([{ theirs: 'Ben’s roof' }])
+  expect(here.list.state().questions).toMatchObject([{ fields: [{ theirs: 'Ben’s roof' }] }])
   expect(await stored()).toMatchObject([{ title: 'Ben’s roof' }])
   here.close()
   there.close()
@@ -251,7 +269,7 @@ it('takes back nothing that a colleague wrote, and loses no row in which somebod
   there.close()
 })
 
-it.each(['a plain table', 'a table of cells'])(
+it.each(['a plain table', 'the items of a JSON list', 'a table of cells'])(
   'has every word of two people once in %s, whatever becomes of the connections',
   async (what) => {
     const column = crypto.randomUUID()
@@ -263,6 +281,21 @@ it.each(['a plain table', 'a table of cells'])(
     }
     const open = async (user: TestUser) => {
       const window = await openWindow(user)
+      if (what === 'the items of a JSON list') {
+        const itemsOf = (words: string[]) => words.map((id) => ({ id }))
+        return {
+          ...window,
+          all: () =>
+            window.rows().map(({ id, position, elements }) => ({
+              id,
+              position,
+              tags: elements.map((item) => item.id).sort(),
+            })),
+          add: (words: string[]) => window.add('', Math.random(), { elements: itemsOf(words) }),
+          write: (id: string, words: string[]) =>
+            window.write(id, { elements: itemsOf(words), position: Math.random() }),
+        }
+      }
       if (!databaseId) {
         return {
           ...window,
@@ -350,14 +383,126 @@ it('answers each question by itself', async () => {
   offline.clear()
   void here.list.retry()
   await expect.poll(() => here.list.state().questions.length).toBe(2)
-  const asked = (field: string) => here.list.state().questions.filter((one) => one.field === field)
+  const asked = (field: string) =>
+    here.list.state().questions.filter(({ fields }) => fields[0]!.field === field)
   here.list.answer(asked('title'), true)
-  expect(here.list.state().questions).toMatchObject([{ field: 'note', theirs: 'Ben’s note' }])
+  expect(here.list.state().questions).toMatchObject([
+    { fields: [{ field: 'note', theirs: 'Ben’s note' }] },
+  ])
   here.list.answer(asked('note'), false)
   await expect.poll(there.rows).toMatchObject([{ title: 'Ann’s roof', note: 'Ben’s note' }])
   await expect.poll(here.rows).toMatchObject([{ title: 'Ann’s roof', note: 'Ben’s note' }])
   here.close()
   there.close()
+})
+
+/** A row that both have, and on which both have worked while one of them was away. */
+async function meet(row: Partial<Task>, away: Partial<Task>, office: Partial<Task>) {
+  const [here, there] = [await openWindow(ann), await openWindow(ben)]
+  const { id, stored: isStored } = here.add('Slide', 1, row)
+  await isStored
+  await expect.poll(there.titles).toEqual(['Slide'])
+  offline.add(ann)
+  here.write(id, away)
+  await there.write(id, office).stored
+  offline.clear()
+  void here.list.retry()
+  await expect.poll(() => here.list.state().waitingCount).toBe(0)
+  const close = () => {
+    here.close()
+    there.close()
+  }
+  return { here, there, id, close }
+}
+
+it('merges JSON by its keys and by the items of its lists, and texts by their words', async () => {
+  const [a, b, c] = [
+    { id: 'a', x: 1, words: 'Call Marit about the tiles.' },
+    { id: 'b', x: 2 },
+    { id: 'c', x: 3 },
+  ]
+  const { here, there, close } = await meet(
+    { settings: { colour: 'red', size: 1 }, elements: [a, b, c] },
+    {
+      settings: { colour: 'blue', size: 1 },
+      elements: [c, { ...a, x: 7, words: 'Call Ola about the tiles.' }, { id: 'mine' }],
+    },
+    {
+      settings: { colour: 'red', size: 2, dark: true },
+      elements: [{ ...a, x: 5, words: `${a.words} Paid.` }, b, c, { id: 'theirs' }],
+    },
+  )
+  const met = {
+    settings: { colour: 'blue', size: 2, dark: true },
+    // Where somebody else put it since, it stays.
+    elements: [
+      { id: 'c', x: 3 },
+      { id: 'theirs' },
+      { id: 'a', x: 5, words: 'Call Ola about the tiles. Paid.' },
+      { id: 'mine' },
+    ],
+  }
+  await expect.poll(stored).toMatchObject([met])
+  await expect.poll(here.rows).toMatchObject([met])
+  await expect.poll(there.rows).toMatchObject([met])
+  expect(here.list.state().questions).toEqual([])
+  close()
+})
+
+it('asks about words in an item that somebody deleted, and brings it back whole', async () => {
+  const item = { id: 'a', x: 1, words: 'Old' }
+  const typed = { elements: [{ ...item, words: 'Mine' }] }
+  const { here, close } = await meet({ elements: [item] }, typed, { elements: [] })
+  expect(await stored()).toMatchObject([{ elements: [] }])
+  const { questions } = here.list.state()
+  expect(questions).toMatchObject([{ name: 'Slide', isDeleted: true }])
+  here.list.answer(questions, true)
+  await expect.poll(stored).toMatchObject([typed])
+  close()
+})
+
+it('stores no approval of words that a colleague has changed', async () => {
+  const { here, close } = await meet({ body: 'Hello' }, { is_approved: true }, { body: 'Hullo' })
+  expect(await stored()).toMatchObject([{ body: 'Hullo', is_approved: null }])
+  const { questions } = here.list.state()
+  const about = [
+    { field: 'body', theirs: 'Hullo' },
+    { field: 'is_approved', own: true },
+  ]
+  expect(questions).toMatchObject([{ fields: about }])
+  here.list.answer(questions, true)
+  await expect.poll(stored).toMatchObject([{ body: 'Hullo', is_approved: true }])
+  close()
+})
+
+it('takes back a part alone, and an item to its place', async () => {
+  const window = await openWindow(ann)
+  const elements = [{ id: 'a' }, { id: 'b' }, { id: 'c' }]
+  const { id } = window.add('Slide', 0, { elements, settings: { size: 1 } })
+  const edit = window.write(id, { elements: [{ id: 'a' }, { id: 'c' }], settings: { size: 2 } })
+  await window.write(id, { settings: { size: 2, dark: true } }).stored
+  await edit.undo()
+  expect(await stored()).toMatchObject([{ elements, settings: { size: 1, dark: true } }])
+  window.close()
+})
+
+it('sends what an earlier version kept as a whole column', async () => {
+  const first = await openWindow(ann)
+  const { id, stored: isStored } = first.add('Slide', 0, { settings: { size: 1, colour: 'red' } })
+  await isStored
+  first.close()
+  const { keepOnDevice } = await import('./deviceQueue.ts')
+  keepOnDevice(`${ann.id}/test_tasks/${scope}`, {
+    id: crypto.randomUUID(),
+    change: { changed: new Map([[id, { settings: { size: 2, colour: 'red' } }]]) },
+    before: new Map([[id, { settings: { size: 1, colour: 'red' } }]]),
+  })
+  const office = await openWindow(ben)
+  await office.write(id, { settings: { size: 1, colour: 'blue' } }).stored
+  const next = await openWindow(ann)
+  await expect.poll(stored).toMatchObject([{ settings: { size: 2, colour: 'blue' } }])
+  office.close()
+  next.close()
 })
 
 it('keeps what the backend refuses until its author mends it, also in the next window', async () => {
@@ -391,7 +536,7 @@ it('keeps what the backend refuses until its author mends it, also in the next w
 it('sends in smaller parts what takes the server too long', async () => {
   const window = await openWindow(ann)
   const rows = Array.from({ length: 5 }, (_, position) => ({
-    ...{ id: crypto.randomUUID(), title: `${position}`, note: null, tags: null, position },
+    ...{ ...emptyTask, id: crypto.randomUUID(), title: `${position}`, position },
   }))
   most = 2
   await window.list.change({ added: rows as never }).stored

@@ -21,9 +21,21 @@
  *     const { rows, query, change } = useKeptList(deals, workspace.id)
  *     const { undo } = change({ changed: new Map([[deal.id, { title: 'New roof' }]]) })
  *
+ * Each field is merged by itself. `keptTable` says of which the later value stands, which give way to a colleague's,
+ * which are only true together, which texts are merged word by word, and which JSON columns by their parts:
+ *
+ *       parts: { settings: 1, elements: 2 },             // keys; items by their id, and each of their fields
+ *       givesWay: ['elements.*.x', 'elements.*.y'],
+ *       texts: ['notes', 'elements.*.text'],
+ *       together: [['text', 'status', 'verdict']],
+ *
+ * Such a column is written as a whole, and `change` finds the parts that changed; or a part alone, under its name
+ * (`partName('elements', id, 'x')`). What somebody began to write from long ago goes along as `seen`.
+ *
  * One change may touch some thousand rows, and is stored whole; `placesAt` finds room for rows that move. Where a
  * step has a server function of its own, the kind's `send` calls it. `KeptNotices` tells what waits, and asks about
- * conflicts. What a screen needs beside the rows has `isKept` in its query, so that it opens without a connection too.
+ * conflicts, and so does `SyncChip`. What people do can be taken back by keyboard (`useUndoKey`), each press as one step;
+ * `leaveOut` is for what is none. What a screen needs beside the rows has `isKept` in its query, so that it opens without a connection too.
  */
 import { supabase } from '#core/data/client.ts'
 import { type BackendError, toBackendError } from '#core/data/errors.ts'
@@ -48,6 +60,7 @@ import {
   takePlaceOf,
   windowId,
 } from './deviceQueue.ts'
+import { changeInParts, groupOf, isLatest, itemsAround, seenInParts } from './fieldRules.ts'
 import { isPassing, isTooMuch } from './isPassing.ts'
 import {
   type Fields,
@@ -170,7 +183,7 @@ export function openKeptList<Row extends KeptRow>(
     const aside = waiting.filter(isAside)
     return {
       waitingCount: waiting.length - aside.length,
-      questions: aside.length ? questionsOf(aside, nameOf) : none,
+      questions: aside.length ? questionsOf(aside, nameOf, kind) : none,
       refusals: aside.length ? refusalsOf(aside, nameOf) : none,
     }
   }
@@ -338,9 +351,13 @@ export function openKeptList<Row extends KeptRow>(
     reader.readAgain(outcome.stayed)
     copy.note(ids)
     const more = leftOver(one, outcome, rows.lastKnown, kind)
-    for (const old of waiting) {
-      const rest = afterNewer(old, one.change.changed ?? new Map())
-      if (rest !== old) replace(old, ...(rest ? [rest] : []))
+    for (const { change, isDisputed } of [one, ...more]) {
+      // An item that is asked about again brings what was written in it before.
+      if (!change.changed || (change !== one.change && !isDisputed)) continue
+      for (const old of waiting) {
+        const rest = afterNewer(old, change.changed)
+        if (rest !== old) replace(old, ...(rest ? [rest] : []))
+      }
     }
     replace(one, ...more)
     gather(false)
@@ -352,7 +369,7 @@ export function openKeptList<Row extends KeptRow>(
   /** Words wait aside until their author tries again or gives them up; the rest is taken back. */
   function refuse(one: Waiting<Row>, error: BackendError) {
     const ids = [...stepsOf(one.change).keys()]
-    const isHeld = !one.givesWay && holdsWords(one.change, kind.latestWins)
+    const isHeld = !one.givesWay && holdsWords(one.change, kind)
     replace(one, ...(isHeld ? [{ ...one, refusal: error.message }] : []))
     gather(false)
     reader.readAgain(ids)
@@ -368,9 +385,19 @@ export function openKeptList<Row extends KeptRow>(
 
   // ---------------------------------------------------------------- what people do
 
-  function commit(change: KeptChange<Row>, before: ReadonlyMap<string, Fields>, givesWay = false) {
+  function commit(
+    change: KeptChange<Row>,
+    before: ReadonlyMap<string, Fields>,
+    { givesWay = false, items = {} }: Pick<Waiting, 'givesWay' | 'items'>,
+  ) {
     const id = crypto.randomUUID()
-    const one = { id, change, before, ...(givesWay && { givesWay }) }
+    const one = {
+      id,
+      change,
+      before,
+      ...(givesWay && { givesWay }),
+      ...(Object.keys(items).length && { items }),
+    }
     const stored = new Promise<void>((resolve, reject) => {
       settling.set(id, (error) => (error ? reject(error) : resolve()))
     })
@@ -384,13 +411,30 @@ export function openKeptList<Row extends KeptRow>(
   }
 
   /** Shows a change and stores it. */
-  function change(wanted: KeptChange<Row>, { along, seen, givesWay }: ChangeOptions = {}): Step {
+  function change(whole: KeptChange<Row>, { along, seen, givesWay }: ChangeOptions = {}): Step {
+    const wanted = changeInParts(kind, whole, rows.lastKnown, seen)
     const inverse = inverseOf(wanted, rows.lastKnown, kind)
-    const isAsked = (_: string, field: string) => !kind.latestWins.includes(field)
-    const before = someFields(inverse.changed ?? new Map(), isAsked)
-    for (const [id, fields] of seen ?? []) before.set(id, { ...before.get(id), ...fields })
+    const before = someFields(inverse.changed ?? new Map(), (_, field) => !isLatest(kind, field))
+    const items: Record<string, Fields> = {}
+    for (const [id, fields] of wanted.changed ?? []) {
+      const row = rows.lastKnown(id)
+      if (!row) continue
+      const around = itemsAround(kind, row, fields)
+      if (Object.keys(around).length) items[id] = around
+      // What stands or falls together is looked at together.
+      const others = Object.keys(fields).flatMap((field) => groupOf(kind, field))
+      const also = others.map((field) => [field, kind.fieldOf(row, field) ?? null])
+      if (also.length) before.set(id, { ...Object.fromEntries(also), ...before.get(id) })
+    }
+    for (const [id, fields] of seen ?? []) {
+      const parts = seenInParts(kind, fields, wanted.changed?.get(id) ?? {})
+      before.set(id, { ...before.get(id), ...parts })
+    }
     for (const row of inverse.added ?? []) before.set(row.id, kind.fieldsOf(row))
-    return { stored: commit(wanted, before, givesWay), ...waysBack(wanted, inverse, along) }
+    return {
+      stored: commit(wanted, before, { givesWay, items }),
+      ...waysBack(wanted, inverse, along),
+    }
   }
 
   const waysBack = (forth: KeptChange<Row>, back: KeptChange<Row>, along?: AlongWays) => ({
@@ -409,17 +453,22 @@ export function openKeptList<Row extends KeptRow>(
     const wrote = someFields(from.changed ?? new Map(), isTaken)
     const added = new Map(from.added?.map((row) => [row.id, kind.fieldsOf(row)]))
     for (const id of change.removed ?? []) wrote.set(id, added.get(id) ?? {})
-    return commit(change, wrote, true)
+    return commit(change, wrote, { givesWay: true })
   }
 
   /** Ends questions: the person's own words are stored, or those of the others stay. */
   function answer(questions: readonly Question[], isOwn: boolean) {
     const touched = new Set<string>()
-    for (const { changeId, rowId, field } of questions) {
+    for (const { changeId, rowId, fields } of questions) {
+      const names = fields.map(({ field }) => field)
       const one = waiting.find(({ id }) => id === changeId)
       if (!one) continue
       touched.add(rowId)
-      const [answered, rest] = split(one, (id, each) => id === rowId && each === field)
+      const [answered, rest] = split(
+        one,
+        (id, field) =>
+          id === rowId && (field === undefined ? names.length === 0 : names.includes(field)),
+      )
       if (!answered) continue
       const { isDisputed: _, ...agreed } = answered
       replace(one, ...(rest ? [rest] : []), ...(isOwn ? [agreed] : []))

@@ -3,12 +3,17 @@ import { type Row, supabase, type TableName } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { inParts } from '#core/data/inParts.ts'
 import { readAll } from '#core/data/readAll.ts'
+import { orderKey, pathOf, readPart, withPart } from '#lib/jsonParts.ts'
 import { windowId } from './deviceQueue.ts'
-import { type Fields, type KeptRow, packed } from './keptChange.ts'
+import { merging } from './fieldRules.ts'
+import { type KeptRow, packed } from './keptChange.ts'
 import type { KeptListKind } from './listKind.ts'
 import { readOutcome } from './readOutcome.ts'
 
 type Column<T extends TableName> = keyof Row<T> & string
+
+/** A column, or a part of one. */
+type FieldName<T extends TableName> = Column<T> | `${Column<T>}.${string}`
 
 interface KeptTableOptions<T extends TableName> {
   table: T
@@ -17,11 +22,30 @@ interface KeptTableOptions<T extends TableName> {
   /** What people write. A new row brings them all, so that it can be shown before it is stored. */
   fields: readonly Column<T>[]
   /** Those of which the later value stands, whoever wrote it, such as a place in an order. */
-  latestWins?: readonly Column<T>[]
+  latestWins?: readonly FieldName<T>[]
+  /**
+   * Those of which a colleague's stands who wrote since, such as the place and the size of a drawn element: whoever
+   * returns from the train doesn't scatter what the others arranged.
+   */
+  givesWay?: readonly FieldName<T>[]
+  /** Columns that are only true with each other, as a text and its approval are: stored together, or asked about. */
+  together?: readonly (readonly Column<T>[])[]
+  /**
+   * JSON columns that are merged by their parts, and how many steps down: 1 for the keys of an object, 2 for the
+   * fields of the items in a list, which are known by their `id`. They are written as a whole, or a part alone under
+   * its name (`partName('settings', 'colour')`); so the options here name them, too: "elements.*.text".
+   */
+  parts?: Partial<Record<Column<T>, number>>
+  /** Texts in which two people may write at once: they are merged word by word. */
+  texts?: readonly FieldName<T>[]
+  /** Lists whose places mean something, as the points of a line do. Any other list is merged as a set. */
+  ordered?: readonly FieldName<T>[]
   order: (a: Row<T>, b: Row<T>) => number
   /** What people call a row; its title or name unless told otherwise. */
   nameOf?: (row: Row<T>) => string | null | undefined
 }
+
+const isOrder = (field: string) => field.endsWith(`.${orderKey}`)
 
 const usualName = (row: object): string | undefined => {
   const { title, name, subject, label } = row as Record<string, unknown>
@@ -35,6 +59,11 @@ export function keptTable<T extends TableName>({
   scope: scopeColumn,
   fields,
   latestWins = [],
+  givesWay = [],
+  together = [],
+  parts = {},
+  texts = [],
+  ordered = [],
   order,
   nameOf = usualName,
 }: KeptTableOptions<T>): KeptListKind<Row<T> & KeptRow> {
@@ -48,12 +77,25 @@ export function keptTable<T extends TableName>({
   return {
     table,
     latestWins,
+    givesWay,
+    together,
+    parts: parts as Record<string, number>,
+    merge: merging(texts, ordered),
     isCompletedByServer: true,
     mostByIds: 500,
     order: (a, b) => order(a, b) || byId(a, b),
     nameOf: (row) => nameOf(row) ?? undefined,
-    fieldOf: (row, field) => (row as unknown as Fields)[field],
-    patch: (row, changed) => ({ ...row, ...changed }),
+    fieldOf: (row, field) => readPart(row, pathOf(field)),
+    patch(row, changed) {
+      const next: Record<string, unknown> = { ...row }
+      // An item is there before its place is.
+      const names = Object.keys(changed).sort((a, b) => Number(isOrder(a)) - Number(isOrder(b)))
+      for (const name of names) {
+        const [column, ...path] = pathOf(name) as [string, ...string[]]
+        next[column] = path.length ? withPart(next[column], path, changed[name]) : changed[name]
+      }
+      return next as unknown as Kept
+    },
     fieldsOf: (row) => Object.fromEntries(fields.map((field) => [field, row[field] ?? null])),
     read: (scope, ids) =>
       ids
@@ -65,7 +107,7 @@ export function keptTable<T extends TableName>({
         p_list: table,
         p_scope: scope,
         p_change_id: id,
-        p_change: { ...change, before } as never,
+        p_change: { ...change, before, ...(together.length && { together }) } as never,
         p_author: userId,
         p_writer: windowId,
       })

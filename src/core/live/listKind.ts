@@ -1,14 +1,13 @@
 import type { TableName } from '#core/data/client.ts'
+import type { FieldRules } from './fieldRules.ts'
 import type { FieldAccess, KeptRow, Outcome, Waiting } from './keptChange.ts'
 
 /** What the page has to know of a kind of list. `keptTable` makes one for a plain table. */
-export interface KeptListKind<Row extends KeptRow> extends FieldAccess<Row> {
+export interface KeptListKind<Row extends KeptRow> extends FieldAccess<Row>, FieldRules {
   table: TableName
   order: (a: Row, b: Row) => number
   /** What people call a row, where something is asked or told of it. */
   nameOf: (row: Row) => string | undefined
-  /** Fields of which the later value stands, whoever wrote it, and nobody is asked. */
-  latestWins: readonly string[]
   /** Whether the server adds to what is written here, so that it is read again. */
   isCompletedByServer: boolean
   /** Where more rows than these have changed, the whole list is read quicker. */

@@ -26,7 +26,10 @@ export const keptRows = <Row extends KeptRow>(
 
 const none: never[] = []
 
-/** A list on screen: its rows as its person left them, and everything that can be done to it. */
+/**
+ * A list on screen: its rows as its person left them, and everything that can be done to it. How a table joins, and how
+ * two people’s changes are merged, stands at the top of `keptList.ts`.
+ */
 export function useKeptList<Row extends KeptRow>(kind: KeptListKind<Row>, scope: string) {
   const userId = useAuth().user?.id ?? ''
   const list = keptListOf(kind, userId, scope)

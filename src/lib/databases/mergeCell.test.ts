@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { mergeCell } from './mergeCell.ts'
+import { mergeCell, mergePlaces } from './mergeCell.ts'
 
 it.each([
   ['only typed here', 'a', 'b', 'a', 'b'],
@@ -27,4 +27,52 @@ it.each([
 it('leaves the choice to people where both wrote something else', () => {
   expect(mergeCell('a', 'b', 'c')).toBeUndefined()
   expect(mergeCell(undefined, 5, null)).toEqual({ cell: 5 })
+})
+
+it('merges lists whose places mean something place by place', () => {
+  const line = [
+    [0, 0],
+    [5, 5],
+  ]
+  expect(
+    mergePlaces(
+      line,
+      [
+        [1, 0],
+        [5, 5],
+      ],
+      [
+        [0, 2],
+        [5, 9],
+      ],
+    ),
+  ).toEqual({
+    cell: [
+      [1, 2],
+      [5, 9],
+    ],
+  })
+  expect(
+    mergePlaces(
+      line,
+      [
+        [1, 0],
+        [5, 5],
+      ],
+      [
+        [2, 0],
+        [5, 5],
+      ],
+    ),
+  ).toBeUndefined()
+  expect(
+    mergePlaces(
+      line,
+      [
+        [1, 0],
+        [5, 5],
+      ],
+      [...line, [9, 9]],
+    ),
+  ).toBeUndefined()
 })

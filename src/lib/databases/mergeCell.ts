@@ -12,6 +12,23 @@ export function sameCell(a: unknown, b: unknown): boolean {
   )
 }
 
+/** The same for lists whose places mean something, as the points of a line do: place by place, where none came or went. */
+export function mergePlaces(
+  before: unknown,
+  own: unknown,
+  theirs: unknown,
+): { cell: unknown } | undefined {
+  if (sameCell(theirs, before) || sameCell(theirs, own)) return { cell: own }
+  if (sameCell(own, before)) return { cell: theirs }
+  if (![before, own, theirs].every(Array.isArray)) return undefined
+  const [was, mine, other] = [before, own, theirs] as [unknown[], unknown[], unknown[]]
+  if (was.length !== mine.length || was.length !== other.length) return undefined
+  const merged = was.map((item, place) => mergePlaces(item, mine[place], other[place]))
+  return merged.every((one) => one !== undefined)
+    ? { cell: merged.map(({ cell }) => cell) }
+    : undefined
+}
+
 const isMissing = (cell: unknown) => cell === null || cell === undefined
 
 const isList = (cell: unknown): cell is unknown[] | null => cell === null || Array.isArray(cell)

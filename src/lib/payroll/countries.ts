@@ -43,16 +43,6 @@ export const companyPayrollCountry = (
   findPayrollCountry(addressCountry) ??
   payrollCountryCodes.find((code) => payrollCountries[code].currency === currency)
 
-/** In which currency somebody is paid: that of the country where they are taxed, else the one that the company pays at home. */
-export const payCurrency = (
-  taxedIn: unknown,
-  addressCountry: unknown,
-  currency: string,
-): string => {
-  const country = findPayrollCountry(taxedIn) ?? companyPayrollCountry(addressCountry, currency)
-  return country ? payrollCountries[country].currency : currency
-}
-
 export const payFrequencies = {
   monthly: { label: 'Monthly', perYear: 12 },
   semimonthly: { label: 'Twice a month', perYear: 24 },

@@ -10,7 +10,14 @@ import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
 import type { LeaveDays } from './leave.ts'
 import { workOutLine } from './payLine.ts'
 import { isOfHr, type PayrollEmployee, peopleById } from './people.ts'
-import { adjustmentsDue, earnedIn, employedIn, periodAdjustments, periodPay } from './periodPay.ts'
+import {
+  adjustmentsDue,
+  earnedIn,
+  employedIn,
+  otherCurrency,
+  periodAdjustments,
+  periodPay,
+} from './periodPay.ts'
 import type { PayrollTaxTable } from './taxTables.ts'
 
 type Tables = Database['public']['Tables']
@@ -64,10 +71,15 @@ function linesAgain(run: PayDraft, { employees, leave, tables, earlier }: PayBas
       .filter((key) => byHand.has(key))
       .map((key): [EmployeeDeduction, number] => [key, line[key]])
     const pay = employee && periodPay(employee, leave, start, end)
+    // A salary from HR shows to few; what was paid of it stands in the line.
+    const isKept = byHand.has('base_salary') || !employee?.salary
     const paid = {
-      // A salary from HR shows to few; what was paid of it stands in the line.
-      base_salary:
-        byHand.has('base_salary') || !employee?.salary ? line.base_salary : pay!.base_salary,
+      // What was promised in other money isn't paid here, whatever its number.
+      base_salary: isKept
+        ? line.base_salary
+        : otherCurrency(employee, run.currency, start, end)
+          ? 0
+          : pay!.base_salary,
       unpaid_days:
         byHand.has('unpaid_days') || !employee
           ? line.unpaid_days

@@ -51,6 +51,8 @@ export interface HrEmployee extends Partial<PayFactsOfHr> {
   hire_date: string | null
   termination_date: string | null
   salary: number | string | null
+  /** In which money; nothing where payroll knows them by itself. */
+  salary_currency?: string | null
   notes: string | null
   created_at: string
   updated_at: string
@@ -60,6 +62,7 @@ export interface PayrollEmployee extends OwnEmployee, Partial<PayFactsOfHr> {
   /** The row that holds the details: their own, or the one beside HR's. None until some are entered. */
   details_id: string | null
   earlier?: EarlierTime[]
+  salary_currency?: string | null
 }
 
 /** No uuid begins like this, so that an id says whose person it is. */
@@ -130,6 +133,7 @@ export function mergeEmployees(
       hire_date: person.hire_date,
       termination_date: person.termination_date,
       salary: Number(person.salary) || null,
+      ...(person.salary_currency && { salary_currency: person.salary_currency }),
       salaries: person.salaries,
       unpaid: person.unpaid,
       adjustments: person.adjustments,

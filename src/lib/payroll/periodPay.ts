@@ -20,7 +20,7 @@ export interface PayAdjustment {
 /** What HR knows of somebody's pay beside today's salary. */
 export interface PayFactsOfHr {
   /** Each salary with the day from which it holds, the earliest first. */
-  salaries: { from: Day; salary: number }[]
+  salaries: { from: Day; salary: number; currency?: string }[]
   /** Long absences without pay. */
   unpaid: { start_date: Day; end_date: Day }[]
   /** What was agreed on top, and no pay run has yet that was approved. */
@@ -106,6 +106,19 @@ export function periodPay(who: Paid, leave: readonly LeaveDays[], start: Day, en
       changes && worked > 0 ? roundTo(exactSum(pays) / worked, 6) : salaryOn(person, until),
     unpaid_days: roundTo(missed + away, 2),
   }
+}
+
+/** Another money than a pay run's, in which somebody was promised the salary of some of its days. */
+export function otherCurrency(who: Paid, currency: string, start: Day, end: Day) {
+  const person = employedIn(who, start, end)
+  const { salaries = [], hire_date: first } = person
+  const from = first && first > start ? first : start
+  const until = lastDayOf(person) ?? end
+  const held = salaries.filter(
+    (salary, at) =>
+      (at === 0 || salary.from <= until) && !((salaries[at + 1]?.from ?? '9999') <= from),
+  )
+  return held.find((salary) => salary.currency && salary.currency !== currency)?.currency
 }
 
 /** What the days that are paid bring of a period's salary. */

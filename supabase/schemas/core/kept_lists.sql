@@ -162,7 +162,8 @@ grant execute on function app.end_change(uuid, jsonb) to authenticated;
 
 -- What a change finds in the rows that it touches: fields that somebody else changed since its author saw them, as
 -- they are now, and rows that are gone. Nobody may come in between, so they are locked; in one order for everyone,
--- or two people would wait for each other.
+-- or two people would wait for each other. Parts of a JSON column ("settings.colour") are compared by themselves, and
+-- given back within their columns. Of fields that stand or fall together none is written where one is disputed.
 create or replace function app.settle_kept_rows(p_list app.kept_lists, p_scope uuid, p_columns text[], p_change jsonb)
 returns table (id uuid, is_removed boolean, is_gone boolean, fields jsonb, disputed jsonb)
 language plpgsql set search_path = '' as $$
@@ -182,7 +183,9 @@ begin
 
   -- Of a table with columns that nobody reads, the others.
   select coalesce(string_agg(', ' || quote_ident(name), ''), '') into v_columns from unnest(p_columns) name
-  where name in (select jsonb_object_keys(b.value) from jsonb_each(coalesce(p_change -> 'before', '{}')) b);
+  where name in (
+    select split_part(jsonb_object_keys(b.value), '.', 1) from jsonb_each(coalesce(p_change -> 'before', '{}')) b
+    union select split_part(f, '.', 1) from jsonb_each(v_changed) c cross join jsonb_object_keys(c.value) f where f like '%.%');
   return query execute format($q$
     with wanted as materialized (
       select key::uuid as id, false as is_removed, value as fields from jsonb_each($1)
@@ -191,24 +194,40 @@ begin
       select r.id, to_jsonb(r) as now from (select id%1$s from %2$s where id = any ($3) and %3$I = $4) r
     )
     select w.id, w.is_removed, f.id is null,
-      w.fields - array(select jsonb_object_keys(d.disputed) where d.disputed is not null), d.disputed
+      case when f.id is null then w.fields else app.whole_columns(f.now, w.fields - array(select jsonb_object_keys(t.disputed) where t.disputed is not null)) end,
+      t.disputed
     from wanted w left join found f using (id)
     left join lateral (
-      select jsonb_object_agg(name, f.now -> name) as disputed
-      -- Written as the columns have it, so that 1.50 and 1.5 are one number.
-      from (select to_jsonb(jsonb_populate_record(null::%2$s, w.fields)) as typed,
-        to_jsonb(jsonb_populate_record(null::%2$s, $5 -> w.id::text)) as seen offset 0) v
-      cross join jsonb_object_keys($5 -> w.id::text) name
-      where f.now -> name <> v.seen -> name and (w.is_removed or f.now -> name <> v.typed -> name)
+      select jsonb_object_agg(name, now) as disputed from (
+        select name, case when name like '%%.%%' then app.json_part(f.now, app.json_path(name)) else f.now -> name end as now,
+          case when name like '%%.%%' then $5 -> w.id::text -> name else v.seen -> name end as seen,
+          case when name like '%%.%%' then w.fields -> name else v.typed -> name end as typed, false as is_lost
+        -- Written as the columns have it, so that 1.50 and 1.5 are one number.
+        from (select to_jsonb(jsonb_populate_record(null::%2$s, w.fields)) as typed,
+          to_jsonb(jsonb_populate_record(null::%2$s, $5 -> w.id::text)) as seen offset 0) v
+        cross join jsonb_object_keys($5 -> w.id::text) name
+        where f.now ? split_part(name, '.', 1) and not (name like '%%.%%' and app.lost_item(f.now, name) is not null)
+        union all
+        select app.lost_item(f.now, name), 'null', null, null, true from jsonb_object_keys(w.fields) name
+        where name like '%%.%%' and app.lost_item(f.now, name) is not null
+      ) n
+      where is_lost or now <> seen and (w.is_removed or not w.fields ? name or now <> typed)
     ) d on f.id is not null and $5 ? w.id::text
-  $q$, v_columns, v_table, p_list.scope) using v_changed, v_removed, v_ids, p_scope, coalesce(p_change -> 'before', '{}');
+    left join lateral (
+      select d.disputed || coalesce(jsonb_object_agg(name, f.now -> name) filter (where w.fields ? name), '{}') as disputed
+      from jsonb_array_elements($6) own cross join jsonb_array_elements_text(own) name
+      where exists (select from jsonb_array_elements_text(own) other where d.disputed ? other)
+    ) t on d.disputed is not null
+  $q$, v_columns, v_table, p_list.scope)
+  using v_changed, v_removed, v_ids, p_scope, coalesce(p_change -> 'before', '{}'), coalesce(p_change -> 'together', '[]');
 end $$;
 
 -- Stores one change of a kept list, whole or not at all, but for what somebody else changed since:
 --   added    [{id, ...}]              new rows
---   changed  {row: {column: value}}   the other columns stay
+--   changed  {row: {column: value}}   the other columns stay, and so do other parts of "column.part"
 --   removed  [row]
 --   before   {row: {column: value}}   what its author saw there
+--   together [[column]]               which of them stand or fall together
 -- Answers with the values that were disputed, as they are now, with the rows that are gone, and with those that
 -- stayed because somebody wrote in them since.
 create or replace function public.change_kept_rows(

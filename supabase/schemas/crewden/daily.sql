@@ -51,10 +51,11 @@ declare
 begin
   for t in select * from public.crewden_transfers where workspace_id = p_workspace_id and applied_at is null and effective_date <= v_today and employee_id is not null
   loop perform app.apply_transfer(t); end loop;
-  update public.crewden_employees set salary = app.salary_on(id, v_today) where id in (
-    select e.id from public.crewden_employees e
-    where workspace_id = p_workspace_id and id in (select employee_id from public.crewden_salaries where workspace_id = p_workspace_id and from_day > v_since - 40)
-      and salary is distinct from app.salary_on(e.id, v_today) limit 1000);
+  update public.crewden_employees e set salary = s.salary, salary_currency = s.currency from (
+    select p.id as person, now_held.salary, now_held.currency from public.crewden_employees p cross join lateral app.salary_on(p.id, v_today) now_held
+    where p.workspace_id = p_workspace_id and p.id in (select employee_id from public.crewden_salaries where workspace_id = p_workspace_id and from_day > v_since - 40)
+      and (p.salary, p.salary_currency) is distinct from (now_held.salary, now_held.currency) limit 1000) s
+  where e.id = s.person;
   get diagnostics v_raised = row_count;
   if v_raised = 1000 then return true; end if;
   update public.crewden_employees set employment_status = leaves_as

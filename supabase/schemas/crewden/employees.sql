@@ -87,9 +87,9 @@ declare
   v_pays constant boolean := new.workspace_id = any (app.my_pay_workspaces('payroll.edit'));
   v_is_admin constant boolean := new.workspace_id = any (app.my_workspaces('admin'));
 begin
-  if new.workspace_id <> all (app.my_hr_workspaces()) and not v_changed <@ '{sharewick_shareholder_id,salary}' then
+  if new.workspace_id <> all (app.my_hr_workspaces()) and not v_changed <@ '{sharewick_shareholder_id,salary,salary_currency}' then
     raise exception 'People are looked after by HR.' using errcode = '42501';
-  elsif 'salary' = any (v_changed) and not v_pays then
+  elsif v_changed && '{salary,salary_currency}' and not v_pays then
     raise exception 'Your role doesn''t allow you to change what people earn.' using errcode = '42501';
   elsif tg_op = 'UPDATE' and new.id = any (app.my_judged_people())
     and not v_changed <@ '{phone,avatar_url,date_of_birth,gender,nationality,skills,sharewick_shareholder_id}' then
@@ -106,7 +106,7 @@ begin
       or h.id in (new.sharewick_shareholder_id, (v_old ->> 'sharewick_shareholder_id')::uuid) and c.workspace_id = new.workspace_id
         and c.id <> all (app.my_companies('people', true))) then
     raise exception 'Whoever looks after equity ties people to their shares.' using errcode = '42501';
-  elsif 'leaves_as' = any (v_changed) then
+  elsif 'leaves_as' = any (v_changed) or tg_op = 'UPDATE' and v_changed && '{keeps_access,successor_id,handed_over}' then
     raise exception 'Use "Last day" for whoever leaves.' using errcode = '42501';
   end if;
   return new;
@@ -116,6 +116,9 @@ end $$;
 -- would be missing from the chart.
 create or replace function app.keep_people_apart() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  -- A blank before a name would put it on top of every list.
+  new.first_name := trim(new.first_name);
+  new.last_name := trim(new.last_name);
   if new.department_id is not null and (tg_op = 'INSERT' or new.department_id is distinct from old.department_id)
     and not exists (select from public.crewden_departments where id = new.department_id and workspace_id = new.workspace_id) then
     raise exception 'This department no longer exists.' using errcode = '23503';
@@ -176,96 +179,9 @@ begin
   return e;
 end $$;
 
--- The last day of somebody who leaves, however it is recorded. Pay and vesting end with it; until then they work here.
--- A day that was mistyped can be put right, also when it has passed meanwhile.
-create or replace function app.let_go(p_employee_id uuid, p_last_day date, p_status text) returns void
-language plpgsql security definer set search_path = '' as $$
-begin
-  if p_last_day < (select hire_date from public.crewden_employees where id = p_employee_id) then
-    raise exception 'The last day comes after the first one.' using errcode = '23514';
-  end if;
-  update public.crewden_employees set termination_date = p_last_day, leaves_as = p_status,
-    employment_status = case when p_last_day < app.people_day(workspace_id) then p_status
-      when employment_status = any ('{terminated,resigned}') then 'active' else employment_status end
-  where id = p_employee_id;
-end $$;
-
-create or replace function public.crewden_leave(p_employee_id uuid, p_last_day date, p_status text default 'resigned') returns void
-language plpgsql security definer set search_path = '' as $$
-declare e constant public.crewden_employees := app.require_hr(p_employee_id);
-begin
-  if p_last_day is null then
-    raise exception 'Say which day is their last one.' using errcode = '23514';
-  elsif p_status <> all ('{resigned,terminated}') then
-    raise exception 'Somebody resigns or is terminated.' using errcode = '22023';
-  end if;
-  perform app.let_go(e.id, p_last_day, p_status);
-end $$;
-select app.offer('public.crewden_leave(uuid,date,text)', 'authenticated');
-
--- Takes a leaving back, also once its day has passed, or has somebody return to their old record on a day. Then the time that
--- ended is kept: pay, options and letters of those days go by it.
-create or replace function public.crewden_return(p_employee_id uuid, p_first_day date default null) returns void
-language plpgsql security definer set search_path = '' as $$
-declare e constant public.crewden_employees := app.require_hr(p_employee_id);
-begin
-  if p_first_day is null then
-    update public.crewden_employees set termination_date = null, leaves_as = null,
-      employment_status = case when employment_status = any ('{terminated,resigned}') then 'active' else employment_status end where id = e.id;
-    return;
-  elsif e.employment_status <> all ('{terminated,resigned}') then
-    raise exception '% still works here.', e.first_name using errcode = 'PT409';
-  elsif p_first_day <= e.termination_date then
-    raise exception 'Say on which day they return: after their last one.' using errcode = '23514';
-  end if;
-  insert into public.crewden_employments (workspace_id, employee_id, first_day, last_day, left_as)
-  values (e.workspace_id, e.id, e.hire_date, coalesce(e.termination_date, p_first_day - 1), e.employment_status);
-  update public.crewden_employees set employment_status = 'active', leaves_as = null, termination_date = null, hire_date = p_first_day where id = e.id;
-end $$;
-select app.offer('public.crewden_return(uuid,date)', 'authenticated');
-
--- The last day of the time here in which a day lies, or of the nearest one; null while that time goes on.
-create or replace function app.last_day_here(p_employee_id uuid, p_day date) returns date language sql stable security definer set search_path = '' as $$
-  select last_day from (
-    select last_day from public.crewden_employments where employee_id = p_employee_id
-    union all
-    select case when leaves_as is not null or employment_status = any ('{terminated,resigned}') then termination_date end
-    from public.crewden_employees where id = p_employee_id) t
-  order by coalesce(last_day < p_day, false), abs(coalesce(last_day, '2999-12-31') - p_day) limit 1
-$$;
-
--- A first day comes after the earlier times here.
-create or replace function app.keep_times_apart() returns trigger language plpgsql security definer set search_path = '' as $$
-begin
-  if exists (select from public.crewden_employments where employee_id = new.id and last_day >= new.hire_date) then
-    raise exception '% worked here until a later day than that.', new.first_name using errcode = '23514';
-  end if;
-  return new;
-end $$;
-
--- A separation with a last working date is a leaving. Without it, or deleted before that day, it is none.
-create or replace function app.follow_separation() returns trigger language plpgsql security definer set search_path = '' as $$
-begin
-  if tg_op = 'DELETE' or tg_op = 'UPDATE' and (new.last_working_date is null or new.employee_id is distinct from old.employee_id) then
-    update public.crewden_employees set termination_date = null, leaves_as = null
-    where id = old.employee_id and termination_date = old.last_working_date and employment_status <> all ('{terminated,resigned}');
-  end if;
-  if tg_op = 'DELETE' then return null; end if;
-  if new.last_working_date is not null and new.employee_id is not null
-    and (tg_op = 'INSERT' or (new.last_working_date, new.employee_id, new.separation_type)
-      is distinct from (old.last_working_date, old.employee_id, old.separation_type)) then
-    if new.last_working_date < (select hire_date from public.crewden_employees where id = new.employee_id) then
-      raise exception 'The last day comes after the first one.' using errcode = '23514';
-    end if;
-    perform app.let_go(new.employee_id, new.last_working_date,
-      case when new.separation_type = any ('{resignation,retirement,mutual}') then 'resigned' else 'terminated' end);
-  end if;
-  return null;
-end $$;
-
 -- Adds somebody. Of an applicant, the record knows where they came from, and their position is filled in the same step.
 -- Whoever worked here before, by their address, returns to their old record.
-create or replace function public.crewden_hire(p_workspace_id uuid, p_person jsonb, p_applicant_id uuid default null, p_salary numeric default null) returns uuid
+create or replace function public.crewden_hire(p_workspace_id uuid, p_person jsonb, p_applicant_id uuid default null, p_salary numeric default null, p_currency text default null) returns uuid
 language plpgsql set search_path = '' as $$
 declare
   v_first_day constant date := coalesce((p_person ->> 'hire_date')::date, app.people_day(p_workspace_id));
@@ -291,32 +207,40 @@ begin
     update public.crewden_applicants set stage = 'hired', employee_id = v_id where id = p_applicant_id and workspace_id = p_workspace_id and employee_id is null;
     if not found then raise exception 'This applicant was hired already, or is gone.' using errcode = 'PT409'; end if;
   end if;
-  if p_salary is not null then perform public.crewden_set_salary(v_id, p_salary, v_first_day); end if;
+  if p_salary is not null then perform public.crewden_set_salary(v_id, p_salary, v_first_day, null, p_currency); end if;
   return v_id;
 end $$;
-select app.offer('public.crewden_hire(uuid,jsonb,uuid,numeric)', 'authenticated');
+select app.offer('public.crewden_hire(uuid,jsonb,uuid,numeric,text)', 'authenticated');
 
--- Everyone here, as colleagues look them up. HR also sees who left, and when; a guest who has left finds themselves.
+-- Everyone here, as colleagues look them up. HR also sees who left, and when; a guest who has left finds themselves. Whoever
+-- starts later is known to HR, payroll and equity until then, as a last day is: they may be somebody's successor.
 create or replace function public.crewden_directory(p_workspace_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v_is_hr constant boolean := p_workspace_id = any (app.my_hr_workspaces());
   v_is_here constant boolean := p_workspace_id = any (app.my_workplaces());
-  v_taxed jsonb := '{}';
+  v_own constant uuid[] := app.my_paper_people();
+  v_until constant date := case when p_workspace_id = any (app.my_staff_workspaces()) then '2999-12-31' else app.people_day(p_workspace_id) end;
+  v_sees_pay constant boolean := p_workspace_id = any (app.my_pay_workspaces('payroll.view'));
+  v_money jsonb := '{}';
 begin
-  -- Whoever reads what people earn learns whose money it is.
-  if p_workspace_id = any (app.my_pay_workspaces('payroll.view')) then
-    select coalesce(jsonb_object_agg(crewden_id, jsonb_build_object('pay_country', country) order by created_at desc, id desc), '{}') into v_taxed
-    from public.ledgra_employees where crewden_id is not null and country is not null
-      and company_id in (select id from public.ledgra_companies where workspace_id = p_workspace_id);
+  -- HR agrees on amounts in the money in which people are paid.
+  if v_is_hr or v_sees_pay then
+    select coalesce(jsonb_object_agg(e.id, jsonb_build_object('pay_currency', coalesce(e.salary_currency, app.payroll_currency(t.country)))
+      || case when v_sees_pay then jsonb_build_object('pay_country', t.country) else '{}' end), '{}')
+    into v_money from public.crewden_employees e left join (
+      select distinct on (crewden_id) crewden_id, country from public.ledgra_employees
+      where country is not null and company_id in (select id from public.ledgra_companies where workspace_id = p_workspace_id)
+      order by crewden_id, created_at, id) t on t.crewden_id = e.id
+    where e.workspace_id = p_workspace_id and num_nonnulls(e.salary_currency, t.country) > 0;
   end if;
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', id, 'first_name', first_name, 'last_name', last_name, 'email', email, 'phone', phone,
       'job_title', job_title, 'department_id', department_id, 'manager_id', manager_id, 'avatar_url', avatar_url, 'employment_type', employment_type)
       || case when v_is_hr then jsonb_build_object('employment_status', employment_status, 'hire_date', hire_date,
-        'termination_date', termination_date, 'leaves_as', leaves_as) else '{}' end || coalesce(v_taxed -> id::text, '{}') order by first_name, last_name, id), '[]')
-    from public.crewden_employees where workspace_id = p_workspace_id
-      and case when v_is_here then v_is_hr or employment_status <> all ('{terminated,resigned}') else id = any ((select app.my_paper_people())::uuid[]) end);
+        'termination_date', termination_date, 'leaves_as', leaves_as) else '{}' end || coalesce(v_money -> id::text, '{}') order by first_name, last_name, id), '[]')
+    from public.crewden_employees where workspace_id = p_workspace_id and (id = any (v_own)
+      or v_is_here and (v_is_hr or employment_status <> all ('{terminated,resigned}') and (hire_date is null or hire_date <= v_until))));
 end $$;
 select app.offer('public.crewden_directory(uuid)', 'authenticated');
 
@@ -326,16 +250,28 @@ declare
   e public.crewden_employees;
   v_is_own constant boolean := p_id = any (app.my_people());
   v_hidden text[] := '{}';
+  v_more jsonb;
 begin
   select * into e from public.crewden_employees where id = p_id;
   if not v_is_own and coalesce(e.workspace_id <> all (app.my_hr_workspaces()), true) then return null; end if;
+  v_more := jsonb_build_object('earlier', (
+    select coalesce(jsonb_agg(jsonb_build_object('first_day', first_day, 'last_day', last_day) order by last_day desc), '[]')
+    from public.crewden_employments where employee_id = p_id));
   if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then
-    v_hidden := '{notes,account_id,leaves_as}';
+    v_hidden := '{notes,account_id,leaves_as,keeps_access,successor_id,handed_over}';
     if e.termination_date >= app.people_day(e.workspace_id) then v_hidden := v_hidden || '{termination_date}'; end if;
+  else
+    -- What their account opens.
+    v_more := v_more || jsonb_build_object('place', (
+      select role from public.workspace_members
+      where workspace_id = e.workspace_id and user_id = coalesce(e.account_id, app.member_with(e.workspace_id, e.email))));
   end if;
-  if not v_is_own and e.workspace_id <> all (app.my_pay_workspaces('payroll.view')) then v_hidden := v_hidden || '{salary}'; end if;
-  -- What somebody earns says little without the country whose money it is.
-  return to_jsonb(e) - v_hidden || case when 'salary' = any (v_hidden) then '{}' else jsonb_build_object('pay_country', (
-    select country from public.ledgra_employees where crewden_id = p_id and country is not null order by created_at, id limit 1)) end;
+  if not v_is_own and e.workspace_id <> all (app.my_pay_workspaces('payroll.view')) then
+    v_hidden := v_hidden || '{salary,salary_currency}';
+  else
+    v_more := v_more || jsonb_build_object('pay_currency', app.pay_currency(p_id), 'pay_country', (
+      select country from public.ledgra_employees where crewden_id = p_id and country is not null order by created_at, id limit 1));
+  end if;
+  return to_jsonb(e) - v_hidden || v_more;
 end $$;
 select app.offer('public.crewden_person(uuid)', 'authenticated');

@@ -163,7 +163,7 @@ begin
     end if;
   end loop;
   if v_new ? 'currency' and v_new ->> 'currency' is null then
-    v_set := v_set || jsonb_build_object('currency', app.people_currency(new.workspace_id));
+    v_set := v_set || jsonb_build_object('currency', coalesce(app.pay_currency(v_person), app.people_currency(new.workspace_id)));
   end if;
   for v in select key, value #>> '{}' as value from jsonb_each(v_completes -> 'reference') loop
     v_set := v_set || jsonb_build_object(v.key, case tg_op when 'UPDATE' then v_old ->> v.key else app.next_people_reference(v.value) end);

@@ -98,6 +98,8 @@ language sql stable security definer set search_path = '' as $$
     'sees_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.view')),
     'edits_pay', p_workspace_id = any (app.my_pay_workspaces('payroll.edit')),
     'currency', app.people_currency(p_workspace_id),
+    'pay_currency', app.home_currency(p_workspace_id),
+    'own_currency', (select app.pay_currency(id) from public.crewden_employees where workspace_id = p_workspace_id and account_id = auth.uid()),
     'company_country', (select address ->> 'country' from public.ledgra_companies where workspace_id = p_workspace_id order by created_at, id limit 1),
     'has_finance', exists (select from public.ledgra_companies where workspace_id = p_workspace_id),
     -- Where finance itself is closed to somebody, no button leads there.

@@ -1,33 +1,57 @@
 -- What somebody earned on a day: the latest salary that held by then, or the first that is known.
-create or replace function app.salary_on(p_employee_id uuid, p_day date) returns numeric language sql stable security definer set search_path = '' as $$
-  select salary from public.crewden_salaries where employee_id = p_employee_id
+create or replace function app.salary_on(p_employee_id uuid, p_day date) returns public.crewden_salaries language sql stable security definer set search_path = '' as $$
+  select s from public.crewden_salaries s where employee_id = p_employee_id
   order by from_day > p_day, case when from_day <= p_day then p_day - from_day else from_day - p_day end limit 1
 $$;
 
--- A salary holds from a day on. One that lies ahead shows in the record when its day has come.
-create or replace function public.crewden_set_salary(p_employee_id uuid, p_salary numeric, p_from date, p_reason text default null) returns void
+-- In which money somebody is paid where nothing else was agreed: that of the country where payroll taxes them, else the company's.
+create or replace function app.pay_currency(p_employee_id uuid) returns text language sql stable security definer set search_path = '' as $$
+  select coalesce(e.salary_currency, (
+    select app.payroll_currency(country) from public.ledgra_employees where crewden_id = e.id and country is not null order by created_at, id limit 1),
+    app.home_currency(e.workspace_id))
+  from public.crewden_employees e where e.id = p_employee_id
+$$;
+
+create or replace function app.home_currency(p_workspace_id uuid) returns text language sql stable security definer set search_path = '' as $$
+  select coalesce((select app.payroll_currency(address ->> 'country') from public.ledgra_companies where workspace_id = p_workspace_id order by created_at, id limit 1),
+    app.people_currency(p_workspace_id))
+$$;
+
+-- Where payroll works taxes out, as src/lib/payroll/countries.ts has it.
+create or replace function app.payroll_currency(p_country text) returns text language sql immutable set search_path = '' as $$
+  select case upper(trim(p_country)) when 'US' then 'USD' when 'UNITED STATES' then 'USD' when 'IN' then 'INR' when 'INDIA' then 'INR'
+    when 'UK' then 'GBP' when 'GB' then 'GBP' when 'UNITED KINGDOM' then 'GBP' when 'AE' then 'AED' when 'UNITED ARAB EMIRATES' then 'AED'
+    when 'SA' then 'SAR' when 'SAUDI ARABIA' then 'SAR' end
+$$;
+
+-- A salary holds from a day on, in its own money. One that lies ahead shows in the record when its day has come.
+create or replace function public.crewden_set_salary(
+  p_employee_id uuid, p_salary numeric, p_from date, p_reason text default null, p_currency text default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare e public.crewden_employees;
 begin
   select * into e from public.crewden_employees where id = p_employee_id and workspace_id = any (app.my_pay_workspaces('payroll.edit')) for update;
   if e.id is null then raise exception 'Your role doesn''t allow you to change what people earn.' using errcode = '42501'; end if;
   if e.id = any (app.my_judged_people()) then raise exception 'Somebody else decides what you earn.' using errcode = '42501'; end if;
-  perform app.note_salary(e, p_salary, p_from, p_reason);
+  perform app.note_salary(e, p_salary, p_from, p_reason, p_currency);
 end $$;
-select app.offer('public.crewden_set_salary(uuid,numeric,date,text)', 'authenticated');
+select app.offer('public.crewden_set_salary(uuid,numeric,date,text,text)', 'authenticated');
 
-create or replace function app.note_salary(e public.crewden_employees, p_salary numeric, p_from date, p_reason text) returns void
+create or replace function app.note_salary(e public.crewden_employees, p_salary numeric, p_from date, p_reason text, p_currency text) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  insert into public.crewden_salaries (workspace_id, employee_id, from_day, salary, reason) values (e.workspace_id, e.id, p_from, p_salary, p_reason)
-  on conflict (employee_id, from_day) do update set salary = excluded.salary, reason = excluded.reason, created_by = auth.uid();
+  insert into public.crewden_salaries (workspace_id, employee_id, from_day, salary, currency, reason)
+  values (e.workspace_id, e.id, p_from, p_salary, coalesce(p_currency, app.pay_currency(e.id)), p_reason)
+  on conflict (employee_id, from_day) do update
+    set salary = excluded.salary, currency = excluded.currency, reason = excluded.reason, created_by = auth.uid();
   perform app.show_salary(e.id);
 end $$;
 
 -- Somebody's record shows what they earn today.
 create or replace function app.show_salary(p_employee_id uuid) returns void language sql security definer set search_path = '' as $$
-  update public.crewden_employees set salary = app.salary_on(id, app.people_day(workspace_id))
-  where id = p_employee_id and salary is distinct from app.salary_on(id, app.people_day(workspace_id))
+  update public.crewden_employees e set salary = s.salary, salary_currency = s.currency
+  from (select (app.salary_on(id, app.people_day(workspace_id))).* from public.crewden_employees where id = p_employee_id) s
+  where e.id = p_employee_id and (e.salary, e.salary_currency) is distinct from (s.salary, s.currency)
 $$;
 
 create or replace function public.crewden_drop_salary(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
@@ -43,10 +67,8 @@ select app.offer('public.crewden_drop_salary(uuid)', 'authenticated');
 create or replace function app.keep_salary() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_today constant date := app.people_day(new.workspace_id);
 begin
-  if new.salary is not null and new.salary is distinct from app.salary_on(new.id, v_today) then
-    insert into public.crewden_salaries (workspace_id, employee_id, from_day, salary)
-    values (new.workspace_id, new.id, case tg_op when 'INSERT' then coalesce(new.hire_date, v_today) else v_today end, new.salary)
-    on conflict (employee_id, from_day) do update set salary = excluded.salary;
+  if new.salary is not null and new.salary is distinct from (app.salary_on(new.id, v_today)).salary then
+    perform app.note_salary(new, new.salary, case tg_op when 'INSERT' then coalesce(new.hire_date, v_today) else v_today end, null, new.salary_currency);
   end if;
   return null;
 end $$;
@@ -64,7 +86,7 @@ begin
   if tg_op = 'DELETE' then return null; end if;
   select * into e from public.crewden_employees where id = new.employee_id;
   if e.id is null then return null; end if;
-  if new.salary_after > 0 then perform app.note_salary(e, new.salary_after, new.effective_date, 'Transfer'); end if;
+  if new.salary_after > 0 then perform app.note_salary(e, new.salary_after, new.effective_date, 'Transfer', new.currency); end if;
   if new.effective_date <= app.people_day(new.workspace_id) and new.applied_at is null then perform app.apply_transfer(new); end if;
   return null;
 end $$;
@@ -83,7 +105,7 @@ end $$;
 create or replace function app.pay_facts(p_people uuid[]) returns table (employee_id uuid, facts jsonb)
 language sql stable security definer set search_path = '' as $$
   with salaries as (
-    select s.employee_id, jsonb_agg(jsonb_build_object('from', from_day, 'salary', salary) order by from_day) as list
+    select s.employee_id, jsonb_agg(jsonb_build_object('from', from_day, 'salary', salary, 'currency', currency) order by from_day) as list
     from public.crewden_salaries s where s.employee_id = any (p_people) group by 1
   ), unpaid as (
     select s.employee_id, jsonb_agg(jsonb_build_object('start_date', from_day, 'end_date', until_day)) as list

@@ -113,7 +113,7 @@ language sql stable security definer set search_path = '' as $$
     case when p_sees_pay or h.employment_status = any ('{terminated,resigned}') then h.employment_status else 'active' end,
     'earlier', (select coalesce(jsonb_agg(jsonb_build_object('first_day', first_day, 'last_day', last_day) order by last_day), '[]')
       from public.crewden_employments where employee_id = h.id),
-    'hire_date', h.hire_date, 'termination_date', case when p_sees_pay or h.termination_date < p_today then h.termination_date end, 'salary', case when p_sees_pay then h.salary end,
+    'hire_date', h.hire_date, 'termination_date', case when p_sees_pay or h.termination_date < p_today then h.termination_date end, 'salary', case when p_sees_pay then h.salary end, 'salary_currency', case when p_sees_pay then h.salary_currency end,
     'notes', case when p_sees_pay then h.notes end, 'created_at', h.created_at, 'updated_at', h.updated_at
   ) || coalesce(f.facts, '{}') order by h.id), '[]')
   from public.crewden_employees h

@@ -9,27 +9,6 @@ import { write } from '#core/data/write.ts'
 import { sum } from '#lib/number.ts'
 import { useHelpdesk } from './desk.ts'
 
-// ---------------------------------------------------------------- what was done
-
-export const activityRecords = defineRecords({
-  table: 'assistra_ticket_activity',
-  key: 'assistra-activity',
-  scope: 'ticket_id',
-  order: [['created_at', 'asc']],
-})
-
-/** What was done with a ticket. The database notes it, whoever did it. */
-export function useTicketActivity(ticketId: string) {
-  const { rows, isLoading, query } = activityRecords.useList(ticketId)
-  useLiveRows(
-    'assistra-activity-',
-    ['assistra_ticket_activity'],
-    'ticket_id',
-    ticketId || undefined,
-  )
-  return { activities: rows, isLoading, query }
-}
-
 // ---------------------------------------------------------------- who is here
 
 /** Someone counts as here for so long after their last sign. */

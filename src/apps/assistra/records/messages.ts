@@ -63,7 +63,7 @@ export function useTicketMessages(ticketId: string) {
             .from('assistra_messages')
             .insert({ workspace_id: workspaceId, sender_type, is_internal, ...message }),
         ),
-      changes: ['assistra_messages', 'assistra_tickets', 'assistra_ticket_activity'],
+      changes: ['assistra_messages', 'assistra_tickets', 'history'],
       failure: false,
     })
   return { messages: query.data ?? [], isLoading: query.isLoading, query, sendMessage }

@@ -84,12 +84,7 @@ export function runMacro({ id, name, actions }: Macro, ticketIds: readonly strin
         p_press,
         p_shown: actions,
       }),
-    changes: [
-      'assistra_tickets',
-      'assistra_messages',
-      'assistra_ticket_activity',
-      'assistra_macros',
-    ],
+    changes: ['assistra_tickets', 'assistra_messages', 'history', 'assistra_macros'],
     success: `“${name}” is done`,
     failure: `“${name}” was not run`,
   })

@@ -1,5 +1,6 @@
 import { Bot, CircleAlert, Clock, Ellipsis, Lock, Paperclip } from 'lucide-react'
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useWholeHistory } from '#core/history/history.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -13,7 +14,7 @@ import { timeAgo } from '#lib/relativeTime.ts'
 import { LinkedText } from '../parts/LinkedText.tsx'
 import { useNow } from '../parts/useNow.ts'
 import { useHelpdeskAgents } from '../records/agents.ts'
-import { useTicketActivity } from '../records/aroundTicket.ts'
+
 import { useHelpdesk } from '../records/desk.ts'
 import {
   type Message,
@@ -36,7 +37,7 @@ interface ConversationProps {
 /** What was said about a ticket, and what was done, in its order. */
 export function Conversation({ ticket, description, onWithdraw }: ConversationProps) {
   const { messages, query } = useTicketMessages(ticket.id)
-  const { activities } = useTicketActivity(ticket.id)
+  const activities = useWholeHistory(ticket.id)
   const { scheduledMessages, failedMessages, cancelScheduled } = useScheduledMessages(ticket.id)
   const { agentOf } = useHelpdeskAgents()
   const now = new Date(useNow())
@@ -47,7 +48,7 @@ export function Conversation({ ticket, description, onWithdraw }: ConversationPr
       [
         ...activities
           // A note stands here itself.
-          .filter(({ activity_type }) => activity_type !== 'note')
+          .filter(({ event }) => event !== 'note')
           .map((activity) => ({ at: activity.created_at, activity, message: undefined })),
         ...messages.map((message) => ({ at: message.created_at, message, activity: undefined })),
       ].sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0)),
@@ -119,7 +120,7 @@ export function Conversation({ ticket, description, onWithdraw }: ConversationPr
               className="px-9 text-muted-foreground text-xs"
             >
               <bdi>{activity.actor_name ?? 'The helpdesk'}</bdi>{' '}
-              <ActivitySentence activity={activity} /> · {timeAgo(activity.created_at, now)}
+              <ActivitySentence entry={activity} /> · {timeAgo(activity.created_at, now)}
             </p>
           )
         ),

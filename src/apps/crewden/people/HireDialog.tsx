@@ -5,7 +5,6 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { Day } from '#lib/day.ts'
 import { typedNumber } from '#lib/number.ts'
@@ -13,6 +12,7 @@ import { departments, hire, type Person } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 import { employmentTypes } from './employment.ts'
 import { peopleOptions } from './peopleOptions.ts'
+import { SalaryField } from './SalaryField.tsx'
 
 interface HireDialogProps {
   /** What an application says already. */
@@ -30,6 +30,7 @@ export function HireDialog({ applicant, onClose }: HireDialogProps) {
     ...known,
   })
   const [salary, setSalary] = useState('')
+  const [currency, setCurrency] = useState(paidIn())
   const set = (change: Partial<Person>) => setPerson((before) => ({ ...before, ...change }))
   const text = (key: 'first_name' | 'last_name' | 'email' | 'job_title') => ({
     value: person[key] ?? '',
@@ -44,7 +45,13 @@ export function HireDialog({ applicant, onClose }: HireDialogProps) {
     }
     if (mistakes.first_name || mistakes.last_name) return mistakes
     const filled = Object.entries(person).filter(([, value]) => value !== '' && value !== null)
-    await hire(workspaceId!, Object.fromEntries(filled), typedNumber(salary), applicantId)
+    const amount = typedNumber(salary)
+    await hire(
+      workspaceId!,
+      Object.fromEntries(filled),
+      amount === null ? null : { amount, currency },
+      applicantId,
+    )
   }
 
   return (
@@ -96,9 +103,13 @@ export function HireDialog({ applicant, onClose }: HireDialogProps) {
         />
       </Field>
       {me.edits_pay && (
-        <Field label="Salary a month" optional>
-          <NumericInput currency={paidIn()} suffix={paidIn()} value={salary} onChange={setSalary} />
-        </Field>
+        <SalaryField
+          label="Salary a month"
+          amount={salary}
+          currency={currency}
+          onAmount={setSalary}
+          onCurrency={setCurrency}
+        />
       )}
     </FormDialog>
   )

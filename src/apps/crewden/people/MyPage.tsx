@@ -1,14 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { Download } from 'lucide-react'
-import { use, useState } from 'react'
+import { useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { savePdf } from '#core/files/saveFile.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { DayWriterContext } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import type { Day } from '#lib/day.ts'
@@ -19,11 +19,12 @@ import travelRequests from '../modules/travelRequests.ts'
 import workplaceRequests from '../modules/workplaceRequests.ts'
 import { useModuleRegister } from '../parts/useModuleRegister.ts'
 import type { Module } from '../records/module.ts'
-import { personOf } from '../records/people.ts'
+import { personOf, type WholePerson } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 import { PersonHead } from './PersonHead.tsx'
 import { PersonParticulars } from './PersonParticulars.tsx'
 import { PersonRecords } from './PersonRecords.tsx'
+import { usePayrollGap } from './payrollGap.ts'
 import { SalaryHistory } from './SalaryHistory.tsx'
 
 interface Payslip {
@@ -94,7 +95,7 @@ export default function MyPage() {
           ))}
         </div>
       )}
-      <Payslips />
+      <Payslips person={whole ?? undefined} />
       {whole && <PersonParticulars person={whole} />}
       {whole && <SalaryHistory person={whole} />}
       <PersonRecords id={person.id} />
@@ -109,10 +110,11 @@ function AskDialog({ module, onClose }: { module: Module; onClose: () => void })
   return <RegisterDialog register={register} scopeId={workspaceId!} onClose={onClose} />
 }
 
-function Payslips() {
+function Payslips({ person }: { person?: WholePerson }) {
   const { workspaceId } = useCrew()
-  const writeDay = use(DayWriterContext)
+  const { day: writeDay } = useNotation()
   const query = useQuery(payslipsOf(workspaceId))
+  const gap = usePayrollGap(person)
   const save = async (id: string, name: string) => {
     const data = await callDatabase('crewden_my_payslip', { p_payslip_id: id })
     if (data) savePdf(name, data)
@@ -122,7 +124,11 @@ function Payslips() {
       <QueryView
         query={query}
         empty={
-          <p className="text-muted-foreground">Your payslips will be here once you are paid.</p>
+          <p className="text-muted-foreground">
+            {gap
+              ? `Payroll here can’t work out taxes in ${gap}. Ask HR who makes your payslips.`
+              : 'Your payslips will be here once you are paid.'}
+          </p>
         }
       >
         {(payslips) => (

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { CalendarX, Coins, Pencil, Trash2, Undo2, UserX } from 'lucide-react'
+import { CalendarCheck, CalendarX, Coins, Pencil, Trash2, Undo2, UserX } from 'lucide-react'
 import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -19,6 +19,7 @@ import {
 import { useCrew } from '../records/useCrew.ts'
 import { EditPersonDialog } from './EditPersonDialog.tsx'
 import { LeaveDialog } from './LeaveDialog.tsx'
+import { OpenAccount } from './OpenAccount.tsx'
 import { PersonHead } from './PersonHead.tsx'
 import { PersonParticulars } from './PersonParticulars.tsx'
 import { PersonRecords } from './PersonRecords.tsx'
@@ -87,9 +88,9 @@ function WholePersonView({ id, person }: { id: string; person: Person }) {
     },
     {
       id: 'person.stay',
-      label: 'Stays after all',
-      icon: Undo2,
-      available: mayChange && !isGone && Boolean(person.leaves_as),
+      label: isGone ? 'Never left' : 'Stays after all',
+      icon: CalendarCheck,
+      available: mayChange && (isGone || Boolean(person.leaves_as)),
       run: () => comeBack(id),
     },
     {
@@ -131,6 +132,7 @@ function WholePersonView({ id, person }: { id: string; person: Person }) {
                 <CommandButton key={command.id} command={command} size="sm" variant="outline" />
               ))}
           </PersonHead>
+          {isGone && mayChange && <OpenAccount person={whole} />}
           <PersonParticulars person={whole} />
           {'salary' in whole && <SalaryHistory person={whole} />}
           <PersonRecords id={id} />

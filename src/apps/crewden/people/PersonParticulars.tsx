@@ -1,5 +1,4 @@
-import { use } from 'react'
-import { DayWriterContext } from '#core/ui/dayText.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { readList } from '#lib/read.ts'
 import { wordsOf } from '../records/module.ts'
@@ -7,10 +6,14 @@ import type { WholePerson } from '../records/people.ts'
 
 /** What HR knows of somebody, without what is empty. */
 export function PersonParticulars({ person }: { person: WholePerson }) {
-  const writeDay = use(DayWriterContext)
+  const { day: writeDay } = useNotation()
   const day = (value: string | null | undefined) => (value ? writeDay(value) : undefined)
   const facts: [string, string | null | undefined][] = [
     ['Employment', wordsOf(person.employment_type)],
+    ...person.earlier.map(({ first_day, last_day }): [string, string] => [
+      'Worked here before',
+      `${first_day ? writeDay(first_day) : ''} – ${writeDay(last_day)}`,
+    ]),
     ['First day', day(person.hire_date)],
     ['Last day', day(person.termination_date)],
     ['Born', day(person.date_of_birth)],

@@ -3,13 +3,11 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { type Day, localToday } from '#lib/day.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
 import { numberText } from '#lib/number.ts'
-import { estimatePay } from '#lib/people/payEstimate.ts'
 import { setSalary, type WholePerson } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
+import { SalaryField } from './SalaryField.tsx'
 
 interface SalaryDialogProps {
   person: WholePerson
@@ -17,7 +15,8 @@ interface SalaryDialogProps {
 }
 
 export function SalaryDialog({ person, onClose }: SalaryDialogProps) {
-  const currency = useCrew().paidIn(person)
+  const { paidIn } = useCrew()
+  const [currency, setCurrency] = useState(paidIn(person))
   const [salary, setTyped] = useState(numberText(person.salary))
   const [from, setFrom] = useState<Day | null>(localToday())
   const [reason, setReason] = useState('')
@@ -29,24 +28,18 @@ export function SalaryDialog({ person, onClose }: SalaryDialogProps) {
       size="sm"
       onClose={onClose}
       onSubmit={async () => {
-        await setSalary(person.id, Number(salary), from!, reason)
+        await setSalary(person.id, Number(salary), currency, from!, reason)
       }}
     >
-      <Field
+      <SalaryField
+        required
         label="A month"
-        help={
-          Number(salary) > 0 &&
-          `Roughly ${formatCurrencyValue(estimatePay(Number(salary)).net, currency)} after 15 % of tax.`
-        }
-      >
-        <NumericInput
-          required
-          currency={currency}
-          suffix={currency}
-          value={salary}
-          onChange={setTyped}
-        />
-      </Field>
+        person={person}
+        amount={salary}
+        currency={currency}
+        onAmount={setTyped}
+        onCurrency={setCurrency}
+      />
       <Field label="From">
         <DatePicker required value={from} onValueChange={setFrom} />
       </Field>

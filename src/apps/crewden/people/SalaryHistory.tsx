@@ -1,9 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Undo2 } from 'lucide-react'
-import { use } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
-import { DayWriterContext } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { localToday } from '#lib/day.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
@@ -12,8 +11,8 @@ import { useCrew } from '../records/useCrew.ts'
 
 /** What somebody earns, from which day on, and what was decided for later. */
 export function SalaryHistory({ person }: { person: WholePerson }) {
-  const { me, paidIn } = useCrew()
-  const writeDay = use(DayWriterContext)
+  const { me } = useCrew()
+  const { day: writeDay } = useNotation()
   const salaries = useQuery(salariesOf(person.id)).data ?? []
   const today = localToday()
   if (salaries.length === 0) return null
@@ -25,7 +24,7 @@ export function SalaryHistory({ person }: { person: WholePerson }) {
           <li key={salary.id} className="flex min-h-9 items-center gap-3 px-3">
             <span className="w-28 text-muted-foreground">{writeDay(salary.from_day)}</span>
             <span className="w-32 text-right tabular-nums">
-              {formatCurrencyValue(Number(salary.salary), paidIn(person))}
+              {formatCurrencyValue(Number(salary.salary), salary.currency)}
             </span>
             <span className="min-w-0 flex-1 truncate text-muted-foreground">{salary.reason}</span>
             {salary === current && <Badge tone="success">Now</Badge>}

@@ -19,7 +19,7 @@ export interface Choices {
   people: readonly FieldChoice[]
   departments: readonly FieldChoice[]
   courses: readonly FieldChoice[]
-  /** In which currency payroll pays somebody. */
+  /** In which currency somebody is paid. */
   paidIn?: (personId: string) => string
 }
 
@@ -132,7 +132,8 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
       label: 'Currency',
       list: false,
       form: false,
-      initial: me.currency,
+      initial: (me.person_ids[0] && choices.paidIn?.(me.person_ids[0])) ?? me.currency,
+      ...(subject && choices.paidIn && { follows: { key: subject, as: choices.paidIn } }),
     })
 
   return defineRegister<ModuleEntry>({

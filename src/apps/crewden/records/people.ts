@@ -24,7 +24,8 @@ export interface Person {
   hire_date?: Day | null
   termination_date?: Day | null
   leaves_as?: string | null
-  /** Where payroll taxes them, for those who read what they earn. */
+  /** In which money they are paid, and where payroll taxes them, for those who read what they earn. */
+  pay_currency?: string | null
   pay_country?: string | null
 }
 
@@ -81,6 +82,10 @@ export interface Me {
   sees_pay: boolean
   edits_pay: boolean
   currency: string
+  /** In which money people are paid here, unless something else was agreed. */
+  pay_currency: string
+  /** The same for this person. */
+  own_currency: string | null
   /** Where the company is that pays people here. */
   company_country: string | null
   /** Whether finance keeps the books of a company here. */
@@ -124,6 +129,10 @@ export const departments = defineRecords({
 export type WholePerson = Person &
   Partial<Omit<Row<'crewden_employees'>, keyof Person>> & {
     workspace_id: string
+    /** The times that they worked here before, the last one first. */
+    earlier: { first_day: Day | null; last_day: Day }[]
+    /** The role of their account in the workspace, for HR. */
+    place?: string | null
   }
 
 export const personOf = (id: string) =>
@@ -141,6 +150,7 @@ const changed: readonly TableName[] = [
   'crewden_applicants',
   'crewden_separations',
   'ledgra_employees',
+  'workspace_members',
   'sharewick_crewden_sync_events',
   'sharewick_option_grants',
 ]
@@ -163,7 +173,7 @@ export const removePerson = people.remove
 export const hire = (
   workspaceId: string,
   person: Partial<Person>,
-  salary: number | null,
+  salary: { amount: number; currency: string } | null,
   applicantId?: string,
 ) =>
   write({
@@ -172,18 +182,25 @@ export const hire = (
         p_workspace_id: workspaceId,
         p_person: person as Json,
         ...(applicantId && { p_applicant_id: applicantId }),
-        ...(salary !== null && { p_salary: salary }),
+        ...(salary && { p_salary: salary.amount, p_currency: salary.currency }),
       }),
     changes: changed,
     success: `${person.first_name} is on board`,
   })
 
-export const setSalary = (personId: string, salary: number, from: Day, reason: string) =>
+export const setSalary = (
+  personId: string,
+  salary: number,
+  currency: string,
+  from: Day,
+  reason: string,
+) =>
   write({
     run: () =>
       callDatabase('crewden_set_salary', {
         p_employee_id: personId,
         p_salary: salary,
+        p_currency: currency,
         p_from: from,
         ...(reason && { p_reason: reason }),
       }),
@@ -198,16 +215,35 @@ export const dropSalary = (id: string) =>
     success: 'Taken back',
   })
 
-export const leave = (personId: string, lastDay: Day, status: 'resigned' | 'terminated') =>
+export interface Leaving {
+  lastDay: Day
+  status: 'resigned' | 'terminated'
+  /** Their account stays as it is, as for a founder who stays an investor. */
+  keepsAccess: boolean
+  /** To whom their people report afterwards. */
+  successorId: string | null
+}
+
+export const leave = (personId: string, { lastDay, status, keepsAccess, successorId }: Leaving) =>
   write({
     run: () =>
       callDatabase('crewden_leave', {
         p_employee_id: personId,
         p_last_day: lastDay,
         p_status: status,
+        p_keeps_access: keepsAccess,
+        ...(successorId && { p_successor_id: successorId }),
       }),
     changes: changed,
     success: 'Last day saved',
+  })
+
+/** What becomes of the account of somebody who has left. */
+export const settleAccess = (personId: string, keeps: boolean) =>
+  write({
+    run: () => callDatabase('crewden_settle_access', { p_employee_id: personId, p_keeps: keeps }),
+    changes: changed,
+    success: keeps ? 'Their account stays open' : 'They are a guest now',
   })
 
 /** Takes a leaving back; whoever has left returns on a day. */

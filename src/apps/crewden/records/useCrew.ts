@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback } from 'react'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { payCurrency } from '#lib/payroll/countries.ts'
 import { type Directory, directoryOf, type Me, meIn, type Person } from './people.ts'
 
 const nobody: Directory = { people: [], byId: new Map(), choices: [], named: [] }
@@ -14,6 +13,8 @@ const noRights: Me = {
   sees_pay: false,
   edits_pay: false,
   currency: 'USD',
+  pay_currency: 'USD',
+  own_currency: null,
   company_country: null,
   has_finance: false,
   runs_payroll: false,
@@ -28,11 +29,13 @@ export function useCrew() {
   const directory = useQuery(directoryOf(workspaceId))
   const meQuery = useQuery(meIn(workspaceId))
   const me = meQuery.data ?? noRights
-  /** In which currency payroll pays somebody, or whoever is new. */
+  /** In which currency somebody is paid, or whoever is new. */
   const paidIn = useCallback(
-    (person?: Pick<Person, 'pay_country'>) =>
-      payCurrency(person?.pay_country, me.company_country, me.currency),
-    [me.company_country, me.currency],
+    (person?: Pick<Person, 'id' | 'pay_currency'>) =>
+      person?.pay_currency ??
+      (person && me.person_ids.includes(person.id) ? me.own_currency : undefined) ??
+      me.pay_currency,
+    [me],
   )
   return {
     workspaceId,

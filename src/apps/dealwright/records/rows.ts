@@ -39,6 +39,7 @@ export const dealRows = keptTable({
     'deleted_at',
   ],
   latestWins: ['pipeline_id', 'stage_id', 'position'],
+  texts: ['notes'],
   order: (a, b) => a.position - b.position,
 })
 
@@ -62,6 +63,7 @@ export const activityRows = keptTable({
     'stage_id',
     'created_by',
   ],
+  texts: ['description'],
   order: () => 0,
 })
 

@@ -242,8 +242,8 @@ it('lets a draft follow what was agreed on top, but not what was typed, and pays
   const ids = (
     await c.sql<{ id: string }>(
       `with people as (
-         insert into crewden_employees (workspace_id, first_name, last_name, salary, hire_date)
-         select workspace_id, first_name, 'Raised', 1000, '2020-01-01' from ledgra_companies, unnest('{Gil,Hal}'::text[]) first_name
+         insert into crewden_employees (workspace_id, first_name, last_name, salary, salary_currency, hire_date)
+         select workspace_id, first_name, 'Raised', 1000, 'AED', '2020-01-01' from ledgra_companies, unnest('{Gil,Hal}'::text[]) first_name
          where id = $1 returning *)
        insert into crewden_payroll_adjustments (workspace_id, employee_id, calculation_method, amount, percentage, status, effective_date)
        select workspace_id, id, 'percentage', 0, 10, 'approved', '2026-11-01' from people order by first_name returning employee_id as id`,

@@ -5,9 +5,9 @@ import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeExactMoment } from '#core/ui/notation.ts'
 import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -145,7 +145,7 @@ function CallList({ range }: { range: Range }) {
       id: 'when',
       header: 'When',
       width: 170,
-      cell: ({ created_at }) => writeMoment(created_at, 'medium'),
+      cell: ({ created_at }) => writeExactMoment(created_at),
     },
     { id: 'app', header: 'App', width: 110, cell: ({ app_key }) => app_key },
     { id: 'model', header: 'Model', minWidth: 150, cell: ({ model }) => modelLabel(model) },

@@ -1,5 +1,6 @@
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
+import { merging } from '#core/live/fieldRules.ts'
 import { type Fields, packed } from '#core/live/keptChange.ts'
 import { keptTable } from '#core/live/keptTable.ts'
 import type { KeptListKind } from '#core/live/listKind.ts'
@@ -106,6 +107,7 @@ async function readTasks(scope: string, ids?: readonly string[]) {
 /** A project's tasks. Only about words is anybody asked whose stay; of moves and marks the later stands. */
 export const taskRows: KeptListKind<TaskRow> = {
   table: 'workstep_tasks',
+  merge: merging(['description']),
   latestWins: Object.keys(empty).filter((field) => field !== 'title'),
   isCompletedByServer: true,
   mostByIds: 500,

@@ -13,7 +13,9 @@ import type { NoticesMenuProps } from './NoticesMenu.tsx'
 export interface NoticeSource<T extends TableName> {
   table: T
   /** What a row says besides its title, and where a press on it leads. */
-  tell: (row: Row<T>) => Pick<FrameNotice, 'message' | 'severity'> & { place?: string | null }
+  tell: (
+    row: Row<T>,
+  ) => Pick<FrameNotice, 'message' | 'severity' | 'event'> & { place?: string | null }
   /** What else is noted on a row when it was read. */
   marks?: () => Partial<Row<T>>
   /** For a table with `snoozed_until`. */
@@ -34,7 +36,7 @@ interface NoticeRow {
  */
 export const recordNotices: NoticeSource<'notices'> = {
   table: 'notices',
-  tell: ({ message, severity, place }) => ({ message, severity, place }),
+  tell: ({ message, severity, event, place }) => ({ message, severity, event, place }),
   canSnooze: true,
   canDismiss: true,
 }
@@ -78,9 +80,9 @@ export function useNotices<T extends TableName>(
     notices: {
       ...query,
       data: query.data?.map((row) => {
-        const { message, severity = 'info' } = tell(row)
+        const { message, severity = 'info', event } = tell(row)
         const { id, title, created_at: at, is_read: isRead } = row
-        return { id, title, message, severity, at, isRead }
+        return { id, title, message, severity, event, at, isRead }
       }),
     },
     onOpen: (id) => {

@@ -15,7 +15,7 @@ const pages = Object.fromEntries(
   Object.entries(found).map(([path, Page]) => [/([^/]+)\.gallery/.exec(path)?.[1] ?? path, Page]),
 )
 
-/** Every control in every state, for development: open /src/core/ui/gallery/gallery.html under `vite`. */
+/** Every control in every state, for development: `npm run dev` prints its address. */
 export function Gallery() {
   return (
     <ThemeProvider>

@@ -157,7 +157,11 @@ export function EmployeeDialog({ employee, onClose }: EmployeeDialogProps) {
       )}
       <Field
         label="Taxed in"
-        help={ofHr && currency && `The salary from Crewden is paid in ${currency}.`}
+        help={
+          ofHr &&
+          currency &&
+          `Pay runs there are in ${currency}, and leave out whoever earns other money in Crewden.`
+        }
       >
         <Select
           required

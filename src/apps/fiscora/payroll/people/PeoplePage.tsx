@@ -93,7 +93,7 @@ export default function PeoplePage() {
         cell: (person) => {
           const country = countryOf(person, home)
           const currency = country && payrollCountries[country].currency
-          if (person.salary) return money(person.salary, currency)
+          if (person.salary) return money(person.salary, person.salary_currency ?? currency)
           return person.hourly_rate ? `${money(person.hourly_rate, currency)} an hour` : '—'
         },
       },

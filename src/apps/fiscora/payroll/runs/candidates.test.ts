@@ -47,6 +47,28 @@ it('pays what was agreed on top once its day has come, also to whoever has left 
   expect(plan.partly).toEqual([])
 })
 
+it('leaves out whoever earns other money on some day of the period', () => {
+  const salaries = [
+    { from: '2021-01-01', salary: 1950, currency: 'EUR' },
+    { from: '2027-06-16', salary: 180_000, currency: 'INR' },
+  ]
+  const rui = {
+    ...{ id: 'hr-r', name: 'Rui', country: 'IN', pay_frequency: 'monthly', is_active: true },
+    ...{ salary: 180_000, salaries, hire_date: '2021-01-01', termination_date: null },
+  } as unknown as PayrollEmployee
+  const reasons = ['2027-05', '2027-06', '2027-07'].map((month) => {
+    const days = { pay_period_start: `${month}-01`, pay_period_end: `${month}-30` }
+    const plan = planPayRun({
+      ...{ employees: [rui], home: 'IN', leave: [], tables: [], paid: {}, earlier: {} },
+      period: {
+        ...{ country: 'IN', pay_frequency: 'monthly', payment_date: `${month}-30`, ...days },
+      },
+    })
+    return plan.leftOut.map(({ reason }) => reason)
+  })
+  expect(reasons).toEqual([['Earns EUR'], ['Earns EUR'], []])
+})
+
 it('tells a period that is none, and one for which salaries would be paid whole though it is short', () => {
   const look = (end: string) => Object.keys(lookAtPeriod('2027-01-26', end, 'monthly'))
   expect(['2027-01-25', '2027-02-10', '2027-02-25', '2027-03-31'].map(look)).toEqual([

@@ -13,6 +13,7 @@ import {
   adjustmentsDue,
   earnedIn,
   employedIn,
+  otherCurrency,
   periodAdjustments,
   periodPay,
 } from '#lib/payroll/periodPay.ts'
@@ -102,9 +103,11 @@ export function planPayRun(circumstances: Circumstances) {
               ? 'Starts later'
               : isGone && !isOwed
                 ? 'Left before'
-                : !person.salary && !person.hourly_rate && !isOwed
-                  ? `No salary${isOfHr(person) ? ' in Crewden' : ''}`
-                  : undefined
+                : otherCurrency(person, currency, start, end)
+                  ? `Earns ${otherCurrency(person, currency, start, end)}`
+                  : !person.salary && !person.hourly_rate && !isOwed
+                    ? `No salary${isOfHr(person) ? ' in Crewden' : ''}`
+                    : undefined
     if (reason) {
       leftOut.push({ id: person.id, name: person.name, reason })
       continue

@@ -1,0 +1,4 @@
+import { continueWith, ensureInstalled } from './install.mjs'
+
+ensureInstalled()
+continueWith('dev.ts')
