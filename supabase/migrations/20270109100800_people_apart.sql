@@ -101,8 +101,8 @@ begin
     from missed where t.id = missed.id returning t.id, is_first
   loop
     select * into v_ticket from public.assistra_tickets where id = v.id;
-    perform app.assistra_log(v_ticket, case when v.is_first then 'first_response_missed' else 'resolution_missed' end);
-    perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket), 'deadline_missed', format('#%s waits too long', v_ticket.ticket_number), v_ticket.subject);
+    perform app.happened(v_ticket, case when v.is_first then 'first_response_missed' else 'resolution_missed' end, app.assistra_responsible(v_ticket),
+      jsonb_build_object('notice', format('#%s waits too long', v_ticket.ticket_number), 'severity', 'warning'));
     perform app.assistra_start_rules(v_ticket, 'deadline_missed');
   end loop;
 
@@ -123,8 +123,8 @@ begin
       when others then
         update public.assistra_scheduled_messages set status = 'failed', error = sqlerrm where id = v.id;
         select * into v_ticket from public.assistra_tickets where id = v.ticket_id;
-        perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket) || v.sender_id, 'failed',
-          format('A scheduled answer in #%s was not sent', v_ticket.ticket_number), sqlerrm);
+        perform app.notify(v_ticket, 'failed', app.assistra_responsible(v_ticket) || v.sender_id, jsonb_build_object(
+          'notice', format('A scheduled answer in #%s was not sent', v_ticket.ticket_number), 'message', sqlerrm, 'severity', 'warning'));
     end;
   end loop;
 
@@ -170,8 +170,6 @@ begin
     end;
   end loop;
 
-  delete from public.assistra_notifications where id in (
-    select id from public.assistra_notifications where created_at < now() - interval '90 days' limit 1000);
   perform app.wake_work('assistra-pass', (
     select case when min(at) is not null then greatest(min(at), now() + interval '10 seconds') end from (
       select min(first_response_due) as at from public.assistra_tickets
@@ -192,7 +190,7 @@ declare
   v_is_over constant boolean := new.status in ('resolved', 'closed');
   v_policy public.assistra_sla_policies;
 begin
-  if app.assistra_is_quiet() then return new; end if;
+  if app.is_quiet() then return new; end if;
   new.updated_at := now();
   new.updated_by := auth.uid();
   if new.assignee_id is not null and (tg_op = 'INSERT' or new.assignee_id is distinct from old.assignee_id)
