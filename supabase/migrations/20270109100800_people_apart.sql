@@ -14,6 +14,8 @@ update public.heraldo_campaigns c set writers = array(
 set check_function_bodies = off;
 drop function app.open_outside(regclass,text);
 
+drop function app.refuse_keys(text);
+
 drop function app.assistra_write(assistra_tickets,text,text,text,boolean,text);
 
 drop function assistra_run_macro(uuid,uuid[],uuid);
@@ -234,6 +236,40 @@ begin
           select from public.assistra_messages where ticket_id = new.id and sender_type = 'agent' and sender_id = u.id)));
   end if;
   return new;
+end $$;
+
+create or replace function app.refuse_keys(p_keys text, p_column text) returns text language sql immutable set search_path = '' as $$
+  select format('select app.refuse_former() from %s join app.former_ids f on f.key = r.key and f.records = $1
+    where f.place is null or f.place is distinct from r.place and (%L = ''id'' or app.home_of(f.place) is distinct from app.home_of(r.place)) limit 1',
+    p_keys, p_column)
+$$;
+
+create or replace function app.home_of(p_place uuid) returns uuid language sql stable security definer set search_path = '' as $$
+  select coalesce(
+    (select workspace_id from public.sharewick_companies where id = p_place),
+    (select workspace_id from public.ledgra_companies where id = p_place),
+    (select place from app.former_ids where key = p_place and records in ('public.sharewick_companies'::regclass, 'public.ledgra_companies'::regclass) limit 1),
+    p_place)
+$$;
+
+create or replace function app.refuse_former_rows() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  -- Quicker than what follows, and almost always the end of it.
+  if tg_argv[0] = 'id' then
+    if not exists (select from new_rows n join app.former_ids f on f.key = n.id and f.records = tg_relid) then return null; end if;
+  end if;
+  execute app.refuse_keys(app.former_keys('new_rows', tg_argv[0], tg_argv[1]), tg_argv[0]) using tg_relid;
+  return null;
+end $$;
+
+create or replace function app.leave_former() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_keys constant text := app.former_keys(format('jsonb_populate_record(null::%s, $2)', tg_relid::regclass), tg_argv[0], tg_argv[1]);
+begin
+  execute app.refuse_keys(v_keys, tg_argv[0]) using tg_relid, to_jsonb(new);
+  execute app.note_keys(v_keys) using tg_relid, to_jsonb(old);
+  return null;
 end $$;
 
 create or replace function app.open_outside(p_table regclass, p_kind text, p_only_shows boolean default false) returns void

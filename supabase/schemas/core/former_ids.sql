@@ -62,10 +62,20 @@ create or replace function app.note_keys(p_keys text) returns text language sql 
     on conflict (key, records) do update set place = excluded.place, noted_at = excluded.noted_at', p_keys)
 $$;
 
--- Refuses keys that were somebody else's.
-create or replace function app.refuse_keys(p_keys text) returns text language sql immutable set search_path = '' as $$
+-- Refuses keys that were somebody else's. A company that is set up anew may have the public name of the former one.
+create or replace function app.refuse_keys(p_keys text, p_column text) returns text language sql immutable set search_path = '' as $$
   select format('select app.refuse_former() from %s join app.former_ids f on f.key = r.key and f.records = $1
-    where f.place is null or f.place is distinct from r.place limit 1', p_keys)
+    where f.place is null or f.place is distinct from r.place and (%L = ''id'' or app.home_of(f.place) is distinct from app.home_of(r.place)) limit 1',
+    p_keys, p_column)
+$$;
+
+-- The workspace of a company, also of one that was deleted; anything else is a place by itself.
+create or replace function app.home_of(p_place uuid) returns uuid language sql stable security definer set search_path = '' as $$
+  select coalesce(
+    (select workspace_id from public.sharewick_companies where id = p_place),
+    (select workspace_id from public.ledgra_companies where id = p_place),
+    (select place from app.former_ids where key = p_place and records in ('public.sharewick_companies'::regclass, 'public.ledgra_companies'::regclass) limit 1),
+    p_place)
 $$;
 
 create or replace function app.refuse_former() returns void language plpgsql set search_path = '' as $$
@@ -99,7 +109,7 @@ begin
   if tg_argv[0] = 'id' then
     if not exists (select from new_rows n join app.former_ids f on f.key = n.id and f.records = tg_relid) then return null; end if;
   end if;
-  execute app.refuse_keys(app.former_keys('new_rows', tg_argv[0], tg_argv[1])) using tg_relid;
+  execute app.refuse_keys(app.former_keys('new_rows', tg_argv[0], tg_argv[1]), tg_argv[0]) using tg_relid;
   return null;
 end $$;
 
@@ -108,7 +118,7 @@ create or replace function app.leave_former() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_keys constant text := app.former_keys(format('jsonb_populate_record(null::%s, $2)', tg_relid::regclass), tg_argv[0], tg_argv[1]);
 begin
-  execute app.refuse_keys(v_keys) using tg_relid, to_jsonb(new);
+  execute app.refuse_keys(v_keys, tg_argv[0]) using tg_relid, to_jsonb(new);
   execute app.note_keys(v_keys) using tg_relid, to_jsonb(old);
   return null;
 end $$;
