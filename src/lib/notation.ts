@@ -1,5 +1,7 @@
 import { bookedDigits, currencySymbolFor } from './currency.ts'
 import { type Day, monthNames } from './day.ts'
+import { shortUnits } from './money.ts'
+import { roundTo } from './number.ts'
 import { readNumber, readObject, readOneOf } from './read.ts'
 import type { Conventions } from './tables/conventions.ts'
 
@@ -166,13 +168,32 @@ type MoneyNotation = Pick<Notation, 'number_format' | 'negative_style' | 'curren
 export function writeMoney(
   amount: number,
   currency: string,
-  { number_format, negative_style, currency_position }: MoneyNotation,
+  notation: MoneyNotation,
   { least = bookedDigits(currency), most = least }: { least?: number; most?: number } = {},
 ): string {
-  const figure = figureFormat(numberLocales[number_format], least, most).format(Math.abs(amount))
+  const figure = figureFormat(numberLocales[notation.number_format], least, most)
+  return withSign(amount, figure.format(Math.abs(amount)), currency, notation)
+}
+
+function withSign(
+  amount: number,
+  figure: string,
+  currency: string,
+  { currency_position, negative_style }: MoneyNotation,
+): string {
   const text = placeSymbol(figure, currencySymbolFor(currency), currency_position)
   if (amount >= 0 || !/[1-9]/.test(figure)) return text
   return negative_style === 'paren' ? `(${text})` : `-${text}`
+}
+
+/** "$1.2M", where there is no room for more. Below a thousand it is the whole amount. */
+export function writeShortMoney(amount: number, currency: string, notation: MoneyNotation): string {
+  const system = notation.number_format === '12,34,567.89' ? 'indian' : 'western'
+  const step = shortUnits[system].find(({ from }) => Math.abs(amount) >= from)
+  if (!step) return writeMoney(amount, currency, notation)
+  const figure = figureFormat(numberLocales[notation.number_format], step.digits)
+  const short = figure.format(roundTo(Math.abs(amount) / step.from, step.digits)) + step.unit
+  return withSign(amount, short, currency, notation)
 }
 
 /** The same for a price per piece, which can have parts of a cent. */

@@ -4,13 +4,13 @@ import { Link, useNavigate, useSearchParams } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { useUndoKey } from '#core/live/offerUndo.ts'
+import { SampleMark } from '#core/live/SampleMark.tsx'
 import { SyncChip } from '#core/live/SyncChip.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { MenuItem } from '#core/ui/Menu.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
 import { AddContactDialog } from './parts/AddContactDialog.tsx'
 import { AddDealDialog } from './parts/AddDealDialog.tsx'
 import { type Asked, DeskContext } from './parts/desk.ts'
@@ -158,13 +158,12 @@ export function DealwrightShell() {
           <>
             <PipelineSwitcher />
             {isSample && (
-              <Notice tone="warning" className="mx-2 mb-2 text-xs" title="Samples">
-                Try anything: nothing is kept.{' '}
+              <SampleMark>
                 <Link to="/auth?redirect=/dealwright" className="underline">
                   Sign in
                 </Link>{' '}
                 for your own deals.
-              </Notice>
+              </SampleMark>
             )}
           </>
         }

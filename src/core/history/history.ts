@@ -1,6 +1,5 @@
 import { useMemo } from 'react'
 import type { Row } from '#core/data/client.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords, type RecordPages } from '#core/data/records.ts'
 import { readObject } from '#lib/read.ts'
 
@@ -35,13 +34,11 @@ export function useHistory(subject: HistorySubject): RecordPages<HistoryEntry> {
       : 'scopeId' in subject
         ? (['scope_id', subject.scopeId] as const)
         : (['workspace_id', subject.workspaceId, { app: subject.app }] as const)
-  useLiveRows('history-', ['history'], column, id)
   return lists[column].usePages(id, { only })
 }
 
 /** All that happened to one record, the earliest first: for a screen that has it among other things. */
 export function useWholeHistory(recordId: string): HistoryEntry[] {
-  useLiveRows('history-', ['history'], 'record_id', recordId || undefined)
   const { rows } = lists.record_id.useList(recordId)
   return useMemo(() => rows.toReversed(), [rows])
 }

@@ -2,6 +2,7 @@ import { Fragment, type ReactNode } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { counted } from '#core/ui/notation.ts'
+import { pathOf } from '#lib/jsonParts.ts'
 import { capitalize, plural } from '#lib/text.ts'
 import type { Question, Refusal } from './asides.ts'
 import type { KeptState } from './keptList.ts'
@@ -189,9 +190,16 @@ function Asides<Item>({ tone, title, items, answers, rowOf }: AsidesProps<Item>)
   )
 }
 
-/** "contact_name" reads as "Contact name". */
-const usualLabel = (field: string) =>
-  capitalize(field.replace(/_(id|at)$/, '').replaceAll(/[_.]/g, ' '))
+/** "contact_name" reads as "Contact name", and "elements.<id>.text" as "Text". */
+const usualLabel = (field: string) => {
+  const words = pathOf(field).filter((part) => !/^[\da-f-]{36}$/.test(part))
+  return capitalize(
+    words
+      .at(-1)!
+      .replace(/_(id|at)$/, '')
+      .replaceAll('_', ' '),
+  )
+}
 
 /** What stands in a field, as far as it can be read: an id says nothing. */
 function usualText(field: string, value: unknown): string {

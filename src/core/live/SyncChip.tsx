@@ -3,7 +3,6 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { Popover } from '#core/ui/Popover.tsx'
-
 import { KeptNotices, type Unstored } from './KeptNotices.tsx'
 import type { KeptState } from './keptList.ts'
 

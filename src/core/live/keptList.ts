@@ -107,6 +107,8 @@ export interface ChangeOptions {
    * since, and is taken back where it is refused.
    */
   givesWay?: boolean
+  /** For a decision: of a row all of it is stored, or nothing where others changed any of this since, or what was `seen`. */
+  isOne?: boolean
 }
 
 /** A change that was made, and the ways back and forth. */
@@ -388,7 +390,7 @@ export function openKeptList<Row extends KeptRow>(
   function commit(
     change: KeptChange<Row>,
     before: ReadonlyMap<string, Fields>,
-    { givesWay = false, items = {} }: Pick<Waiting, 'givesWay' | 'items'>,
+    { givesWay, isOne, items = {} }: Pick<Waiting, 'givesWay' | 'isOne' | 'items'>,
   ) {
     const id = crypto.randomUUID()
     const one = {
@@ -396,6 +398,7 @@ export function openKeptList<Row extends KeptRow>(
       change,
       before,
       ...(givesWay && { givesWay }),
+      ...(isOne && { isOne }),
       ...(Object.keys(items).length && { items }),
     }
     const stored = new Promise<void>((resolve, reject) => {
@@ -411,7 +414,10 @@ export function openKeptList<Row extends KeptRow>(
   }
 
   /** Shows a change and stores it. */
-  function change(whole: KeptChange<Row>, { along, seen, givesWay }: ChangeOptions = {}): Step {
+  function change(
+    whole: KeptChange<Row>,
+    { along, seen, givesWay, isOne }: ChangeOptions = {},
+  ): Step {
     const wanted = changeInParts(kind, whole, rows.lastKnown, seen)
     const inverse = inverseOf(wanted, rows.lastKnown, kind)
     const before = someFields(inverse.changed ?? new Map(), (_, field) => !isLatest(kind, field))
@@ -432,7 +438,7 @@ export function openKeptList<Row extends KeptRow>(
     }
     for (const row of inverse.added ?? []) before.set(row.id, kind.fieldsOf(row))
     return {
-      stored: commit(wanted, before, { givesWay, items }),
+      stored: commit(wanted, before, { givesWay, isOne, items }),
       ...waysBack(wanted, inverse, along),
     }
   }

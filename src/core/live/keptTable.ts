@@ -6,7 +6,7 @@ import { readAll } from '#core/data/readAll.ts'
 import { orderKey, pathOf, readPart, withPart } from '#lib/jsonParts.ts'
 import { windowId } from './deviceQueue.ts'
 import { merging } from './fieldRules.ts'
-import { type KeptRow, packed } from './keptChange.ts'
+import { type KeptRow, packed, type Waiting } from './keptChange.ts'
 import type { KeptListKind } from './listKind.ts'
 import { readOutcome } from './readOutcome.ts'
 
@@ -44,6 +44,11 @@ interface KeptTableOptions<T extends TableName> {
   /** What people call a row; its title or name unless told otherwise. */
   nameOf?: (row: Row<T>) => string | null | undefined
 }
+
+/** Every field that a change writes or looks at. */
+const namesIn = ({ change, before }: Waiting): string[] => [
+  ...new Set([...(change.changed?.values() ?? []), ...before.values()].flatMap(Object.keys)),
+]
 
 const isOrder = (field: string) => field.endsWith(`.${orderKey}`)
 
@@ -102,12 +107,13 @@ export function keptTable<T extends TableName>({
         ? inParts<Kept>([...ids], (part) => ofScope(scope).in('id', part))
         : readAll<Kept>((from, to) => ofScope(scope).order('id').range(from, to)),
     async send(scope, waiting, userId) {
-      const { id, change, before } = packed(waiting)
+      const { id, change, before, isOne } = packed(waiting)
+      const groups = isOne ? [namesIn(waiting)] : together
       const answer = await callDatabase('change_kept_rows', {
         p_list: table,
         p_scope: scope,
         p_change_id: id,
-        p_change: { ...change, before, ...(together.length && { together }) } as never,
+        p_change: { ...change, before, ...(groups.length && { together: groups }) } as never,
         p_author: userId,
         p_writer: windowId,
       })

@@ -1,5 +1,6 @@
 import { supabase } from '#core/data/client.ts'
 import { userOnDevice } from '#core/session/userOnDevice.ts'
+import { rowPlaces } from '#lib/databases/model.ts'
 import { dropOthersCopies } from './deviceCopy.ts'
 import { waitingLists, windowId } from './deviceQueue.ts'
 import type { KeptRow } from './keptChange.ts'
@@ -67,6 +68,15 @@ export function sendKept<Row extends KeptRow>(kind: KeptListKind<Row>, userId: s
   for (const { table, scope } of waitingLists(userId)) {
     if (table === kind.table) keptListOf(kind, userId, scope).sendKept()
   }
+}
+
+/** In which of a person's open lists a row stands. */
+export function scopeOf(kind: { table: string }, userId: string, id: string): string | undefined {
+  const start = keyOf(kind, userId, '')
+  const found = [...open].find(
+    ([key, { list }]) => key.startsWith(start) && rowPlaces(list.rows()).has(id),
+  )
+  return found?.[0].slice(start.length)
 }
 
 /** Whether somebody looks at a list. */

@@ -24,27 +24,37 @@ export const keptRows = <Row extends KeptRow>(
   })
 }
 
+/** Changes a list as whoever has it on screen, so that they can take it back by keyboard. */
+export function changeKeptList<Row extends KeptRow>(
+  kind: KeptListKind<Row>,
+  userId: string,
+  scope: string,
+  change: KeptChange<Row>,
+  options?: ChangeOptions,
+): Step {
+  const step = keptListOf(kind, userId, scope).change(change, options)
+  recordStep(change, step, () => isOnScreen(kind, userId, scope))
+  return step
+}
+
 const none: never[] = []
 
 /**
  * A list on screen: its rows as its person left them, and everything that can be done to it. How a table joins, and how
- * two people’s changes are merged, stands at the top of `keptList.ts`.
+ * two people’s changes are merged, stands at the top of `keptList.ts`. Nothing is asked for without a scope.
  */
 export function useKeptList<Row extends KeptRow>(kind: KeptListKind<Row>, scope: string) {
   const userId = useAuth().user?.id ?? ''
   const list = keptListOf(kind, userId, scope)
-  const query = useQuery(keptRows(kind, userId, scope))
+  const query = useQuery({ ...keptRows(kind, userId, scope), enabled: scope !== '' })
   // Not through the query, which tells of a change a moment after it was made.
   const rows = useSyncExternalStore(list.subscribe, list.rows)
   const state = useSyncExternalStore(list.subscribe, list.state)
-  useEffect(() => followKeptList(kind, userId, scope), [kind, userId, scope])
+  useEffect(() => (scope ? followKeptList(kind, userId, scope) : undefined), [kind, userId, scope])
   const change = useCallback(
-    (wanted: KeptChange<Row>, options?: ChangeOptions): Step => {
-      const step = list.change(wanted, options)
-      recordStep(wanted, step, () => isOnScreen(kind, userId, scope))
-      return step
-    },
-    [list, kind, userId, scope],
+    (wanted: KeptChange<Row>, options?: ChangeOptions) =>
+      changeKeptList(kind, userId, scope, wanted, options),
+    [kind, userId, scope],
   )
   return {
     rows: query.data ? rows : (none as readonly Row[]),

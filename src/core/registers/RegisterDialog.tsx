@@ -42,7 +42,10 @@ export function RegisterDialog<Row extends Entry>({
     }
     const opened = fromForm(register, toForm(register, entry))
     const changed = changesOf(opened, stored)
-    if (changed) await records.update({ id: entry.id, ...changed } as never)
+    if (!changed) return
+    const change = { id: entry.id, ...changed } as never
+    const seen = Object.keys(changed).map((key) => [key, entry[key as keyof Row] ?? null])
+    await (records.merge?.(change, Object.fromEntries(seen) as never) ?? records.update(change))
   }
 
   return (

@@ -157,6 +157,8 @@ export interface RegisterRecords<Row> {
   add(row: never): Promise<unknown>
   /** With what is expected of the entry, it is only changed as long as that is so. */
   update(change: never, expected?: never): Promise<unknown>
+  /** In place of `update`, where two people may change one entry: with what its writer saw in these fields. */
+  merge?(change: never, seen: never): Promise<unknown>
   remove: (id: string) => Promise<unknown>
 }
 

@@ -14,7 +14,6 @@ import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
 import type { Rule } from '#lib/rules/ruleSteps.ts'
-
 import { RuleDialog } from './RuleDialog.tsx'
 import { type ListedRule, missingIn, newRule, type RuleKinds, ruleSummary } from './ruleKinds.ts'
 

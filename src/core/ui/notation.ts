@@ -1,6 +1,5 @@
 import { createContext, useContext } from 'react'
 import { type Day, dayOf, monthNames } from '#lib/day.ts'
-import { shortCurrencyValue } from '#lib/money.ts'
 import {
   conventionsOf,
   type Notation,
@@ -10,9 +9,9 @@ import {
   writeFigure as writeFigureAs,
   writeMoney as writeMoneyAs,
   writePrice as writePriceAs,
+  writeShortMoney as writeShortMoneyAs,
   writeTimeAs,
 } from '#lib/notation.ts'
-
 import { setPageNotation } from '#lib/pageNotation.ts'
 
 type Moment = string | number | Date
@@ -46,6 +45,7 @@ export function writersOf(notation: Notation) {
   const day = (text: Day) => writeDayAs(text, date_format)
   const date = (moment: Moment) => day(dayOf(new Date(moment)))
   const shortDay = (text: Day) => {
+    if (!text) return ''
     const month = monthNames[Number(text.slice(5, 7)) - 1]?.slice(0, 3) ?? ''
     const own = Number(text.slice(8, 10))
     return isMonthFirst ? `${month} ${own}` : `${own} ${month}`
@@ -73,6 +73,8 @@ export function writersOf(notation: Notation) {
     /** By the reader's own clock. */
     time,
     moment: (moment: Moment) => `${date(moment)}, ${time(moment)}`,
+    /** Where the year is plain: "4 May, 14:05". */
+    shortMoment: (moment: Moment) => `${shortDay(dayOf(new Date(moment)))}, ${time(moment)}`,
     /** With its seconds, for records of what happened. */
     exactMoment(moment: Moment) {
       const at = new Date(moment)
@@ -83,7 +85,9 @@ export function writersOf(notation: Notation) {
     inWords: (moment: Moment, options: Intl.DateTimeFormatOptions) =>
       wordsOf(isMonthFirst ? 'en-US' : 'en-GB', {
         ...options,
-        ...(options.hour && { hourCycle: time_format === 'HH:mm' ? 'h23' : 'h12' }),
+        ...((options.hour || options.timeStyle) && {
+          hourCycle: time_format === 'HH:mm' ? 'h23' : 'h12',
+        }),
       }).format(new Date(moment)),
     /** A count, a quantity, a rate or a percentage, with the decimals it has or so many. */
     figure: (value: number, places?: number) => writeFigureAs(value, notation, places),
@@ -91,8 +95,7 @@ export function writersOf(notation: Notation) {
     /** What one piece costs, with the parts of a cent that it has. */
     price: (amount: number, currency: string) => writePriceAs(amount, currency, notation),
     /** "$1.2M", where there is no room for more. */
-    shortMoney: (amount: number, currency: string) =>
-      shortCurrencyValue(amount, currency, { locale }),
+    shortMoney: (amount: number, currency: string) => writeShortMoneyAs(amount, currency, notation),
   }
 }
 
@@ -115,10 +118,16 @@ export const writeDate = (moment: Moment) => page.date(moment)
 export const writeShortDate = (moment: Moment) => page.shortDay(dayOf(new Date(moment)))
 export const writeTime = (moment: Moment) => page.time(moment)
 export const writeMoment = (moment: Moment) => page.moment(moment)
+export const writeShortMoment = (moment: Moment) => page.shortMoment(moment)
 export const writeExactMoment = (moment: Moment) => page.exactMoment(moment)
 export const writeInWords = (moment: Moment, options: Intl.DateTimeFormatOptions) =>
   page.inWords(moment, options)
-export const writeFigure = (value: number, places?: number) => page.figure(value, places)
+export function writeFigure(value: number, places?: number): string
+/** Nothing where nothing is known. */
+export function writeFigure(value: number | null | undefined, places?: number): string | undefined
+export function writeFigure(value: number | null | undefined, places?: number) {
+  return value === null || value === undefined ? undefined : page.figure(value, places)
+}
 export const writeMoney = (amount: number, currency: string) => page.money(amount, currency)
 
 /** "1 row", "50,000 rows". */

@@ -214,7 +214,7 @@ begin
       where is_lost or now <> seen and (w.is_removed or not w.fields ? name or now <> typed)
     ) d on f.id is not null and $5 ? w.id::text
     left join lateral (
-      select d.disputed || coalesce(jsonb_object_agg(name, f.now -> name) filter (where w.fields ? name), '{}') as disputed
+      select d.disputed || coalesce(jsonb_object_agg(name, case when name like '%%.%%' then app.json_part(f.now, app.json_path(name)) else f.now -> name end) filter (where w.fields ? name), '{}') as disputed
       from jsonb_array_elements($6) own cross join jsonb_array_elements_text(own) name
       where exists (select from jsonb_array_elements_text(own) other where d.disputed ? other)
     ) t on d.disputed is not null

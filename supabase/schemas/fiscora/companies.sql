@@ -515,3 +515,27 @@ language sql stable security definer set search_path = '' as $$
       where c.workspace_id::text = split_part(path, '/', 1) and c.id::text = split_part(path, '/', 4)
         and c.id = any (app.my_finance_companies(case when p_write then 'settings.edit' end))))
 $$;
+
+create or replace function app.tell_companies_notation() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.ledgra_companies set settings = settings where workspace_id = new.id;
+  return null;
+end $$;
+
+-- ---------------------------------------------------------------- what the core asks
+
+create or replace function app.fiscora_opens_to_guest(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select to_jsonb(exists (
+    select from app.my_finance_roles() r join public.ledgra_companies c on c.id = r.company_id
+    where c.workspace_id = (p_about ->> 'workspace_id')::uuid and r.role is not null))
+$$;
+
+create or replace function app.fiscora_invited_to(p_invitation jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select to_jsonb(name) from public.ledgra_companies
+  where id = (p_invitation ->> 'company_id')::uuid and workspace_id = (p_invitation ->> 'workspace_id')::uuid
+$$;
+
+create or replace function app.fiscora_named_things(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_agg(jsonb_build_object('id', id, 'name', name, 'created_at', created_at)) from public.ledgra_companies
+  where workspace_id = (p_about ->> 'workspace_id')::uuid and not coalesce(settings ? 'demo', false)
+$$;

@@ -33,7 +33,7 @@ const presentAt = (ticketId: string) =>
 export function useAgentPresence(ticketId: string) {
   const { workspaceId, userId } = useHelpdesk()
   const { data: viewers = [] } = useQuery({ ...presentAt(ticketId), refetchInterval: 15_000 })
-  useLiveRows('presence-', ['assistra_agent_presence'], 'ticket_id', ticketId || undefined)
+  useLiveRows(['assistra_agent_presence'], 'ticket_id', ticketId || undefined)
   useEffect(() => {
     if (!ticketId || !workspaceId || !userId) return
     const rows = () => supabase.from('assistra_agent_presence')
@@ -80,12 +80,6 @@ function known(ticketId: string, workspaceId: string | undefined, userId: string
 export function useTicketWatchers(ticketId: string) {
   const { workspaceId, userId } = useHelpdesk()
   const { rows: watchers, isLoading } = watcherRecords.useList(ticketId)
-  useLiveRows(
-    'assistra-watchers-',
-    ['assistra_ticket_watchers'],
-    'ticket_id',
-    ticketId || undefined,
-  )
   const isWatching = watchers.some(({ user_id }) => user_id === userId)
   const toggleWatch = () =>
     write({

@@ -52,7 +52,7 @@ interface SentMessage {
 export function useTicketMessages(ticketId: string) {
   const { workspaceId = '' } = useHelpdesk()
   const query = useQuery(messagesOf(ticketId))
-  useLiveRows('assistra-messages-', ['assistra_messages'], 'ticket_id', ticketId || undefined)
+  useLiveRows(['assistra_messages'], 'ticket_id', ticketId || undefined)
 
   /** The database signs what is written, and has a public answer sent along with it. */
   const sendMessage = ({ sender_type = 'agent', is_internal = false, ...message }: SentMessage) =>

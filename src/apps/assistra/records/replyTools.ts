@@ -135,12 +135,7 @@ const scheduledOf = (ticketId: string) =>
 export function useScheduledMessages(ticketId: string) {
   const { workspaceId = '' } = useHelpdesk()
   const { data = [], isLoading } = useQuery(scheduledOf(ticketId))
-  useLiveRows(
-    'assistra-scheduled-',
-    ['assistra_scheduled_messages'],
-    'ticket_id',
-    ticketId || undefined,
-  )
+  useLiveRows(['assistra_scheduled_messages'], 'ticket_id', ticketId || undefined)
   return {
     scheduledMessages: data.filter(({ status }) => status === 'pending'),
     /** Those that could not be sent. Their text is still there for whoever sends it another way. */

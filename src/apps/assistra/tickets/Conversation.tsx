@@ -6,6 +6,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeShortMoment } from '#core/ui/notation.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -25,7 +26,7 @@ import {
 import { type ScheduledMessage, useScheduledMessages } from '../records/replyTools.ts'
 import type { Ticket } from '../records/tickets.ts'
 import { ActivitySentence } from './ActivitySentence.tsx'
-import { writeMoment, writeWholeMoment } from './writeMoment.ts'
+import { writeWholeMoment } from './writeWholeMoment.ts'
 
 interface ConversationProps {
   ticket: Ticket
@@ -174,8 +175,8 @@ function LaterMessage({ message, onCancel }: LaterMessageProps) {
         )}
         <span className="wrap-anywhere min-w-0 flex-1">
           {hasFailed
-            ? `${what} for ${writeMoment(scheduled_for)} was not sent. ${error}`
-            : `${what}, goes out ${writeMoment(scheduled_for)}${error ? `. It had to wait: ${error}` : ''}`}
+            ? `${what} for ${writeShortMoment(scheduled_for)} was not sent. ${error}`
+            : `${what}, goes out ${writeShortMoment(scheduled_for)}${error ? `. It had to wait: ${error}` : ''}`}
         </span>
         {canEdit && (
           <Button variant="ghost" size="sm" onClick={onCancel}>

@@ -1,14 +1,7 @@
-import { type ReactNode, useState } from 'react'
-import {
-  changedRow,
-  inverseOf,
-  type KeptChange,
-  type KeptRow,
-  stepsOf,
-} from '#core/live/keptChange.ts'
-import type { KeptListKind } from '#core/live/listKind.ts'
+import type { ReactNode } from 'react'
+import { useSampleRows } from '#core/live/sampleRows.ts'
 import { usualSettings } from '#lib/deals/dealSettings.ts'
-import { type ChangingRows, CrmContext } from './crm.ts'
+import { CrmContext } from './crm.ts'
 import { activityRows, contactRows, dealRows } from './rows.ts'
 import {
   sampleActivities,
@@ -18,32 +11,6 @@ import {
   sampleStages,
 } from './samples.ts'
 import { useCrmOf } from './useCrmOf.ts'
-
-/** Rows that live as long as the page, changed like those of a kept list. */
-function useSampleRows<Row extends KeptRow>(
-  kind: KeptListKind<Row>,
-  first: readonly Row[],
-): ChangingRows<Row> {
-  const [rows, setRows] = useState(first)
-  const apply = (change: KeptChange<Row>) =>
-    setRows((before) => {
-      const known = new Map(before.map((row) => [row.id, row]))
-      for (const id of stepsOf(change).keys()) {
-        const row = changedRow(known.get(id), id, change, kind)
-        if (row) known.set(id, row)
-        else known.delete(id)
-      }
-      return [...known.values()].sort(kind.order)
-    })
-  return {
-    rows,
-    change(change) {
-      const back = inverseOf(change, (id) => rows.find((row) => row.id === id), kind)
-      apply(change)
-      return { undo: () => apply(back) }
-    },
-  }
-}
 
 const ready = { data: true, error: null, refetch: () => undefined }
 const pipelines = [samplePipeline]

@@ -1,6 +1,5 @@
 import { ListChecks, Power, RotateCw, Send, Webhook as WebhookIcon } from 'lucide-react'
 import { useMemo } from 'react'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { testWebhook } from '#core/programs/deliveries.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
@@ -93,7 +92,6 @@ export default function InksealWebhooks() {
   const write = useNotation()
   const columns = useMemo(() => registerColumns(log, write), [write])
   const { query } = deliveryRecords.useList(currentWorkspace?.id)
-  useLiveRows('inkseal-deliveries-', ['webhook_deliveries'], 'workspace_id', currentWorkspace?.id)
   if (!reaches(currentWorkspace?.role, 'admin')) {
     return <Notice>Only admins of the workspace see its webhooks.</Notice>
   }

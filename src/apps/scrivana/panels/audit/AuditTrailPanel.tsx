@@ -21,7 +21,7 @@ const pageLength = 50
 /** Everything that happened to the document, the latest first. */
 export default function AuditTrailPanel({ onClose }: OverlayProps) {
   const { document } = useOpenDocument()
-  useLiveRows('scrivana-activity-', tables, 'document_id', document.id)
+  useLiveRows(tables, 'document_id', document.id)
   const query = useInfiniteQuery({
     queryKey: ['scrivana-activity', document.id],
     meta: { tables },

@@ -18,7 +18,7 @@ import { VersionDialog } from './VersionDialog.tsx'
 export default function VersionHistoryPanel({ onClose }: OverlayProps) {
   const { document, content, canEdit } = useOpenDocument()
   const query = useQuery(versionList(document.id))
-  useLiveRows('scrivana-versions-', ['scrivana_versions'], 'document_id', document.id)
+  useLiveRows(['scrivana_versions'], 'document_id', document.id)
   const nameOf = usePeople((query.data ?? []).map(({ created_by }) => created_by))
   const [opened, setOpened] = useState<ScrivanaVersion>()
   const keep = async () => {
