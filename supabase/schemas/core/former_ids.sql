@@ -65,18 +65,24 @@ $$;
 -- Refuses keys that were somebody else's. A company that is set up anew may have the public name of the former one.
 create or replace function app.refuse_keys(p_keys text, p_column text) returns text language sql immutable set search_path = '' as $$
   select format('select app.refuse_former() from %s join app.former_ids f on f.key = r.key and f.records = $1
-    where f.place is null or f.place is distinct from r.place and (%L = ''id'' or app.home_of(f.place) is distinct from app.home_of(r.place)) limit 1',
+    where f.place is null or f.place is distinct from r.place and (%L = ''id'' or app.home_of($1, f.place) is distinct from app.home_of($1, r.place)) limit 1',
     p_keys, p_column)
 $$;
 
--- The workspace of a company, also of one that was deleted; anything else is a place by itself.
-create or replace function app.home_of(p_place uuid) returns uuid language sql stable security definer set search_path = '' as $$
-  select coalesce(
-    (select workspace_id from public.sharewick_companies where id = p_place),
-    (select workspace_id from public.ledgra_companies where id = p_place),
-    (select place from app.former_ids where key = p_place and records in ('public.sharewick_companies'::regclass, 'public.ledgra_companies'::regclass) limit 1),
-    p_place)
-$$;
+-- Where the place of a table's rows belongs itself: a company to its workspace, also when it was deleted. A workspace, or a
+-- person, is at home.
+create or replace function app.home_of(p_records regclass, p_place uuid) returns uuid
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_parent constant regclass := (
+    select k.confrelid from pg_constraint k join pg_attribute a on a.attrelid = k.conrelid and k.conkey = array[a.attnum]
+    where k.conrelid = p_records and k.contype = 'f' and quote_ident(a.attname) = app.place_sql(p_records) limit 1);
+  v_home uuid;
+begin
+  if app.place_sql(v_parent) is null then return p_place; end if;
+  execute format('select %s from %s where id = $1', app.place_sql(v_parent), v_parent) into v_home using p_place;
+  return coalesce(v_home, (select place from app.former_ids where key = p_place and records = v_parent), p_place);
+end $$;
 
 create or replace function app.refuse_former() returns void language plpgsql set search_path = '' as $$
 begin

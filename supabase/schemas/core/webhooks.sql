@@ -17,11 +17,10 @@ declare
   v_names text[] := '{}';
 begin
   for v_table in select webhook_table from app.webhook_tables order by app loop
-    execute format($f$select $3 || array(
-      select coalesce(nullif(w ->> 'name', ''), nullif(w ->> 'description', ''), substring(w ->> 'url' from '//([^/]+)'))
-      from (select to_jsonb(t) as w from %s t where created_by = $2 and url is not null) t
-      where w ->> 'workspace_id' = $1::text or (w ->> 'company_id')::uuid in (select id from public.ledgra_companies where workspace_id = $1)
-      order by 1)$f$, v_table) into v_names using p_workspace_id, p_user_id, v_names;
+    execute format('select $3 || array(
+      select coalesce(nullif(w ->> ''name'', ''''), nullif(w ->> ''description'', ''''), substring(w ->> ''url'' from ''//([^/]+)''))
+      from (select to_jsonb(t) as w from %1$s t where created_by = $2 and url is not null and app.home_of(%1$L, %2$s) = $1) t order by 1)',
+      v_table, app.place_sql(v_table)) into v_names using p_workspace_id, p_user_id, v_names;
   end loop;
   return v_names;
 end $$;

@@ -14,11 +14,11 @@ update public.heraldo_campaigns c set writers = array(
 set check_function_bodies = off;
 drop function app.open_outside(regclass,text);
 
-drop function app.refuse_keys(text);
-
 drop function app.assistra_write(assistra_tickets,text,text,text,boolean,text);
 
 drop function assistra_run_macro(uuid,uuid[],uuid);
+
+drop function app.refuse_keys(text);
 
 create or replace function app.assistra_write(
   p_ticket public.assistra_tickets, p_about text, p_text text, p_from_name text, p_is_automatic boolean, p_link text default null, p_to text default null
@@ -240,17 +240,22 @@ end $$;
 
 create or replace function app.refuse_keys(p_keys text, p_column text) returns text language sql immutable set search_path = '' as $$
   select format('select app.refuse_former() from %s join app.former_ids f on f.key = r.key and f.records = $1
-    where f.place is null or f.place is distinct from r.place and (%L = ''id'' or app.home_of(f.place) is distinct from app.home_of(r.place)) limit 1',
+    where f.place is null or f.place is distinct from r.place and (%L = ''id'' or app.home_of($1, f.place) is distinct from app.home_of($1, r.place)) limit 1',
     p_keys, p_column)
 $$;
 
-create or replace function app.home_of(p_place uuid) returns uuid language sql stable security definer set search_path = '' as $$
-  select coalesce(
-    (select workspace_id from public.sharewick_companies where id = p_place),
-    (select workspace_id from public.ledgra_companies where id = p_place),
-    (select place from app.former_ids where key = p_place and records in ('public.sharewick_companies'::regclass, 'public.ledgra_companies'::regclass) limit 1),
-    p_place)
-$$;
+create or replace function app.home_of(p_records regclass, p_place uuid) returns uuid
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_parent constant regclass := (
+    select k.confrelid from pg_constraint k join pg_attribute a on a.attrelid = k.conrelid and k.conkey = array[a.attnum]
+    where k.conrelid = p_records and k.contype = 'f' and quote_ident(a.attname) = app.place_sql(p_records) limit 1);
+  v_home uuid;
+begin
+  if app.place_sql(v_parent) is null then return p_place; end if;
+  execute format('select %s from %s where id = $1', app.place_sql(v_parent), v_parent) into v_home using p_place;
+  return coalesce(v_home, (select place from app.former_ids where key = p_place and records = v_parent), p_place);
+end $$;
 
 create or replace function app.refuse_former_rows() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -316,11 +321,10 @@ declare
   v_names text[] := '{}';
 begin
   for v_table in select webhook_table from app.webhook_tables order by app loop
-    execute format($f$select $3 || array(
-      select coalesce(nullif(w ->> 'name', ''), nullif(w ->> 'description', ''), substring(w ->> 'url' from '//([^/]+)'))
-      from (select to_jsonb(t) as w from %s t where created_by = $2 and url is not null) t
-      where w ->> 'workspace_id' = $1::text or (w ->> 'company_id')::uuid in (select id from public.ledgra_companies where workspace_id = $1)
-      order by 1)$f$, v_table) into v_names using p_workspace_id, p_user_id, v_names;
+    execute format('select $3 || array(
+      select coalesce(nullif(w ->> ''name'', ''''), nullif(w ->> ''description'', ''''), substring(w ->> ''url'' from ''//([^/]+)''))
+      from (select to_jsonb(t) as w from %1$s t where created_by = $2 and url is not null and app.home_of(%1$L, %2$s) = $1) t order by 1)',
+      v_table, app.place_sql(v_table)) into v_names using p_workspace_id, p_user_id, v_names;
   end loop;
   return v_names;
 end $$;
