@@ -140,6 +140,12 @@ it('switches one item of the marketplace, and leaves the others as they are', as
   expect((await settings.eq('key', 'disabled_plugins').single()).data?.value).toEqual({
     ids: ['cubera'],
   })
+  const log = root.client.from('admin_audit_log').select('entity_id, metadata')
+  expect((await log.eq('event_type', 'app_toggled').order('created_at')).data).toEqual([
+    { entity_id: 'cubera', metadata: { enabled: false } },
+    { entity_id: 'choosel', metadata: { enabled: false } },
+    { entity_id: 'choosel', metadata: { enabled: true } },
+  ])
 })
 
 it('sends an AI key to no other address than its own', async () => {

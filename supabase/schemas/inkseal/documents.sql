@@ -425,23 +425,16 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.inkseal_waiting_people(uuid,integer)', 'authenticated');
 
--- `p_change` may hold "folder_id" (null takes them out of every folder), "add_tag" and "remove_tag". Answers
--- how many changed.
-create or replace function public.inkseal_file_agreements(p_ids uuid[], p_change jsonb) returns integer
+-- Moves agreements into a folder, or out of every one with null, and answers how many changed.
+create or replace function public.inkseal_file_agreements(p_ids uuid[], p_folder_id uuid) returns integer
 language plpgsql set search_path = '' as $$
-declare
-  v_add text := nullif(trim(p_change ->> 'add_tag'), '');
-  v_found integer;
+declare v_found integer;
 begin
-  update public.inkseal_documents set
-    folder_id = case when p_change ? 'folder_id' then (p_change ->> 'folder_id')::uuid else folder_id end,
-    tags = array_remove(tags, p_change ->> 'remove_tag')
-      || case when v_add is null or tags @> array[v_add] then '{}' else array[v_add] end
-  where id = any (p_ids);
+  update public.inkseal_documents set folder_id = p_folder_id where id = any (p_ids);
   get diagnostics v_found = row_count;
   return v_found;
 end $$;
-select app.offer('public.inkseal_file_agreements(uuid[],jsonb)', 'authenticated');
+select app.offer('public.inkseal_file_agreements(uuid[],uuid)', 'authenticated');
 
 -- Withdraws what is still open among them.
 create or replace function public.inkseal_void_agreements(p_ids uuid[]) returns integer

@@ -188,6 +188,28 @@ it('runs a macro whole or not at all, and once for each press', async () => {
   expect((await ticketOf(id)).tags).toEqual(['vip'])
 })
 
+it('takes as many conditions as people put together, for each ticket is held against them', async () => {
+  const rule = (count: number) => ({
+    workspace_id,
+    name: 'Many',
+    trigger_event: 'created',
+    conditions: Array.from({ length: count }, () => ({
+      field: 'subject',
+      operator: 'contains',
+      value: 'x',
+    })),
+  })
+  const rules = ann.client.from('assistra_automation_rules')
+  expect((await rules.insert(rule(201))).error?.code).toBe('23514')
+  expect((await rules.insert(rule(200))).error).toBeNull()
+  await rules.delete().eq('name', 'Many')
+  const preview = {
+    p_workspace_id: workspace_id,
+    p_conditions: { conditions: rule(201).conditions },
+  }
+  expect((await ann.client.rpc('heraldo_count_segment', preview)).error?.code).toBe('PT422')
+})
+
 it('merges and renames tags on every ticket, closed ones too', async () => {
   const [one, two] = [
     await ask('One', { tags: ['bug', 'vip'] }),

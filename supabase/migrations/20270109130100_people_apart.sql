@@ -10,6 +10,9 @@ update public.heraldo_campaigns c set writers = array(
   select c.created_by where c.created_by is not null
   union select changed_by from public.heraldo_campaign_versions where campaign_id = c.id and changed_by is not null);
 
+-- A rule that can't be asked would never act, and say so nowhere.
+alter table public.rules add constraint few_conditions check (length(filter::text) <= 20000) not valid;
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function app.open_outside(regclass,text);
