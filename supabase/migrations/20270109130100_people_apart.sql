@@ -383,6 +383,42 @@ language sql stable security definer set search_path = '' as $$
       and (sent_at is not null or is_automatic or status in ('sending', 'paused')))
 $$;
 
+create or replace function public.heraldo_ask_for_review(
+  p_campaign_id uuid, p_reviewer_email text default null, p_priority text default 'normal', p_notes text default null, p_checklist jsonb default '[]'
+) returns public.heraldo_approvals language plpgsql security definer set search_path = '' as $$
+declare
+  v_campaign public.heraldo_campaigns;
+  v_review public.heraldo_approvals;
+  v_reviewer uuid;
+  v_digest text;
+begin
+  select * into v_campaign from public.heraldo_campaigns
+  where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor')) and status = 'draft';
+  if not found then raise exception 'Only a draft can be reviewed, and an editor asks for it.' using errcode = '42501'; end if;
+  if p_reviewer_email is not null then
+    select m.user_id into v_reviewer from public.workspace_members m join public.profiles p on p.user_id = m.user_id
+    where m.workspace_id = v_campaign.workspace_id and lower(p.email) = lower(trim(p_reviewer_email))
+      and app.role_rank(m.role) >= app.role_rank('editor') and m.user_id <> auth.uid();
+    if not found then raise exception 'The reviewer must be another editor of this workspace.' using errcode = 'PT409'; end if;
+    if v_reviewer = any (v_campaign.writers) then
+      raise exception '% wrote in this campaign, too. Ask somebody else.', app.person_label(v_reviewer) using errcode = 'PT409';
+    end if;
+  end if;
+  v_digest := app.heraldo_reviewed_digest(v_campaign);
+  -- Nobody needs to answer for an older text any more.
+  delete from public.heraldo_approvals where campaign_id = p_campaign_id and status in ('pending', 'in_review') and asked_digest <> v_digest;
+  update public.heraldo_campaigns set needs_approval = true where id = p_campaign_id;
+  insert into public.heraldo_approvals (workspace_id, campaign_id, campaign_name, requested_by, requester_id, reviewer_id, reviewer_email, priority, submission_notes, checklist, asked_digest)
+  values (v_campaign.workspace_id, p_campaign_id, v_campaign.name,
+    coalesce((select display_name from public.profiles where user_id = auth.uid()), ''), auth.uid(), v_reviewer, lower(trim(p_reviewer_email)),
+    p_priority, nullif(trim(p_notes), ''), app.list(p_checklist), v_digest)
+  returning * into v_review;
+  perform app.heraldo_tell(p_campaign_id, v_reviewer, 'review', 'Please review', v_review.submission_notes);
+  return v_review;
+end $$;
+
+select app.offer('public.heraldo_ask_for_review(uuid,text,text,text,jsonb)', 'authenticated');
+
 create or replace function public.heraldo_review(
   p_id uuid, p_status text, p_comment text default null, p_checklist jsonb default null, p_seen timestamptz default null
 ) returns void language plpgsql security definer set search_path = '' as $$

@@ -334,6 +334,9 @@ begin
     where m.workspace_id = v_campaign.workspace_id and lower(p.email) = lower(trim(p_reviewer_email))
       and app.role_rank(m.role) >= app.role_rank('editor') and m.user_id <> auth.uid();
     if not found then raise exception 'The reviewer must be another editor of this workspace.' using errcode = 'PT409'; end if;
+    if v_reviewer = any (v_campaign.writers) then
+      raise exception '% wrote in this campaign, too. Ask somebody else.', app.person_label(v_reviewer) using errcode = 'PT409';
+    end if;
   end if;
   v_digest := app.heraldo_reviewed_digest(v_campaign);
   -- Nobody needs to answer for an older text any more.

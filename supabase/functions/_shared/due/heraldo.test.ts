@@ -192,11 +192,12 @@ it('is approved by whoever was asked, and never by somebody who wrote in it', as
     expect(error).toMatchObject({ code: '42501', message: expect.stringMatching(reason) })
   }
   await ben.client.from('heraldo_campaigns').update({ subject: 'Mine' }).eq('id', id).throwOnError()
-  const { error } = await ben.client.rpc('heraldo_review', await ask(dan))
-  expect(error?.message).toMatch(/wrote in this campaign/)
+  expect((await dan.client.rpc('heraldo_ask_for_review', asked)).error?.code).toBe('PT409')
   const open = { ...asked, p_reviewer_email: undefined }
   const anyone = await ann.client.rpc('heraldo_ask_for_review', open).throwOnError()
   const decided = { p_id: anyone.data.id, p_status: 'approved' }
+  const own = await ben.client.rpc('heraldo_review', decided)
+  expect(own.error?.message).toMatch(/wrote in this campaign/)
   expect((await dan.client.rpc('heraldo_review', decided)).error).toBeNull()
 })
 
