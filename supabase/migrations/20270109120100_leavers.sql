@@ -28,13 +28,15 @@ declare
   v_holder public.sharewick_shareholders;
   v_company uuid;
 begin
-  -- Each grant looks up its last day anew.
-  update public.sharewick_option_grants g set shareholder_id = g.shareholder_id
-  from public.sharewick_shareholders h, public.sharewick_companies c
-  where h.id = g.shareholder_id and c.id = g.company_id and c.workspace_id = new.workspace_id and g.archived_at is null
-    and (h.id = any (v_holders) or lower(trim(h.email)) in (
-      select lower(trim(email)) from public.sharewick_shareholders where id = any (v_holders) and trim(email) <> ''))
-    and app.service_ends(h.id, g.grant_date) is distinct from g.hr_last_day;
+  -- Each grant looks up its last day anew. Most people hold nothing.
+  if v_holders <> array[null, null]::uuid[] then
+    update public.sharewick_option_grants g set shareholder_id = g.shareholder_id
+    from public.sharewick_shareholders h, public.sharewick_companies c
+    where h.id = g.shareholder_id and c.id = g.company_id and c.workspace_id = new.workspace_id and g.archived_at is null
+      and (h.id = any (v_holders) or lower(trim(h.email)) in (
+        select lower(trim(email)) from public.sharewick_shareholders where id = any (v_holders) and trim(email) <> ''))
+      and app.service_ends(h.id, g.grant_date) is distinct from g.hr_last_day;
+  end if;
   if v_leaves and v_left then
     update public.sharewick_crewden_sync_events set payload = payload || jsonb_build_object('termination_date', v_last_day)
     where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
