@@ -24,25 +24,17 @@ declare
   v_leaves constant boolean := new.employment_status = any (v_gone) or new.leaves_as is not null;
   v_left constant boolean := tg_op = 'UPDATE' and (old.employment_status = any (v_gone) or old.leaves_as is not null);
   v_last_day constant date := case when v_leaves then coalesce(new.termination_date, app.people_day(new.workspace_id)) end;
+  v_holders constant uuid[] := array[new.sharewick_shareholder_id, case when tg_op = 'UPDATE' then old.sharewick_shareholder_id end];
   v_holder public.sharewick_shareholders;
   v_company uuid;
 begin
-  if tg_op = 'UPDATE' and old.sharewick_shareholder_id is distinct from new.sharewick_shareholder_id then
-    -- Somebody else's, as it turns out: it vests on.
-    update public.sharewick_option_grants set termination_date = null, hr_last_day = null
-    where shareholder_id = old.sharewick_shareholder_id and termination_date = hr_last_day
-      and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id)
-      and app.service_ends(shareholder_id, grant_date) is null;
-  end if;
-  -- Each grant looks up its last day anew. Most people hold nothing.
-  if new.sharewick_shareholder_id is not null then
-    update public.sharewick_option_grants g set shareholder_id = g.shareholder_id
-    from public.sharewick_shareholders h, public.sharewick_companies c
-    where h.id = g.shareholder_id and c.id = g.company_id and c.workspace_id = new.workspace_id and g.archived_at is null
-      and (h.id = new.sharewick_shareholder_id or lower(trim(h.email)) = (
-        select lower(trim(email)) from public.sharewick_shareholders where id = new.sharewick_shareholder_id and trim(email) <> ''))
-      and app.service_ends(h.id, g.grant_date) is distinct from coalesce(g.hr_last_day, 'infinity');
-  end if;
+  -- Each grant looks up its last day anew.
+  update public.sharewick_option_grants g set shareholder_id = g.shareholder_id
+  from public.sharewick_shareholders h, public.sharewick_companies c
+  where h.id = g.shareholder_id and c.id = g.company_id and c.workspace_id = new.workspace_id and g.archived_at is null
+    and (h.id = any (v_holders) or lower(trim(h.email)) in (
+      select lower(trim(email)) from public.sharewick_shareholders where id = any (v_holders) and trim(email) <> ''))
+    and app.service_ends(h.id, g.grant_date) is distinct from g.hr_last_day;
   if v_leaves and v_left then
     update public.sharewick_crewden_sync_events set payload = payload || jsonb_build_object('termination_date', v_last_day)
     where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
@@ -285,14 +277,6 @@ end $$;
 
 select app.offer('public.inkseal_read_ceremony(jsonb)', 'service_role');
 
-create or replace function app.date_reversal() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  new.created_at := coalesce((select created_at from public.sharewick_transactions
-    where id = new.reversed_transaction_id and company_id = new.company_id), new.created_at);
-  return new;
-end $$;
-
 create or replace function app.price_exercise() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_today constant date := (select app.people_day(workspace_id) from public.sharewick_companies where id = new.company_id);
@@ -391,8 +375,7 @@ select app.offer('public.sharewick_end_service(uuid,uuid[],date,uuid,boolean)', 
 create or replace function app.service_ends(p_holder_id uuid, p_grant_date date) returns date
 language sql stable security definer set search_path = '' as $$
   select coalesce(app.last_day_here(e.id, p_grant_date),
-    case when e.employment_status in ('terminated', 'resigned') and e.termination_date is null then app.people_day(e.workspace_id) end,
-    'infinity')
+    case when e.employment_status in ('terminated', 'resigned') and e.termination_date is null then app.people_day(e.workspace_id) end)
   from public.sharewick_shareholders h
   join public.sharewick_companies c on c.id = h.company_id
   join public.crewden_employees e on e.workspace_id = c.workspace_id
@@ -403,13 +386,8 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 create or replace function app.end_with_service() returns trigger language plpgsql security definer set search_path = '' as $$
-declare
-  v_known constant date := app.service_ends(new.shareholder_id, new.grant_date);
-  v_last_day constant date := nullif(v_known, 'infinity');
+declare v_last_day constant date := app.service_ends(new.shareholder_id, new.grant_date);
 begin
-  -- A copy from elsewhere has days that nobody here has entered.
-  if tg_op = 'INSERT' then new.hr_last_day := null; end if;
-  if v_known is null then return new; end if;
   if new.termination_date is not distinct from new.hr_last_day or new.termination_date = v_last_day then
     new.termination_date := v_last_day;
     new.hr_last_day := v_last_day;
@@ -664,6 +642,3 @@ join public.crewden_employees e on e.workspace_id = c.workspace_id
 where e.employment_status not in ('terminated', 'resigned') and o.archived_at is null
   and o.status not in ('cancelled', 'canceled', 'declined', 'expired')
 having count(*) > 0;
-
-create trigger date_reversal before insert on public.sharewick_transactions for each row
-  when (new.reversed_transaction_id is not null) execute function app.date_reversal();
