@@ -164,8 +164,7 @@ export function partiesOf(source: Pick<PaperSource, 'company' | 'contact'>, labe
     company: {
       name: readFilled(company.legal_name) ?? readText(company.name, ''),
       lines: [
-        ...(readFilled(returnAddress)?.split('\n') ??
-          address(company.address)),
+        ...(readFilled(returnAddress)?.split('\n') ?? address(company.address)),
         ...(taxNumber ? [`${t.taxId}: ${taxNumber}`] : []),
       ],
     },
