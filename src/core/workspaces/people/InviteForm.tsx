@@ -6,6 +6,8 @@ import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { isEmail, normalizeEmail } from '#lib/email.ts'
+import { askForName } from '../nameWorkspace.tsx'
+import { useWorkspace } from '../WorkspaceProvider.tsx'
 import { UnsentInvitation } from './UnsentInvitation.tsx'
 
 interface InviteFormProps<Role extends string> {
@@ -16,7 +18,7 @@ interface InviteFormProps<Role extends string> {
   onInvite: (
     email: string,
     role: Role,
-  ) => Promise<{ sent: boolean; link: string; isSwitchedOff?: boolean }>
+  ) => Promise<{ sent: boolean; link: string; isSwitchedOff?: boolean; isLater?: boolean }>
 }
 
 /** Invites someone by e-mail into an app, with one of its roles. */
@@ -25,6 +27,7 @@ export function InviteForm<Role extends string>({
   defaultRole,
   onInvite,
 }: InviteFormProps<Role>) {
+  const { currentWorkspace } = useWorkspace()
   const [email, setEmail] = useState('')
   const [role, setRole] = useState(defaultRole)
   const [unsent, setUnsent] = useState<ComponentProps<typeof UnsentInvitation>>()
@@ -32,11 +35,17 @@ export function InviteForm<Role extends string>({
   const submit = async () => {
     const address = normalizeEmail(email)
     if (!isEmail(address)) return { email: 'Enter an e-mail address.' }
-    const { sent, ...letter } = await onInvite(address, role)
+    if (!(await askForName(currentWorkspace))) return
+    const { sent, isLater, ...letter } = await onInvite(address, role)
     // The next address may have been typed already.
     setEmail((typed) => (normalizeEmail(typed) === address ? '' : typed))
     setUnsent(sent ? undefined : { email: address, ...letter })
-    if (sent) toast.success(`Invitation sent to ${address}`)
+    if (!sent) return
+    if (isLater)
+      toast.success(`Invited ${address}`, {
+        description: 'The letter goes out later, since many left in this hour.',
+      })
+    else toast.success(`Invitation sent to ${address}`)
   }
 
   return (
