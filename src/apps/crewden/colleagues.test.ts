@@ -321,7 +321,7 @@ it('opens HR to an employee who was invited to it, and nothing else of the works
   const here = { p_workspace_id: workspace_id }
   expect((await gil.client.rpc('my_guest_apps', here)).data).toEqual(['crewden'])
   expect((await gil.client.rpc('crewden_me', here)).data).toMatchObject({
-    ...{ person_ids: [id], is_hr: false, sees_pay: false, claims_expenses: false },
+    ...{ person_ids: [id], is_hr: false, sees_pay: false, opens_expenses: false },
   })
   const names = async () =>
     ((await gil.client.rpc('crewden_directory', here)).data as { first_name: string }[]).length

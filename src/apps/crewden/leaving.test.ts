@@ -118,11 +118,16 @@ it('closes the workspace after the last day, and opens it again where that is co
   })
   const early = { p_employee_id: id, p_last_day: '2026-11-30' }
   expect((await clerk.client.rpc('crewden_leave', early)).error?.code).toBe('23514')
+  const [time] = (whole as { earlier: [{ id: string }] }).earlier
+  const correct = (p_last_day: string) =>
+    clerk.client.rpc('crewden_correct_time', { p_id: time.id, p_last_day })
+  expect((await correct('2026-12-01')).error?.code).toBe('23514')
+  await correct('2026-07-31').throwOnError()
   const ends = await c.sql(
     `select app.last_day_here($1, '2022-01-01')::text as first, app.last_day_here($1, '2026-12-24')::text as second`,
     [id],
   )
-  expect(ends).toEqual([{ first: '2026-06-30', second: null }])
+  expect(ends).toEqual([{ first: '2026-07-31', second: null }])
 })
 
 it('asks an owner about the account of an admin, and leaves one open that is meant to be', async () => {

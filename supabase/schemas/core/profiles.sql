@@ -84,3 +84,7 @@ language sql stable security definer set search_path = '' as $$
   where workspace_id = p_workspace_id and (user_id = any (p_users) and role <> 'guest' or role = 'owner')
   order by array_position(p_users, user_id), created_at limit 1
 $$;
+
+create or replace function app.my_email() returns text language sql stable security definer set search_path = '' as $$
+  select lower(email) from auth.users where id = auth.uid()
+$$;

@@ -133,3 +133,10 @@ begin
   end if;
   return new;
 end $$;
+
+create or replace function app.forget_webhook() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.webhook_deliveries where webhook_id = old.id;
+  return null;
+end $$;

@@ -255,14 +255,17 @@ begin
   select * into e from public.crewden_employees where id = p_id;
   if not v_is_own and coalesce(e.workspace_id <> all (app.my_hr_workspaces()), true) then return null; end if;
   v_more := jsonb_build_object('earlier', (
-    select coalesce(jsonb_agg(jsonb_build_object('first_day', first_day, 'last_day', last_day) order by last_day desc), '[]')
+    select coalesce(jsonb_agg(jsonb_build_object('id', id, 'first_day', first_day, 'last_day', last_day) order by last_day desc), '[]')
     from public.crewden_employments where employee_id = p_id));
   if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then
     v_hidden := '{notes,account_id,leaves_as,keeps_access,successor_id,handed_over}';
     if e.termination_date >= app.people_day(e.workspace_id) then v_hidden := v_hidden || '{termination_date}'; end if;
   else
     -- What their account opens.
-    v_more := v_more || jsonb_build_object('place', (
+    v_more := v_more || jsonb_build_object('is_invited', exists (
+        select from public.workspace_invitations i
+        where i.workspace_id = e.workspace_id and i.email = lower(trim(e.email)) and i.accepted_at is null and i.expires_at > now()),
+      'place', (
       select role from public.workspace_members
       where workspace_id = e.workspace_id and user_id = coalesce(e.account_id, app.member_with(e.workspace_id, e.email))));
   end if;

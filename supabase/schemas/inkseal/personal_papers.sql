@@ -23,15 +23,21 @@ create or replace function app.my_closed_agreements() returns uuid[] language sq
       where r.document_id = d.id and s.approver_id = auth.uid())
 $$;
 
--- The stored files of those agreements.
-create or replace function app.my_closed_agreement_files() returns text[] language sql stable security definer set search_path = '' as $$
-  with closed as (select unnest(app.my_closed_agreements()) as id)
+create or replace function app.agreement_files(p_ids uuid[]) returns text[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(path), '{}') from (
     select split_part(split_part(file, '/inkseal-documents/', 2), '?', 1) from (
-      select unnest(array[file_url, signed_file_url]) from public.inkseal_documents join closed using (id)
-      union all select v.file_url from public.inkseal_document_versions v join closed c on c.id = v.document_id) f (file)
-    union select g.path from public.inkseal_file_digests g join closed c on c.id = g.document_id) files (path)
+      select unnest(array[file_url, signed_file_url]) from public.inkseal_documents where id = any (p_ids)
+      union all select file_url from public.inkseal_document_versions where document_id = any (p_ids)) f (file)
+    union select path from public.inkseal_file_digests where document_id = any (p_ids)) files (path)
   where path <> ''
+$$;
+
+create or replace function app.my_closed_agreement_files() returns text[] language sql stable security definer set search_path = '' as $$
+  select app.agreement_files(app.my_closed_agreements())
+$$;
+
+create or replace function app.my_hiring_files() returns text[] language sql stable security definer set search_path = '' as $$
+  select app.agreement_files(array(select id from public.inkseal_documents where is_personal and workspace_id = any (app.my_hiring_workspaces())))
 $$;
 
 create or replace function app.mark_personal_document() returns trigger language plpgsql set search_path = '' as $$
@@ -62,3 +68,14 @@ begin
   perform app.mark_agreement_of(new);
   return null;
 end $$;
+
+-- Those in HR who look after pay write and send personal papers, also where they edit nothing else.
+create or replace function app.may_send(p_workspace_id uuid, p_is_personal boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select coalesce(p_workspace_id = any (app.my_agreement_workspaces()) or p_is_personal and p_workspace_id = any (app.my_hiring_workspaces()), false)
+$$;
+
+create or replace function public.may_hire(p_workspace_id uuid) returns boolean language sql stable security definer set search_path = '' as $$
+  select p_workspace_id = any (app.my_hiring_workspaces())
+$$;
+select app.offer('public.may_hire(uuid)', 'authenticated');

@@ -104,6 +104,7 @@ export default function RecruitingPage() {
               <Board
                 label="Applicants"
                 emptyText="No applicants"
+                columnWidth={220}
                 className="max-h-none min-h-0 flex-1 px-6 pb-4"
                 columns={columns}
                 cardId={({ id }) => id}

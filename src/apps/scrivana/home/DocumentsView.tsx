@@ -8,6 +8,7 @@ import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
+import { useMayHire } from '#core/workspaces/useMayHire.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { matchesSearch } from '#lib/text.ts'
 import { EverywhereOverlays } from '../frame/DocumentOverlays.tsx'
@@ -49,6 +50,7 @@ export default function DocumentsView() {
   const { currentWorkspace } = useWorkspace()
   const ui = useScrivanaOverlayContext()
   const { canCreate, handleCreateDoc, handleImported } = useDocumentHandlers()
+  const mayHire = useMayHire()
   const query = useQuery(documentList(currentWorkspace?.id))
   const { rows: folders } = folderRecords.useList(currentWorkspace?.id)
   const [search, setSearch] = useState('')
@@ -86,9 +88,10 @@ export default function DocumentsView() {
       <DocumentsHeader
         label={label}
         documentCount={here?.length ?? 0}
+        // Whoever hires finds the templates for that.
+        onOpenTemplateLibrary={mayHire && openTemplates ? () => openTemplates() : undefined}
         {...(canCreate && {
           onCreateDocument: create,
-          onOpenTemplateLibrary: openTemplates && (() => openTemplates()),
           onOpenAIGenerate: openGenerate,
           onOpenImport: () => setImporting(true),
         })}

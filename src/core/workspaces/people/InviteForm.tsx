@@ -6,6 +6,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { isEmail, normalizeEmail } from '#lib/email.ts'
+import { isOnlyForThisMachine } from '#lib/ownPages.ts'
 import { askForName } from '../nameWorkspace.tsx'
 import { useWorkspace } from '../WorkspaceProvider.tsx'
 import { UnsentInvitation } from './UnsentInvitation.tsx'
@@ -39,7 +40,8 @@ export function InviteForm<Role extends string>({
     const { sent, isLater, ...letter } = await onInvite(address, role)
     // The next address may have been typed already.
     setEmail((typed) => (normalizeEmail(typed) === address ? '' : typed))
-    setUnsent(sent ? undefined : { email: address, ...letter })
+    const isReachable = sent && !isOnlyForThisMachine(letter.link)
+    setUnsent(isReachable ? undefined : { email: address, isSent: sent, ...letter })
     if (!sent) return
     if (isLater)
       toast.success(`Invited ${address}`, {

@@ -5,7 +5,7 @@ import { type FunctionHost, requiredEnv } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { countLetter, isSenderBusy } from './countLetter.ts'
 import { letter } from './letter.ts'
-import { productName } from './productName.ts'
+import { productName, suiteName } from './productName.ts'
 import { mailServer } from './smtp.ts'
 
 /** Passes on why the database invites nobody, in its own words. */
@@ -25,14 +25,17 @@ export interface Invitation {
   button: string
   /** Where someone without a token goes. */
   path?: string
+  /** To what its apps share, and not to one that is a product of its own. */
+  isToSuite?: boolean
 }
 
 export function invitationLetter(host: FunctionHost, invitation: Invitation) {
-  const { to, token, subject, heading, line, button, path = '' } = invitation
-  const place = token ? `/auth?invitation=${encodeURIComponent(token)}` : path
+  const { to, token, subject, heading, line, button, path = '', isToSuite } = invitation
+  const product = isToSuite ? '&product=orvane' : ''
+  const place = token ? `/auth?invitation=${encodeURIComponent(token)}${product}` : path
   const link = requiredEnv(host, 'PAGE_URL') + place
   const mail = letter({
-    from: productName(host),
+    from: isToSuite ? suiteName(host) : productName(host),
     to,
     subject,
     heading,

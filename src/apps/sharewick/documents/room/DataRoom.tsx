@@ -165,13 +165,13 @@ export default function DataRoom() {
   useCommands([addFiles, importFolder, addOne, writeAgreement])
 
   const commandsOf = ({ document }: ListedDocument): Command[] => {
-    const { id, file_url, status } = document
+    const { id, file_name, file_url, status } = document
     const openFile: Command = {
       id: `document.open.${id}`,
       label: 'Open file',
       icon: ExternalLink,
       available: Boolean(file_url),
-      run: () => file_url && openStoredFile(file_url),
+      run: () => file_url && openStoredFile(file_url, file_name),
     }
     if (!canEdit) return [openFile]
     return [
