@@ -7,14 +7,14 @@ import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { isEmail, normalizeEmail } from '#lib/email.ts'
 import { isOnlyForThisMachine } from '#lib/ownPages.ts'
-import { askForName } from '../nameWorkspace.tsx'
-import { useWorkspace } from '../WorkspaceProvider.tsx'
 import { UnsentInvitation } from './UnsentInvitation.tsx'
 
 interface InviteFormProps<Role extends string> {
   /** What an app lets people do in it. */
   roles: readonly { value: Role; label: string; description?: ReactNode }[]
   defaultRole: Role
+  /** What has to be settled first; false when it isn't. */
+  before?: () => Promise<boolean>
   /** Gives the role and invites; tells whether the mail went out, and the link in it. */
   onInvite: (
     email: string,
@@ -26,9 +26,9 @@ interface InviteFormProps<Role extends string> {
 export function InviteForm<Role extends string>({
   roles,
   defaultRole,
+  before,
   onInvite,
 }: InviteFormProps<Role>) {
-  const { currentWorkspace } = useWorkspace()
   const [email, setEmail] = useState('')
   const [role, setRole] = useState(defaultRole)
   const [unsent, setUnsent] = useState<ComponentProps<typeof UnsentInvitation>>()
@@ -36,7 +36,7 @@ export function InviteForm<Role extends string>({
   const submit = async () => {
     const address = normalizeEmail(email)
     if (!isEmail(address)) return { email: 'Enter an e-mail address.' }
-    if (!(await askForName(currentWorkspace))) return
+    if (before && !(await before())) return
     const { sent, isLater, ...letter } = await onInvite(address, role)
     // The next address may have been typed already.
     setEmail((typed) => (normalizeEmail(typed) === address ? '' : typed))
