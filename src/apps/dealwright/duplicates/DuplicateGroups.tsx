@@ -128,7 +128,7 @@ export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsP
       (await confirm({
         title: `Merge ${counted(group.members.length, nounOf[kind])} into one?`,
         description: `${
-          group.confidence === 'high' ? '' : `They are only similar: ${group.matchReason}. `
+          group.confidence === 'high' ? '' : `${group.matchReason}. `
         }“${stays?.title}” stays, and these go into it: ${group.members
           .filter((member) => member !== stays)
           .map(({ title, detail }) => [title, detail].filter(Boolean).join(' · '))
