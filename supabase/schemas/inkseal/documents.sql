@@ -16,7 +16,7 @@ end $$;
 create or replace function public.inkseal_add_envelope(p_document jsonb, p_signers jsonb, p_event jsonb default '{}')
 returns jsonb language plpgsql security definer set search_path = '' as $$
 begin
-  if not coalesce((p_document ->> 'workspace_id')::uuid = any (app.my_agreement_workspaces()), false) then
+  if not app.may_send((p_document ->> 'workspace_id')::uuid, (p_document ->> 'is_personal')::boolean) then
     raise exception 'You can''t send agreements in this workspace.' using errcode = '42501';
   end if;
   perform app.require_few_fields(p_signers);
@@ -112,7 +112,7 @@ language plpgsql stable security definer set search_path = '' as $$
 declare v_document public.inkseal_documents;
 begin
   select * into v_document from public.inkseal_documents
-  where id = p_document_id and workspace_id = any (app.my_agreement_workspaces());
+  where id = p_document_id and app.may_send(workspace_id, is_personal);
   if v_document.id is null then
     raise exception 'This agreement doesn’t exist, or is not open to you.' using errcode = 'PT404', detail = 'not_found';
   elsif not app.is_own_agreement(v_document) then
@@ -321,7 +321,7 @@ declare v_signer public.inkseal_signers;
 begin
   select s.* into v_signer from public.inkseal_signers s join public.inkseal_documents d on d.id = s.document_id
   where s.id = p_signer_id and auth.uid() in (d.created_by, d.owner_id)
-    and d.workspace_id = any (app.my_agreement_workspaces());
+    and app.may_send(d.workspace_id, d.is_personal);
   if v_signer.id is null then
     raise exception 'Only the sender can hand over this link.' using errcode = '42501';
   end if;
