@@ -185,6 +185,21 @@ it.each([
   expect(people[1]!.editor.getText()).toContain('Two, typed')
 })
 
+it.each([0, 1])('leaves words deleted whose paragraph a colleague moves at once', async (first) => {
+  const lines = ['One', 'Two long words', 'Three'].map((each) => p(each))
+  const { store, stored, text } = openStore({ type: 'doc', content: lines })
+  const people = [await openWindow(store), await openWindow(store)]
+  const [{ editor: writer }, { editor: mover }] = people as [(typeof people)[0], (typeof people)[0]]
+  writer.view.dispatch(writer.state.tr.delete(9, 14))
+  // The line above goes down, so that this one goes up.
+  mover.commands.setTextSelection(2)
+  moveBlockDown.run(mover)
+  for (const who of [first, 1 - first]) await people[who]!.keeper.flush()
+  for (const { keeper } of people) await keeper.catchUp(stored().revision)
+  expect(text()).toBe('Two words|One|Three')
+  expect(writer.getText()).toBe(mover.getText())
+})
+
 /** The same numbers each time. */
 const numbers = (seed: number) => () => {
   seed = (seed * 48_271) % 2_147_483_647
