@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { useHeldRow } from '#core/live/useHeldRow.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -58,7 +59,6 @@ export function SheetGrid({ selection }: SheetGridProps) {
   const sheet = useSheet()
   const { data, view, canEdit, databaseId, presence, findReplace, history, tab } = sheet
   const { properties, linked } = data
-  const rows = view.filteredRows
   const marks = sheetParts.useMarks()
   const comments = useCommentedCells(databaseId)
   const announce = useAnnounce()
@@ -71,6 +71,8 @@ export function SheetGrid({ selection }: SheetGridProps) {
   /** What is being typed into the active cell. */
   const [typed, setTyped] = useState<string>()
   const [panel, setPanel] = useState<string>()
+  const isWriting = typed !== undefined || panel !== undefined
+  const rows = useHeldRow(view.filteredRows, isWriting ? places?.active.rowId : undefined)
   /** The panel writes a formula for a column that has none yet. */
   const [startsFormula, setStartsFormula] = useState(false)
   const [filling, setFilling] = useState<Block>()
@@ -205,14 +207,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
   const isLost = places !== undefined && !active
   const goBack = useRef(() => {})
   goBack.current = () => {
-    const { rowId, propertyId } = places!.active
-    const column = properties.find(({ id }) => id === propertyId)
-    // What was being typed belongs to the cell that went out of sight, never to the one beside it. Where
-    // somebody deleted the row, its writer is asked whether it comes back.
-    if (typed !== undefined && column && rowId) {
-      const next = ownWriting.read(column, typed.trim())
-      if (next !== undefined) void data.onUpdateCellValue(rowId, propertyId, next)
-    }
+    // Only a column goes from under somebody who writes: the row stays until they leave it.
     setTyped(undefined)
     closePanel()
     if (lastAt.current) go(lastAt.current)
