@@ -21,7 +21,10 @@ import type { RowRecord } from '#lib/databases/sheetChange.ts'
 import { localToday } from '#lib/day.ts'
 import { isFormulaError } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
+import { counted } from '#lib/text.ts'
 import { canBecomeFormula } from '../cells/formula/checkFormula.ts'
+import { importChange } from '../io/planImport.ts'
+import { readPastedTable } from '../io/readPastedTable.ts'
 import { sheetParts } from '../workbook/sheetParts.ts'
 import { isFrozenColumn } from '../workbook/useFrozenColumns.ts'
 import { useSheet } from '../workbook/useSheet.ts'
@@ -447,6 +450,15 @@ export function SheetGrid({ selection }: SheetGridProps) {
   }
   const pasteText = (text: string) => {
     if (!block || !canEdit || !text) return
+    const isOwn = copied.current?.text === text.replaceAll('\r\n', '\n')
+    const table = isOwn ? undefined : readPastedTable(text, properties, data.rows)
+    if (table) {
+      const change = importChange(table, data, false)
+      void data.commit(change, 'cells', `Paste ${counted(table.cells.length, 'row')}`)
+      const first = { rowId: change.added?.[0]?.id, propertyId: change.columns![0]!.id }
+      setPlaces({ active: first, end: first })
+      return
+    }
     const plan = planPaste(text, copied.current, rows, columns, block, properties)
     const insertion = plan.added.length
       ? data.insertion(data.rows.length, plan.added)
