@@ -128,6 +128,31 @@ it('drops what its writer may not store any more, and shows what the others read
   expect(save).not.toHaveBeenCalled()
 })
 
+it('enters words into a text that was locked only at their writer’s wish', async () => {
+  const { store, text } = openStore('The plan')
+  let isLocked = true
+  const lockable: TextStore = {
+    ...store,
+    save: async (...given) => {
+      if (isLocked) throw Object.assign(new Error('This document is locked.'), { code: 'PT409' })
+      return store.save(...given)
+    },
+  }
+  const { keeper, type, leave } = await openWindow(lockable)
+  type(9, ' holds')
+  await vi.advanceTimersByTimeAsync(600)
+  expect(keeper.state()).toMatchObject({ isRefused: true, isHeld: true })
+  const draft = keeper.draft()!
+  isLocked = false
+  leave()
+  await vi.advanceTimersByTimeAsync(60_000)
+  const next = keepText(draft, lockable)
+  await next.flush()
+  expect([text(), next.state().status]).toEqual(['The plan', 'failed'])
+  await next.release()
+  expect([text(), next.state().status]).toEqual(['The plan holds', 'saved'])
+})
+
 it('has at once what several windows left unsaved, and stores it when it can', async () => {
   const { store, text, lose } = openStore('The plan')
   const windows = [await openWindow(store), await openWindow(store)]
