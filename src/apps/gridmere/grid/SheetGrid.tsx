@@ -275,7 +275,9 @@ export function SheetGrid({ selection }: SheetGridProps) {
       if (defaultPrevented || ctrlKey || metaKey || altKey || !/^[^ ]$/u.test(key)) return
       const at = document.activeElement
       const isFree = at === document.body || at?.matches('[data-tour=toolbar] button')
-      if (!isFree || document.querySelector('[role=dialog], [role=menu], [role=listbox]')) return
+      // A closed list may still be in the page.
+      const popups = document.querySelectorAll('[role=dialog], [role=menu], [role=listbox]')
+      if (!isFree || [...popups].some((popup) => popup.checkVisibility())) return
       field.current?.focus({ preventScroll: true })
     }
     window.addEventListener('keydown', takeKeys)
