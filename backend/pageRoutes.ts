@@ -7,10 +7,13 @@ import { getMimeType } from 'hono/utils/mime'
 import { tellPage } from './tellPage.ts'
 
 export interface PageSettings {
-  url: string
+  /** Where the backend answers; without it, where the page was found. */
+  url?: string
   anonKey: string
   publicUrl: string
   target?: string
+  /** Products that others started use this page for their links, too. */
+  isShared?: boolean
 }
 
 const packers = {
@@ -50,7 +53,8 @@ export function pageRoutes(builtPage: string, settings: PageSettings): Hono {
 
     let body: Buffer
     if (file === page) {
-      body = Buffer.from(tellPage(await readFile(page, 'utf8'), settings))
+      const { url = new URL(c.req.url).origin } = settings
+      body = Buffer.from(tellPage(await readFile(page, 'utf8'), { ...settings, url }))
       if (encoding) body = await packers[encoding](body)
     } else if (encoding) {
       const key = `${encoding} ${file} ${info?.mtimeMs}`

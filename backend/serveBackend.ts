@@ -35,12 +35,13 @@ export async function serveBackend({ engine, folder, options, open }: Parts) {
   const app = Promise.withResolvers<ReturnType<typeof createBackend>>()
   const { port, stop } = await listen(
     async (request, bindings) => (await app.promise).fetch(request, bindings),
-    options,
+    { port: options.port, host: options.host ?? (settings.HOUSE_ADDRESS && '0.0.0.0') },
     before?.port,
   )
   open.push(stop)
   const local = `http://127.0.0.1:${port}`
-  const url = (settings.BACKEND_URL || local).replace(/\/$/, '')
+  const inHouse = settings.HOUSE_ADDRESS && `http://${settings.HOUSE_ADDRESS}:${port}`
+  const url = (settings.BACKEND_URL || inHouse || local).replace(/\/$/, '')
 
   settings.PRODUCT_NAME ||= productNames[options.target ?? '']
 
@@ -67,7 +68,9 @@ export async function serveBackend({ engine, folder, options, open }: Parts) {
   const publicUrl = settings.PAGE_URL || url
   if (options.page) {
     const { target } = options
-    backend.route('/', pageRoutes(options.page, { url, anonKey, publicUrl, target }))
+    const isNamed = Boolean(settings.BACKEND_URL)
+    const told = { url: isNamed ? url : undefined, anonKey, publicUrl, target, isShared: true }
+    backend.route('/', pageRoutes(options.page, told))
   }
   app.resolve(backend)
   open.push(await startDueWork(context, functions.run))
@@ -79,5 +82,6 @@ export async function serveBackend({ engine, folder, options, open }: Parts) {
       context.log(diskFullMessage)
     })
   }
-  return { url, anonKey, publicUrl, serviceKey }
+  // Windows on this machine need no network to reach it.
+  return { url: settings.BACKEND_URL ? url : local, anonKey, publicUrl, serviceKey }
 }

@@ -11,6 +11,10 @@ const template = () => `# Settings of this backend, read when it starts. Keep th
 # Signs sessions and links. Changing it signs everyone out.
 SECRET=${randomBytes(48).toString('base64url')}
 
+# The name or address by which colleagues in the house reach this machine, such as 192.168.1.20. Without it, nobody
+# but this machine is answered.
+# HOUSE_ADDRESS=
+
 # Where people outside find the page and the backend, when they aren't on this machine.
 # PAGE_URL=https://equity.example.com
 # BACKEND_URL=https://equity.example.com

@@ -83,7 +83,7 @@ ${names.map((name) => `  '${name}': typeof import('../../supabase/functions/${na
 
 async function generate(): Promise<string> {
   const engine = await openEngine({ snapshot })
-  const { columns, keys, routines, folders } = await engine.asOwner(async (db) => ({
+  const { columns, keys, routines, folders, announced } = await engine.asOwner(async (db) => ({
     columns: (
       await db.query<Column>(`
         select c.relname as table, a.attname as name, t.typname as type, not a.attnotnull as nullable,
@@ -119,6 +119,11 @@ async function generate(): Promise<string> {
     folders: (
       await db.query<{ folder: string }>('select folder from app.file_folders order by folder')
     ).rows,
+    announced: (
+      await db.query<{ name: string }>(`
+        select tablename as name from pg_publication_tables
+        where pubname = 'supabase_realtime' and schemaname = 'public' order by 1`)
+    ).rows,
   }))
   await engine.close()
 
@@ -128,6 +133,8 @@ async function generate(): Promise<string> {
     'export type Json = string | number | boolean | null | { [key: string]: Json | undefined } | Json[]',
     '/** Folders of stored files that `app.open_folder` has opened; others are closed to everyone. */',
     `export type FileFolder = ${folders.map(({ folder }) => `'${folder}'`).join(' | ')}`,
+    '/** Tables of whose changes open pages hear: `app.announce` names them. */',
+    `export type AnnouncedTable = ${announced.map(({ name }) => `'${name}'`).join(' | ')}`,
     'export type Database = {',
     '  public: {',
     '    Tables: {',

@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DesktopTargetInfo } from '#desktop/bridge.ts'
 import { backendSettings, openBackend } from './backend.ts'
@@ -39,7 +40,8 @@ export async function startShell(platform: Platform): Promise<void> {
   const userData = join(platform.appData, userDataName)
 
   const { productName, appId, protocol, initialRoute } = target
-  platform.identify({ productName, appId, protocol, userData })
+  const icon = join(platform.root, target.icon)
+  platform.identify({ productName, appId, protocol, userData, icon })
   if (!(await platform.takeInstanceLock())) {
     platform.exit()
     return
@@ -80,13 +82,19 @@ export async function startShell(platform: Platform): Promise<void> {
 
   // Links can arrive before any window may be created; the first window follows the last of them.
   let isReady = false
+  const builtAt = buildTime(platform.root)
+  let offerNewBuild = () => {}
   let firstRoute = routes.getRouteFromCommandLine(process.argv)
   const follow = (route: string | undefined) => {
     if (isReady) window.showRoute(route)
     else firstRoute = route ?? firstRoute
   }
   platform.listen({
-    secondInstance: (commandLine) => follow(routes.getRouteFromCommandLine(commandLine)),
+    secondInstance(commandLine) {
+      follow(routes.getRouteFromCommandLine(commandLine))
+      // Whoever starts a product after an update of its sources is led to the window with the old one.
+      if (!isDev && buildTime(platform.root) !== builtAt) offerNewBuild()
+    },
     openUrl: (url) => follow(routes.getRouteFromProtocolUrl(url)),
     allWindowsClosed: quitApplicationWhenWindowsClosed,
     activate() {
@@ -108,9 +116,13 @@ export async function startShell(platform: Platform): Promise<void> {
   isReady = true
   window.createWindow(firstRoute)
   const surroundings = { platform, target, getMainWindow: window.current }
-  initAutoUpdater({ ...surroundings, saveWindowState })
+  ;({ offerNewBuild } = initAutoUpdater({ ...surroundings, saveWindowState }))
   if (target.id === 'hub') initHub(surroundings)
 }
+
+/** When the page was last built. */
+const buildTime = (root: string) =>
+  statSync(join(root, 'dist/index.html'), { throwIfNoEntry: false })?.mtimeMs
 
 /** What the page is told: which product it is, and where its backend answers. */
 async function findBackend(platform: Platform, target: string) {

@@ -50,6 +50,10 @@ export function createRoutes(
 
 export type Routes = ReturnType<typeof createRoutes>
 
+/** How the program was started, but for the link that it followed then. */
+export const withoutLinks = (commandLine: readonly string[]): string[] =>
+  commandLine.filter((argument) => !/^[a-z]+:\/\//.test(argument))
+
 /** Addresses that may be handed to the system: others can start programs or open local files. */
 export function isOutsideAddress(address: string): boolean {
   return ['http:', 'https:', 'mailto:'].includes(URL.parse(address)?.protocol ?? '')

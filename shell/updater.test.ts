@@ -75,7 +75,8 @@ async function installedBuild({ packaged = true } = {}) {
   const target = resolveDesktopTarget('sharewick')
   const { port } = feed.address() as AddressInfo
   target.release.updateBaseUrl = `http://127.0.0.1:${port}/apps/sharewick`
-  initAutoUpdater({
+  const restarts: string[] = []
+  const { offerNewBuild } = initAutoUpdater({
     target,
     platform: {
       os: 'win32',
@@ -83,11 +84,15 @@ async function installedBuild({ packaged = true } = {}) {
       version: '1.21.0',
       handle: (message, handler) => void handlers.set(message, handler),
       updates: () => updateComponent(updater),
+      restart: () => void restarts.push('restart'),
     },
     getMainWindow: () => ({ send: (_, event) => void events.push(event as UpdaterEvent) }),
     saveWindowState() {},
   })
   return {
+    offerNewBuild,
+    restarts,
+    quitAndInstall: () => handlers.get('updater:quit-and-install')?.(undefined),
     types: () => [...new Set(events.map((event) => event.type))],
     check: () => handlers.get('updater:check')?.(undefined),
     state: () => handlers.get('updater:get-state')?.(undefined) as UpdaterState,
@@ -123,11 +128,17 @@ test('discards a damaged build and says so until the next check', async () => {
   expect(build.state().newVersion).toBeUndefined()
 })
 
-test('a run from sources never asks for updates', async () => {
+test('a run from sources never asks for updates, and restarts only once they were built anew', async () => {
   const build = await installedBuild({ packaged: false })
   expect(build.check()).toEqual({ status: 'unsupported' })
   expect(build.state()).toMatchObject({ supported: false, state: 'idle' })
   expect(paths).toEqual([])
+  build.quitAndInstall()
+  expect(build.restarts).toEqual([])
+  build.offerNewBuild()
+  expect(build.types()).toEqual(['update-downloaded'])
+  build.quitAndInstall()
+  expect(build.restarts).toEqual(['restart'])
 })
 
 test('reads release notes in every form that feeds use', () => {

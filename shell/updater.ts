@@ -7,19 +7,22 @@ export const CHECK_DELAY_MS = 15_000
 export const CHECK_INTERVAL_MS = 4 * 60 * 60 * 1000
 
 interface Surroundings {
-  platform: Pick<Platform, 'os' | 'packaged' | 'version' | 'handle' | 'updates'>
+  platform: Pick<Platform, 'os' | 'packaged' | 'version' | 'handle' | 'updates' | 'restart'>
   target: Pick<ResolvedTarget, 'release'>
   getMainWindow: () => Pick<DesktopWindow, 'send'> | undefined
   saveWindowState: () => void
 }
 
-/** Keeps an installed build current, and tells the page how far it is. */
+/**
+ * Keeps an installed build current, and tells the page how far it is. A run from sources is told from outside when they
+ * have been built anew.
+ */
 export function initAutoUpdater({
   platform,
   target,
   getMainWindow,
   saveWindowState,
-}: Surroundings): void {
+}: Surroundings): { offerNewBuild: () => void } {
   const { env } = process
   const channel = env.ORVANE_UPDATE_CHANNEL || target.release.defaultChannel
   const folder = { win32: 'win', darwin: 'mac' }[platform.os as string] ?? 'linux'
@@ -34,16 +37,24 @@ export function initAutoUpdater({
     const { version } = platform
     return { supported, version, channel, feed, state, message, newVersion }
   })
+  const tell = (event: UpdaterEvent) => getMainWindow()?.send('updater:event', event)
+  const offerNewBuild = () => {
+    state = 'downloaded'
+    tell({ type: 'update-downloaded', payload: {} })
+  }
   if (!supported) {
     platform.handle('updater:check', () => ({ status: 'unsupported' }))
-    platform.handle('updater:quit-and-install', () => {})
-    return
+    platform.handle('updater:quit-and-install', () => {
+      if (state !== 'downloaded') return
+      saveWindowState()
+      platform.restart()
+    })
+    return { offerNewBuild }
   }
 
   const updates = platform.updates()
   // What goes wrong arrives as the component's "error" notification.
   const check = () => void updates.check().catch(() => {})
-  const tell = (event: UpdaterEvent) => getMainWindow()?.send('updater:event', event)
 
   updates.start(feed, {
     'checking-for-update'() {
@@ -88,6 +99,7 @@ export function initAutoUpdater({
   })
   setTimeout(check, CHECK_DELAY_MS).unref()
   setInterval(check, CHECK_INTERVAL_MS).unref()
+  return { offerNewBuild }
 }
 
 /** Notes come as one text, or as a list with a text or a note for each version. */

@@ -1,5 +1,5 @@
 import { globSync, readFileSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { readFile, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { openDesktop } from './testGround/desktop.ts'
@@ -128,6 +128,22 @@ describe.runIf(canOpenDesktop)('a product in its window', { timeout: 90_000 }, (
     await page.run(() => window.desktopBridge!.maximize())
     await leave()
     expect(await stored()).toEqual({ isMaximized: true, width: 1100, height: 700 })
+  })
+
+  test('offers to restart when it is started again after an update of its sources', async () => {
+    const { home, page } = desktop
+    running = start()
+    await page.nextLoad()
+    const news = page.run(
+      () => new Promise((done) => window.desktopBridge!.updater.onEvent(({ type }) => done(type))),
+    )
+    await utimes(join(home, 'app/dist/index.html'), new Date(), new Date())
+    expect(await start().exit).toBe(0)
+    expect(await news).toBe('update-downloaded')
+    page.run(() => window.desktopBridge!.updater.quitAndInstall())
+    expect(await running.exit).toBe(0)
+    await page.nextLoad()
+    page.run(() => window.desktopBridge!.forceClose())
   })
 })
 

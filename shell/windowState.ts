@@ -32,8 +32,8 @@ export function createWindowState(userData: string, size: { width: number; heigh
   }
 
   function saveWindowState(win: DesktopWindow): void {
-    // A minimized window says neither whether it was maximized nor, on Windows, where it belongs.
-    if (win.isMinimized()) return
+    // Such a window says neither whether it was maximized nor, on Windows, where it belongs.
+    if (win.isMinimized() || win.isFullScreen()) return
     const { width, height } = loadWindowState()
     const state: WindowState = win.isMaximized()
       ? { isMaximized: true, width, height }

@@ -3,6 +3,8 @@ import { BrowserRouter } from 'react-router'
 import { registerApps } from '#core/apps/suiteApps.ts'
 import { connect } from '#core/data/client.ts'
 import { pageSettings } from '#core/data/pageSettings.ts'
+import { loadNewBuild } from '#core/start/loadNewBuild.ts'
+import { openSuiteIfMeant } from '#core/start/openSuiteIfMeant.ts'
 import { resetCachesOnNewVersion } from '#core/start/resetCachesOnNewVersion.ts'
 import { AppProviders } from './AppProviders.tsx'
 import { AppRoutes } from './AppRoutes.tsx'
@@ -11,11 +13,13 @@ import { apps } from './registry.ts'
 /** Opens the product of this page for people with an account. */
 export function startSuite(root: Root): void {
   void resetCachesOnNewVersion()
+  addEventListener('vite:preloadError', loadNewBuild)
   if (pageSettings().target === 'hub') {
     // The hub only installs the others: it needs no backend, no session and no routes.
     import('#apps/hub/HubApp.tsx').then(({ HubApp }) => root.render(<HubApp />))
     return
   }
+  openSuiteIfMeant(apps)
   connect()
   // Not needed for the first screen.
   void import('#core/live/openLists.ts').then(({ followSession }) => followSession())

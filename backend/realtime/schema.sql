@@ -47,9 +47,16 @@ declare
   v_key text;
   v record;
 begin
-  select string_agg(quote_literal(a.attname), ', ') into v_key
+  select string_agg(quote_literal(a.attname), ', ' order by a.attname) into v_key
   from pg_index i join pg_attribute a on a.attrelid = i.indrelid and a.attnum = any (i.indkey)
   where i.indrelid = p_table and i.indisprimary;
+  -- Once made they stay: otherwise each list that somebody opens would have all statements about its table planned anew.
+  if exists (
+    select from pg_trigger t where t.tgrelid = p_table and t.tgname = 'report_delete' and t.tgargs = (
+      select string_agg(a.attname || '\000', '' order by a.attname)::bytea from pg_index i
+      join pg_attribute a on a.attrelid = i.indrelid and a.attnum = any (i.indkey)
+      where i.indrelid = p_table and i.indisprimary))
+  then return; end if;
   for v in select * from (values ('insert', 'new'), ('update', 'new'), ('delete', 'old')) as t (event, rows) loop
     execute format(
       'create or replace trigger report_%1$s after %1$s on %2$s referencing %3$s table as changed_rows

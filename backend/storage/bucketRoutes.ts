@@ -53,13 +53,17 @@ export function bucketRoutes(context: BackendContext, store: ObjectStore): Hono 
     const bucket = await store.bucketOf(c.req.param('bucket'))
     if (!bucket.public) throw new StorageFault('NoSuchBucket')
     const object = await store.find(asOwner, c.req.param())
-    return sendObject(c.req.raw, object, store.files, c.req.query('download'))
+    return sendObject(c.req.raw, object, store.files, {
+      downloadAs: c.req.query('download'),
+    })
   })
 
   app.get('/object/sign/:bucket/:key{.+}', async (c) => {
     await checkTicket(c, 'read')
     const object = await store.find(asOwner, c.req.param())
-    return sendObject(c.req.raw, object, store.files, c.req.query('download'))
+    return sendObject(c.req.raw, object, store.files, {
+      downloadAs: c.req.query('download'),
+    })
   })
   app.post('/object/sign/:bucket/:key{.+}', async (c) => {
     const { expiresIn } = await bodyOf(c, z.object({ expiresIn: Lifetime }))

@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto'
 import { type Context, Hono } from 'hono'
-import { faultOf } from '#functions/_shared/files/presign.ts'
+import { faultOf, nameParameter } from '#functions/_shared/files/presign.ts'
 import type { BackendContext } from '../context.ts'
 import type { ObjectStore } from './objectStore.ts'
 import { sendObject } from './sendObject.ts'
@@ -39,7 +39,9 @@ export function presignedRoutes(context: BackendContext, store: ObjectStore): Ho
     return refuse(c, code, fault === 'expired' ? 'Request has expired' : 'Access denied')
   })
   app.get('/:bucket/:key{.+}', async (c) =>
-    sendObject(c.req.raw, await store.find(run, c.req.param()), store.files),
+    sendObject(c.req.raw, await store.find(run, c.req.param()), store.files, {
+      name: fileNameIn(c.req.query(nameParameter)),
+    }),
   )
   app.put('/:bucket/:key{.+}', async (c) => {
     const type = c.req.header('content-type') ?? 'application/octet-stream'
@@ -65,3 +67,9 @@ const refuse = (c: Context, code: string, message: string, status: StorageFault[
   c.body(`<Error><Code>${code}</Code><Message>${message}</Message></Error>`, status, {
     'content-type': 'application/xml',
   })
+
+/** Whether a browser shows the file or saves it is for the store to say. */
+function fileNameIn(disposition = ''): string | undefined {
+  const [, name] = /filename\*=UTF-8''(.+)$/.exec(disposition) ?? []
+  return name && decodeURIComponent(name)
+}

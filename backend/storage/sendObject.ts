@@ -16,14 +16,15 @@ export function sendObject(
   request: Request,
   { name, version, metadata }: StoredObject,
   files: ObjectFiles,
-  downloadAs?: string,
+  { downloadAs, name: knownAs }: { downloadAs?: string; name?: string } = {},
 ): Response {
   const { size, mimetype, cacheControl, eTag } = metadata
   const inline = downloadAs === undefined && harmless.test(mimetype)
+  const fileName = downloadAs || knownAs || name.split('/').at(-1)!
   const headers = new Headers({
     'accept-ranges': 'bytes',
     'cache-control': cacheControl,
-    'content-disposition': `${inline ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeFileName(downloadAs || name.split('/').at(-1)!)}`,
+    'content-disposition': `${inline ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeFileName(fileName)}`,
     'content-type': mimetype,
     etag: eTag,
     'x-content-type-options': 'nosniff',

@@ -17,6 +17,8 @@ export interface Identity {
   appId: string
   /** The scheme that serves the page and receives links. */
   protocol: string
+  /** The file of its icon. */
+  icon: string
 }
 
 export interface AppEvents {
@@ -68,6 +70,7 @@ export interface DesktopWindow {
   bounds(): Rectangle
   isMaximized(): boolean
   isMinimized(): boolean
+  isFullScreen(): boolean
   isDestroyed(): boolean
   show(): void
   minimize(): Promise<void>
@@ -184,6 +187,8 @@ export interface Platform {
   updates(): UpdateComponent
   /** Asks every window to close, then ends. */
   quit(): void
+  /** The same, and starts the program as it is by then. */
+  restart(): void
   /** Ends at once. */
   exit(): void
   /** Tells the user why the product can't start, and ends. */

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { readCsv, writeCsv } from './csv.ts'
 import { costOf } from './fraction.ts'
-import { formatEventTime, timeAgo } from './relativeTime.ts'
+import { shortAge, timeAgo } from './relativeTime.ts'
 import { initials, matchesSearch } from './text.ts'
 
 describe('comma-separated files', () => {
@@ -48,7 +48,7 @@ describe('times and names', () => {
     ['not a time', '', ''],
   ])('%s was %s', (moment, words, short) => {
     expect(timeAgo(moment, now)).toBe(words)
-    expect(formatEventTime(moment, now).relative).toBe(short)
+    expect(shortAge(moment, now)).toBe(short)
   })
 
   it('takes initials from the first two words', () => {

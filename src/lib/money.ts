@@ -10,7 +10,7 @@ export interface MoneyOptions {
   numberSystem?: NumberSystem
 }
 
-const units: Record<NumberSystem, { from: number; digits: number; unit: string }[]> = {
+export const shortUnits: Record<NumberSystem, { from: number; digits: number; unit: string }[]> = {
   western: [
     { from: 1e9, digits: 1, unit: 'B' },
     { from: 1e6, digits: 1, unit: 'M' },
@@ -27,7 +27,7 @@ const units: Record<NumberSystem, { from: number; digits: number; unit: string }
 const plain = new Intl.NumberFormat('en-US', { useGrouping: false, maximumSignificantDigits: 15 })
 
 function shorten(amount: number, system: NumberSystem): string {
-  const step = units[system].find(({ from }) => amount >= from)
+  const step = shortUnits[system].find(({ from }) => amount >= from)
   if (!step) return plain.format(amount)
   return roundTo(amount / step.from, step.digits).toFixed(step.digits) + step.unit
 }
@@ -65,7 +65,7 @@ export function shortCurrencyValue(
   currency: string,
   { locale = 'en-US', numberSystem = 'western', isMark }: ShortOptions = {},
 ): string {
-  const step = units[numberSystem].find(({ from }) => Math.abs(amount) >= from)
+  const step = shortUnits[numberSystem].find(({ from }) => Math.abs(amount) >= from)
   const code = normalizeCurrencyCode(currency)
   if (!step || !code) {
     const whole = formatCurrencyValue(amount, currency, { locale, numberSystem })

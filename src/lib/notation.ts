@@ -1,5 +1,7 @@
 import { bookedDigits, currencySymbolFor } from './currency.ts'
 import { type Day, monthNames } from './day.ts'
+import { shortUnits } from './money.ts'
+import { roundTo } from './number.ts'
 import { readNumber, readObject, readOneOf } from './read.ts'
 import type { Conventions } from './tables/conventions.ts'
 
@@ -166,13 +168,32 @@ type MoneyNotation = Pick<Notation, 'number_format' | 'negative_style' | 'curren
 export function writeMoney(
   amount: number,
   currency: string,
-  { number_format, negative_style, currency_position }: MoneyNotation,
+  notation: MoneyNotation,
   { least = bookedDigits(currency), most = least }: { least?: number; most?: number } = {},
 ): string {
-  const figure = figureFormat(numberLocales[number_format], least, most).format(Math.abs(amount))
+  const figure = figureFormat(numberLocales[notation.number_format], least, most)
+  return withSign(amount, figure.format(Math.abs(amount)), currency, notation)
+}
+
+function withSign(
+  amount: number,
+  figure: string,
+  currency: string,
+  { currency_position, negative_style }: MoneyNotation,
+): string {
   const text = placeSymbol(figure, currencySymbolFor(currency), currency_position)
   if (amount >= 0 || !/[1-9]/.test(figure)) return text
   return negative_style === 'paren' ? `(${text})` : `-${text}`
+}
+
+/** "$1.2M", where there is no room for more. Below a thousand it is the whole amount. */
+export function writeShortMoney(amount: number, currency: string, notation: MoneyNotation): string {
+  const system = notation.number_format === '12,34,567.89' ? 'indian' : 'western'
+  const step = shortUnits[system].find(({ from }) => Math.abs(amount) >= from)
+  if (!step) return writeMoney(amount, currency, notation)
+  const figure = figureFormat(numberLocales[notation.number_format], step.digits)
+  const short = figure.format(roundTo(Math.abs(amount) / step.from, step.digits)) + step.unit
+  return withSign(amount, short, currency, notation)
 }
 
 /** The same for a price per piece, which can have parts of a cent. */
@@ -192,13 +213,12 @@ export function writeDayAs(day: Day, format: Notation['date_format']): string {
   return format.replace(/yyyy|MMM|MM|dd|d/g, (part) => parts[part]!)
 }
 
-/** "2:05 PM" or "14:05", from what a clock shows. */
+/** "2:05 PM" or "14:05", from what a clock shows; with its seconds where they are given. */
 export function writeTimeAs(
-  hours: number,
-  minutes: number,
+  [hours = 0, ...rest]: readonly number[],
   format: Notation['time_format'],
 ): string {
   const two = (part: number) => String(part).padStart(2, '0')
-  if (format === 'HH:mm') return `${two(hours)}:${two(minutes)}`
-  return `${hours % 12 || 12}:${two(minutes)} ${hours < 12 ? 'AM' : 'PM'}`
+  if (format === 'HH:mm') return [hours, ...rest].map(two).join(':')
+  return `${[hours % 12 || 12, ...rest.map(two)].join(':')} ${hours < 12 ? 'AM' : 'PM'}`
 }

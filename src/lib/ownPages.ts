@@ -2,6 +2,10 @@
 export const desktopSchemes = ['orvane:', 'fiscora:', 'sharewick:', 'orvanehub:']
 export const thisMachine = ['localhost', '127.0.0.1', '[::1]']
 
+/** Whether a link leads whoever opens it to their own computer. */
+export const isOnlyForThisMachine = (link: string): boolean =>
+  thisMachine.includes(URL.parse(link)?.hostname ?? '')
+
 /** Whether an address leads to one of them. What is handed to it reaches nobody else. */
 export function isOwnPage(address: string, pages: readonly (string | undefined)[]): boolean {
   const url = URL.parse(address)

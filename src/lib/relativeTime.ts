@@ -1,5 +1,3 @@
-import { dayOf, writeDay } from './day.ts'
-
 const steps: [Intl.RelativeTimeFormatUnit, number][] = [
   ['year', 365 * 24 * 60],
   ['month', 30 * 24 * 60],
@@ -19,23 +17,12 @@ export function timeAgo(moment: string | Date, now: Date): string {
   return step ? words.format(Math.trunc(minutes / step[1]), step[0]) : 'just now'
 }
 
-/** A moment for lists of events: the local date and time, and its age in short form. */
-export function formatEventTime(
-  moment: string | Date,
-  now: Date,
-): { absolute: string; relative: string } {
-  const date = new Date(moment)
-  if (Number.isNaN(date.getTime())) return { absolute: '', relative: '' }
-  const minutes = Math.round(minutesBetween(date, now))
-  return {
-    absolute: `${writeDay(dayOf(date))}, ${date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })}`,
-    relative:
-      minutes < 1
-        ? 'just now'
-        : minutes < 60
-          ? `${minutes}m ago`
-          : minutes < 1440
-            ? `${Math.round(minutes / 60)}h ago`
-            : `${Math.round(minutes / 1440)}d ago`,
-  }
+/** The same with little room: "5m ago", "3d ago". */
+export function shortAge(moment: string | Date, now: Date): string {
+  const minutes = Math.round(minutesBetween(new Date(moment), now))
+  if (Number.isNaN(minutes)) return ''
+  if (minutes < 1) return 'just now'
+  if (minutes < 60) return `${minutes}m ago`
+  if (minutes < 1440) return `${Math.round(minutes / 60)}h ago`
+  return `${Math.round(minutes / 1440)}d ago`
 }

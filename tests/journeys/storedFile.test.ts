@@ -35,8 +35,12 @@ it('keeps a file for the members of its workspace alone', async () => {
       [url, text] as const,
     )
   expect((await inPage(upload.uploadUrl, 'the deed'))[0]).toBe(200)
-  const { signedUrl } = await presign(client, { action: 'get', expiresIn: 60 })
+  const fileName = "Ann's deed, signed (1).txt"
+  const { signedUrl } = await presign(client, { action: 'get', expiresIn: 60, fileName })
   expect(await inPage(signedUrl)).toEqual([200, 'the deed'])
+  // Whoever saves it finds it under its own name.
+  const named = (await fetch(signedUrl)).headers.get('content-disposition')
+  expect(named).toBe("inline; filename*=UTF-8''Ann%27s%20deed%2C%20signed%20%281%29.txt")
 
   const stranger = await clientOf(await signUp('Sam Stranger'))
   expect(await presign(stranger, { action: 'get', expiresIn: 60 })).toEqual({ status: 403 })

@@ -9,11 +9,17 @@ import type { FirstWindow } from './window.ts'
 export const noWindowCode = 3
 
 /** Starts a Chromium of our own, apart from the user's, with one empty window without address bar. */
-export async function openFirstWindow(executable: string, profile: string): Promise<FirstWindow> {
+export async function openFirstWindow(
+  executable: string,
+  profile: string,
+  productName: string,
+): Promise<FirstWindow> {
   await quietBrowser(profile)
   const browser = startBrowser(executable, [
     '--app=data:text/html,',
     `--user-data-dir=${profile}`,
+    // By this name the task bar tells its windows from those of other products, and of the user's Chromium.
+    `--class=${productName}`,
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',

@@ -28,6 +28,7 @@ if (post && window === window.top) {
     else call?.fail(new Error(message.error))
   }
 
+  addEventListener('keydown', keepKeys, { capture: true })
   window.desktopBridge = createDesktopBridge(
     {
       invoke(message, payload) {
@@ -45,6 +46,12 @@ if (post && window === window.top) {
     },
     DESKTOP_PLATFORM,
   )
+}
+
+/** Chromium would open an empty window of its own. The page comes first: these keys may mean something there. */
+function keepKeys(event: KeyboardEvent): void {
+  if (!(event.ctrlKey || event.metaKey) || !/^[nt]$/i.test(event.key)) return
+  addEventListener('keydown', (unused) => unused.preventDefault(), { once: true })
 }
 
 /** The operating system, put in when the script is built. */

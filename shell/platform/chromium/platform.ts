@@ -1,9 +1,11 @@
 /** The platform for places without Electron's runtime: an installed Chromium shows the page. */
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { rendererHost } from '../../routes.ts'
+import { rendererHost, withoutLinks } from '../../routes.ts'
 import type { AppEvents, Identity, MessageHandler, Platform } from '../platform.ts'
 import { appDataFolder } from './appDataFolder.ts'
 import { buildPageScript } from './buildPageScript.ts'
@@ -34,7 +36,8 @@ export function createChromiumPlatform(): Platform {
   async function start(): Promise<FirstWindow> {
     const executable = findChromium()
     if (!executable) throw new Error('No Chromium is installed')
-    current = await openFirstWindow(executable, join(identity.userData, 'chromium'))
+    const { productName, userData } = identity
+    current = await openFirstWindow(executable, join(userData, 'chromium'), productName)
     return current
   }
 
@@ -78,7 +81,10 @@ export function createChromiumPlatform(): Platform {
     },
 
     async servePage(answer) {
-      httpOrigin = await servePageOverHttp(identity.userData, schemeOrigin, answer)
+      httpOrigin = await servePageOverHttp(identity.userData, schemeOrigin, async (url) =>
+        // In the task bar, a window has the icon of its page.
+        url.endsWith('/favicon.svg') ? new Response(await readFile(identity.icon)) : answer(url),
+      )
     },
     receiveLinks(args) {
       const command = [process.execPath, process.argv[1] ?? '', ...args]
@@ -118,6 +124,14 @@ export function createChromiumPlatform(): Platform {
       throw new Error('A run from sources has no updates')
     },
     quit,
+    restart() {
+      const args = withoutLinks(process.argv.slice(1))
+      // Not before: the new one would find this one, and give way to it.
+      process.once('exit', () => {
+        spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref()
+      })
+      quit()
+    },
     exit: () => process.exit(),
     fail(message) {
       console.error(message)

@@ -4,9 +4,9 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Identity } from '../platform.ts'
 
-/** Registers a command as the desktop's program for the product's links. */
+/** Registers a command as the desktop's program for the product's links, and tells it the name and icon of its windows. */
 export function receiveLinksOnLinux(identity: Identity, command: readonly string[]): void {
-  const { productName, appId, protocol } = identity
+  const { productName, appId, protocol, icon } = identity
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'applications')
   const entry = `${appId}.desktop`
   try {
@@ -16,6 +16,8 @@ export function receiveLinksOnLinux(identity: Identity, command: readonly string
       `[Desktop Entry]
 Type=Application
 Name=${productName}
+Icon=${icon}
+StartupWMClass=${productName}
 Exec=${command.map(quote).join(' ')} %u
 MimeType=x-scheme-handler/${protocol};
 NoDisplay=true
@@ -31,9 +33,12 @@ NoDisplay=true
     .unref()
 }
 
-/** Quoted for the command line, then escaped once more as every text of a desktop entry. */
-const quote = (argument: string) =>
-  `"${argument
-    .replace(/[\\"`$]/g, '\\$&')
-    .replaceAll('\\', '\\\\')
-    .replaceAll('%', '%%')}"`
+/**
+ * Quoted for the command line, then escaped once more as every text of a desktop entry. Only where it must be: some
+ * desktops take the quotes for a part of the program's name.
+ */
+function quote(argument: string): string {
+  const text = argument.replaceAll('%', '%%')
+  if (/^[\w%+,./:=@-]+$/.test(text)) return text
+  return `"${text.replace(/[\\"`$]/g, '\\$&').replaceAll('\\', '\\\\')}"`
+}

@@ -122,6 +122,7 @@ export function steerWindow(
     bounds: () => bounds,
     isMaximized,
     isMinimized: () => mode === 'minimized',
+    isFullScreen: () => mode === 'fullscreen',
     isDestroyed: () => isDestroyed,
     // Chromium shows its window from the start.
     show() {},

@@ -12,6 +12,7 @@ import {
   shell,
 } from 'electron'
 import electronUpdater from 'electron-updater'
+import { withoutLinks } from '../../routes.ts'
 import type { Identity, MenuItem, Platform } from '../platform.ts'
 import { updateComponent } from './updates.ts'
 import { openElectronWindow } from './window.ts'
@@ -81,6 +82,10 @@ export const electronPlatform: Platform = {
   openPath: (path) => shell.openPath(path),
   updates: () => updateComponent(electronUpdater.autoUpdater),
   quit: () => app.quit(),
+  restart() {
+    app.relaunch({ args: withoutLinks(process.argv.slice(1)) })
+    app.quit()
+  },
   exit: () => app.exit(0),
   fail(message) {
     dialog.showErrorBox(`${app.getName()} can't start`, message)

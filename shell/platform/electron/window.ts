@@ -39,6 +39,7 @@ export function openElectronWindow(options: WindowOptions, events: WindowEvents)
     bounds: () => win.getNormalBounds(),
     isMaximized: () => win.isMaximized(),
     isMinimized: () => win.isMinimized(),
+    isFullScreen: () => win.isFullScreen(),
     isDestroyed: () => win.isDestroyed(),
     show: () => win.show(),
     minimize: async () => win.minimize(),

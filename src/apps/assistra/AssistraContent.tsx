@@ -2,7 +2,7 @@ import { BellOff, Plus, Ticket as TicketIcon } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
-import { useNotices } from '#core/frame/notices/useNotices.ts'
+import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { readStored } from '#core/frame/useStoredValue.ts'
 import { KeptNotices } from '#core/live/KeptNotices.tsx'
 import { useUndoKey } from '#core/live/offerUndo.ts'
@@ -20,7 +20,6 @@ import {
   usualFilters,
 } from '#lib/support/ticketList.ts'
 import { matchesSearch } from '#lib/text.ts'
-import { helpdeskNotices } from './parts/helpdeskNotices.ts'
 import { useNow } from './parts/useNow.ts'
 import { useTicketNews } from './parts/useTicketNews.ts'
 import { ListContext, useHelpdesk } from './records/desk.ts'
@@ -116,7 +115,10 @@ export default function AssistraContent() {
         })),
   })
 
-  const notices = useNotices(helpdeskNotices, openTicket, { workspace_id: workspaceId })
+  const notices = useNotices(recordNotices, (place) => void navigate(`/assistra/${place}`), {
+    app: 'assistra',
+    workspace_id: workspaceId,
+  })
   useCommands([
     {
       id: 'notices.clear',

@@ -2,7 +2,7 @@ import { BellRing, CalendarPlus, Plus, UserPlus } from 'lucide-react'
 import { Suspense, useEffect, useMemo, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
-import { useNotices } from '#core/frame/notices/useNotices.ts'
+import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { useUndoKey } from '#core/live/offerUndo.ts'
 import { SampleMark } from '#core/live/SampleMark.tsx'
 import { SyncChip } from '#core/live/SyncChip.tsx'
@@ -13,7 +13,6 @@ import { lazyView } from '#core/ui/lazyView.ts'
 import { MenuItem } from '#core/ui/Menu.tsx'
 import { AddContactDialog } from './parts/AddContactDialog.tsx'
 import { AddDealDialog } from './parts/AddDealDialog.tsx'
-import { dealNotices } from './parts/dealNotices.ts'
 import { type Asked, DeskContext } from './parts/desk.ts'
 import { firstMatches } from './parts/firstMatches.ts'
 import { LogActivityDialog } from './parts/LogActivityDialog.tsx'
@@ -139,7 +138,13 @@ export function DealwrightShell() {
         },
       })),
   })
-  const notices = useNotices(dealNotices, setDealId)
+  const openNotice = (place: string) => {
+    // A deal opens over the view in front.
+    const id = /^\?deal=(.+)$/.exec(place)?.[1]
+    if (id) setDealId(id)
+    else navigate(`/dealwright/${place}`)
+  }
+  const notices = useNotices(recordNotices, openNotice, { app: 'dealwright' })
 
   return (
     <DeskContext value={desk}>

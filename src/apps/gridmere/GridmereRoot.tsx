@@ -37,7 +37,7 @@ export default function GridmereRoot() {
   useEffect(() => {
     if (userId) sendKeptCells(userId)
   }, [userId])
-  useLiveRows('gridmere-sheets-', ['sheets'], 'workspace_id', currentWorkspace?.id)
+  useLiveRows(['sheets'], 'workspace_id', currentWorkspace?.id)
   useEffect(() => {
     const open = (event: Event) => {
       const { sheetId } = (event as CustomEvent<{ sheetId?: string }>).detail ?? {}

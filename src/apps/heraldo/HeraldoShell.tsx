@@ -18,7 +18,6 @@ const listHealth = views
 export default function HeraldoShell() {
   const { workspaceId } = useMarketing()
   useLiveRows(
-    'heraldo-',
     ['heraldo_campaigns', 'heraldo_send_jobs', 'heraldo_approvals'],
     'workspace_id',
     workspaceId,

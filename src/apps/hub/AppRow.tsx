@@ -6,6 +6,7 @@ import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import type { InstalledApp } from '#desktop/bridge.ts'
+import { explainDownload } from '#desktop/explainDownload.ts'
 import type { HubCatalogApp } from '#desktop/hub/shared/catalog.ts'
 import { type AppStatus, appStatus, type HubAction } from './appStatus.ts'
 import type { AppActivity } from './useHub.ts'
@@ -51,7 +52,7 @@ export function AppRow({ app, installed, activity, platform, onAction }: AppRowP
             <CircleAlert aria-hidden className="mt-0.5 size-4 shrink-0 text-destructive" />
             <span>
               {`${app.productName} ${failures[asked ?? 'install'] ?? 'did not do that'}. `}
-              <span className="text-muted-foreground">{event.message}</span>
+              <span className="text-muted-foreground">{explainDownload(event.message ?? '')}</span>
             </span>
           </p>
         )}

@@ -2,13 +2,18 @@ import { queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import { desktopBridge } from '#core/desktop/desktopBridge.ts'
 import type { HubProgressEvent } from '#desktop/bridge.ts'
+import { explainDownload } from '#desktop/explainDownload.ts'
 import { downloadPageOrigin } from '#desktop/origins.ts'
 import type { HubAction } from './appStatus.ts'
 
 const catalogQuery = queryOptions({
   queryKey: ['hub-catalog'],
   async queryFn() {
-    const { apps } = await hub().catalog({ forceRefresh: true })
+    const { apps } = await hub()
+      .catalog({ forceRefresh: true })
+      .catch((error: Error) => {
+        throw new Error(explainDownload(error.message), { cause: error })
+      })
     // The hub keeps itself up to date and can't remove itself.
     return apps.filter(({ id }) => id !== 'hub')
   },

@@ -15,7 +15,7 @@ const NewAgreement = lazy(() => import('./sending/NewAgreement.tsx'))
 /** The e-signature app: its places around the agreements of one workspace. */
 export default function InksealShell() {
   const { currentWorkspace } = useWorkspace()
-  useLiveRows('inkseal-documents-', ['inkseal_documents'], 'workspace_id', currentWorkspace?.id)
+  useLiveRows(['inkseal_documents'], 'workspace_id', currentWorkspace?.id)
   return (
     <AppFrame
       app="inkseal"

@@ -35,7 +35,7 @@ export default function ScrivanaApp() {
   const ui = useScrivanaUiState()
   const workspaceId = currentWorkspace?.id
   const userId = user?.id
-  useLiveRows('scrivana-', ['scrivana_documents', 'scrivana_folders'], 'workspace_id', workspaceId)
+  useLiveRows(['scrivana_documents', 'scrivana_folders'], 'workspace_id', workspaceId)
   useEffect(() => {
     if (workspaceId && userId) void sendDrafts(workspaceId, userId)
   }, [workspaceId, userId])

@@ -11,7 +11,7 @@ import { lazyView } from '#core/ui/lazyView.ts'
 import { runOffered } from '#core/ui/runOffered.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { FloatingTimer } from './hours/FloatingTimer.tsx'
-import { useUnreadCount } from './inbox/notifications.ts'
+import { useInbox } from './inbox/useInbox.ts'
 import { AppDialogs } from './parts/AppDialogs.tsx'
 import { OfflineBanner } from './parts/OfflineBanner.tsx'
 import { PlaceKeys } from './parts/PlaceKeys.tsx'
@@ -51,7 +51,7 @@ export default function WorkstepApp() {
 
 function WorkstepShell() {
   const { workspaceId, userId, canEdit, selectedProjectId, task, openTask, ask } = useWorkstepApp()
-  const unread = useUnreadCount(userId)
+  const { unread } = useInbox()
   useEffect(() => sendKeptTasks(userId), [userId])
   useEffect(() => {
     // What is opened next comes while the reader still looks, and is there on the train, too.

@@ -1,4 +1,5 @@
 import { Info, type LucideIcon, Megaphone, TriangleAlert } from 'lucide-react'
+import { writeShortDate } from '#core/ui/notation.ts'
 
 interface AnnouncementLook {
   label: string
@@ -21,5 +22,5 @@ export function expiryText(expiresAt: string | null, now: Date): string | undefi
   if (!expiresAt) return undefined
   const date = new Date(expiresAt)
   if (date < now) return 'Expired'
-  return `Expires ${date.toLocaleDateString('en-US', { month: 'short', day: 'numeric' })}`
+  return `Expires ${writeShortDate(date)}`
 }

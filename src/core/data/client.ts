@@ -9,7 +9,7 @@ export type TableName = keyof Tables & string
 export type Row<T extends TableName> = Tables[T]['Row']
 export type NewRow<T extends TableName> = Tables[T]['Insert']
 export type RowChange<T extends TableName> = Tables[T]['Update']
-export type { Json } from '#lib/database.generated.ts'
+export type { AnnouncedTable, Json } from '#lib/database.generated.ts'
 
 /** The page's one client of the backend. Connected once, before the first screen. */
 export let supabase: SupabaseClient<Database>

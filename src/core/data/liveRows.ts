@@ -1,80 +1,121 @@
 import { useEffect } from 'react'
-import { supabase, type TableName } from './client.ts'
+import { type AnnouncedTable, supabase } from './client.ts'
 import { refreshTables } from './queries.ts'
 
-interface Listening {
+/** Rows of a table that somebody looks at: those with this value in this column. */
+interface Watched {
+  table: AnnouncedTable
+  column: string
+  value: string
+  /** How many parts of the screen show them. */
   users: number
-  stop: () => void
+  channel?: Channel
 }
 
-/** By the channel's name: two parts of a screen that show the same rows listen once. */
-const listening = new Map<string, Listening>()
+interface Channel {
+  rows: readonly Watched[]
+  isOpen: boolean
+  close: () => void
+}
+
+const watched = new Map<string, Watched>()
+let newcomers: Watched[] = []
+
+/** The lists of a screen come within this time, and share one channel: a page may have a hundred. */
+const arrival = 100
+/** What the next screen shows as well is listened to without a break. */
+const farewell = 2000
 
 /**
- * Keeps what is on screen in step with other people's changes: every change of a row with this
- * value refreshes the queries that read its table. Changes that come together refresh once.
+ * Keeps what is on screen in step with other people's changes: every change of a row with this value refreshes the
+ * queries that read its table. `useList` of any records does so by itself; this is for what a screen reads otherwise.
  */
 export function useLiveRows(
-  channel: string,
-  tables: readonly TableName[],
+  tables: readonly AnnouncedTable[],
   column: string,
-  value: string | undefined,
+  value: string | null | undefined,
 ) {
   const names = tables.join()
   useEffect(() => {
-    if (!value) return
-    const name = channel + value
-    const shared = listening.get(name) ?? {
-      users: 0,
-      stop: listen(name, names.split(',') as TableName[], column, value),
-    }
-    listening.set(name, shared)
-    shared.users += 1
-    return () => {
-      shared.users -= 1
-      if (shared.users > 0) return
-      listening.delete(name)
-      shared.stop()
-    }
-  }, [channel, names, column, value])
+    if (!value || !names) return
+    const rows = names.split(',').map((table) => watch(table as AnnouncedTable, column, value))
+    return () => rows.forEach(leave)
+  }, [names, column, value])
 }
 
-function listen(
-  name: string,
-  tables: readonly TableName[],
-  column: string,
-  value: string,
-): () => void {
-  const waiting = new Set<TableName>()
-  let timer: ReturnType<typeof setTimeout> | undefined
-  let rested = 0
-  let ended = false
-  const refreshSoon = () => {
-    timer ??= setTimeout(refresh, Math.max(150, rested - performance.now()))
+function watch(table: AnnouncedTable, column: string, value: string): Watched {
+  const key = [table, column, value].join()
+  let rows = watched.get(key)
+  if (!rows) {
+    rows = { table, column, value, users: 0 }
+    watched.set(key, rows)
+    if (newcomers.length === 0) setTimeout(listen, arrival)
+    newcomers.push(rows)
   }
-  const refresh = async () => {
-    const changed = [...waiting]
-    waiting.clear()
-    const begun = performance.now()
-    await refreshTables(changed)
-    // While thousands of rows come in, reading a long list after each would take all the time.
-    rested = performance.now() + 4 * (performance.now() - begun)
-    timer = undefined
-    if (waiting.size > 0 && !ended) refreshSoon()
-  }
-  const live = supabase.channel(name)
-  for (const table of tables) {
+  rows.users += 1
+  return rows
+}
+
+const isLeft = ({ users }: Watched) => users === 0
+const forget = ({ table, column, value }: Watched) => watched.delete([table, column, value].join())
+
+/** A channel stays as long as one of its lists is on screen. */
+function leave(rows: Watched) {
+  rows.users -= 1
+  const { channel } = rows
+  if (channel?.rows.every(isLeft)) setTimeout(() => end(channel), farewell)
+}
+
+function end(channel: Channel) {
+  if (!channel.isOpen || !channel.rows.every(isLeft)) return
+  channel.isOpen = false
+  channel.rows.forEach(forget)
+  channel.close()
+}
+
+function listen() {
+  newcomers.filter(isLeft).forEach(forget)
+  const rows = newcomers.filter((each) => !isLeft(each))
+  newcomers = []
+  if (rows.length === 0) return
+  const live = supabase.channel(`rows-${crypto.randomUUID()}`)
+  for (const each of rows) {
+    const { table, column, value } = each
     // What has changed is read anew, so a document needn't come along with each of its changes.
     const wish = { schema: 'public', table, filter: `${column}=eq.${value}`, select: [column] }
     live.on('postgres_changes', { event: '*', ...wish }, () => {
-      waiting.add(table)
-      refreshSoon()
+      if (!isLeft(each)) refreshSoon([table])
     })
   }
-  live.subscribe()
-  return () => {
-    ended = true
-    clearTimeout(timer)
-    void supabase.removeChannel(live)
-  }
+  let wasOpen = false
+  live.subscribe((status) => {
+    if (status !== 'SUBSCRIBED') return
+    // What happened while the connection was lost was told to nobody.
+    if (wasOpen) refreshSoon(rows.filter((each) => !isLeft(each)).map(({ table }) => table))
+    wasOpen = true
+  })
+  const channel = { rows, isOpen: true, close: () => void supabase.removeChannel(live) }
+  for (const each of rows) each.channel = channel
+}
+
+const changed = new Set<AnnouncedTable>()
+let timer: ReturnType<typeof setTimeout> | undefined
+let rested = 0
+
+/** Changes that come together refresh once. */
+function refreshSoon(tables: readonly AnnouncedTable[]) {
+  for (const table of tables) changed.add(table)
+  if (changed.size === 0 || timer) return
+  timer = setTimeout(refresh, Math.max(150, rested - performance.now()))
+}
+
+async function refresh() {
+  const tables = [...changed]
+  changed.clear()
+  const begun = performance.now()
+  await refreshTables(tables)
+  // While thousands of rows come in, reading a long list after each would take all the time.
+  rested = performance.now() + 4 * (performance.now() - begun)
+  timer = undefined
+  refreshSoon([])
 }

@@ -8,6 +8,8 @@ export interface PageSettings {
   target: string
   /** The page's window has a frame, with the system's own buttons. */
   hasFrame?: boolean
+  /** A backend serves this page for all products of its machine, as the one that started it. */
+  isShared?: boolean
 }
 
 declare global {

@@ -3,8 +3,16 @@ import { infiniteQueryOptions, useInfiniteQuery, useQuery } from '@tanstack/reac
 import { useMemo } from 'react'
 import { changesOf } from '#lib/changes.ts'
 import { containingInGroup } from '#lib/searchPattern.ts'
-import { type NewRow, type Row, type RowChange, supabase, type TableName } from './client.ts'
+import {
+  type AnnouncedTable,
+  type NewRow,
+  type Row,
+  type RowChange,
+  supabase,
+  type TableName,
+} from './client.ts'
 import { BackendError, dataOf } from './errors.ts'
+import { useLiveRows } from './liveRows.ts'
 import { tableQuery } from './queries.ts'
 import { readAll } from './readAll.ts'
 import { write } from './write.ts'
@@ -15,7 +23,8 @@ type Messages = Partial<
   Record<'added' | 'updated' | 'removed' | 'archived' | 'restored' | 'refused', string>
 >
 
-interface RecordsOptions<T extends TableName> {
+interface RecordsOptions<T extends AnnouncedTable> {
+  /** One that is announced, so that a colleague's new row appears in an open list. */
   table: T
   /** First element of the query key; the scope id follows. */
   key: string
@@ -89,7 +98,7 @@ export async function removeRow(table: TableName, id: string, reason?: string): 
  * One kind of record: how it is listed and everything that can be done to it.
  * Column names and values are checked against the database's own tables.
  */
-export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
+export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<T>) {
   const {
     table,
     scope,
@@ -201,6 +210,7 @@ export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
     /** The same part by part, for a list that is too long to be read whole. */
     usePages: (scopeId: string | null | undefined, wish: ListWish): RecordPages<Row<T>> => {
       const query = useInfiniteQuery(pages(scopeId, wish))
+      useLiveRows([table], scope, scopeId)
       const data = useMemo(() => query.data?.pages.flat(), [query.data])
       return {
         rows: data ?? none,
@@ -213,6 +223,7 @@ export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
     /** The records of one scope, such as a company's. Without a scope id nothing is asked for. */
     useList: (scopeId: string | null | undefined): RecordList<Row<T>> => {
       const query = useQuery(list(scopeId))
+      useLiveRows([table], scope, scopeId)
       return { rows: query.data ?? none, isLoading: query.isLoading, query }
     },
 

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { UpdaterEvent, UpdaterStateName } from '#desktop/bridge.ts'
+import { explainDownload } from '#desktop/explainDownload.ts'
 import { desktopBridge } from './desktopBridge.ts'
 
 interface UpdateProgress {
@@ -110,7 +111,7 @@ export function describeUpdateStatus(
     case 'downloaded':
       return `${update} ready — restart to install.`
     case 'error':
-      return errorMessage || 'Update check failed.'
+      return explainDownload(errorMessage || 'Update check failed.')
     default:
       return 'You are up to date.'
   }

@@ -5,7 +5,7 @@ import { resolveStorageSource } from './storageObjects.ts'
 /** Opens a stored file in a window of its own; one of our own store is signed first. */
 export async function openFile(
   address: string,
-  failure = 'The file could not be opened.',
+  { name, failure = 'The file could not be opened.' }: { name?: string; failure?: string } = {},
 ): Promise<void> {
   const { resolved: file } = resolveStorageSource({ url: address })
   let url: string | undefined = address
@@ -13,6 +13,7 @@ export async function openFile(
     const { data, error } = await s3Bucket(file.app, file.workspaceId).createSignedUrl(
       file.key,
       3600,
+      name,
     )
     if (!data?.signedUrl) {
       toast.error(failure, { description: error?.message })

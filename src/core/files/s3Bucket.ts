@@ -78,9 +78,15 @@ export function s3Bucket<App extends string>(app: App, workspaceId: string) {
       return { data: { publicUrl: publicUrlOf({ workspaceId, app, key }) } }
     },
 
-    createSignedUrl: (key: string, expiresIn: number): Promise<Result<{ signedUrl: string }>> =>
+    /** The name is what a browser saves the file under; its key says nothing to people. */
+    createSignedUrl: (
+      key: string,
+      expiresIn: number,
+      fileName?: string,
+    ): Promise<Result<{ signedUrl: string }>> =>
       outcome(async () => {
-        const { signedUrl } = await invokePresign('get', { key, workspaceId, app, expiresIn })
+        const asked = { key, workspaceId, app, expiresIn, fileName }
+        const { signedUrl } = await invokePresign('get', asked)
         return { signedUrl }
       }),
 

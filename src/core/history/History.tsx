@@ -1,20 +1,27 @@
 import { History as HistoryIcon } from 'lucide-react'
-import { use } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { DayWriterContext, useMomentWriter } from '#core/ui/dayText.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { readDay } from '#lib/day.ts'
 import { readFilled, readObject } from '#lib/read.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { capitalize } from '#lib/text.ts'
-import { changesIn, type HistoryEntry, type HistorySubject, useHistory } from './history.ts'
+import {
+  changesIn,
+  type HistoryEntry,
+  type HistorySubject,
+  joinChanges,
+  useHistory,
+} from './history.ts'
 
 interface HistoryProps {
   of: HistorySubject
   /** What somebody did, behind their name: { signed: 'signed for the company' }. Others go by the event's own name. */
   words?: Readonly<Record<string, string>>
+  /** What a changed column is called, where its own name won't do. */
+  label?: (field: string) => string
   /** A value in the app's words; without an answer it stands as it was stored. */
   write?: (field: string, value: unknown) => string | undefined
   /** Opens a record from the history of a whole app. */
@@ -22,9 +29,10 @@ interface HistoryProps {
 }
 
 /** Who did what and when, the latest first. */
-export function History({ of, words = {}, write, onOpen }: HistoryProps) {
+export function History({ of, words = {}, label, write, onOpen }: HistoryProps) {
   const { query, readOn } = useHistory(of)
   const now = new Date()
+  const say = ({ event }: HistoryEntry) => words[event] ?? event.replaceAll('_', ' ')
   return (
     <>
       <QueryView
@@ -40,15 +48,16 @@ export function History({ of, words = {}, write, onOpen }: HistoryProps) {
       >
         {(entries) => (
           <ol className="flex flex-col gap-3">
-            {entries.map((entry) => (
-              <Entry
-                key={entry.id}
-                entry={entry}
+            {joinChanges(entries, say).map((acts) => (
+              <Act
+                key={acts[0]!.id}
+                acts={acts}
                 now={now}
-                words={words[entry.event] ?? entry.event.replaceAll('_', ' ')}
+                words={say(acts[0]!)}
+                label={label}
                 write={write}
                 hasTitle={!('recordId' in of)}
-                onOpen={entry.is_gone ? undefined : onOpen}
+                onOpen={acts[0]!.is_gone ? undefined : onOpen}
               />
             ))}
           </ol>
@@ -63,16 +72,17 @@ export function History({ of, words = {}, write, onOpen }: HistoryProps) {
   )
 }
 
-interface EntryProps extends Pick<HistoryProps, 'write' | 'onOpen'> {
-  entry: HistoryEntry
+interface ActProps extends Pick<HistoryProps, 'label' | 'write' | 'onOpen'> {
+  /** One entry, or changes that were made together. */
+  acts: readonly HistoryEntry[]
   now: Date
   words: string
   hasTitle: boolean
 }
 
-function Entry({ entry, now, words, write, hasTitle, onOpen }: EntryProps) {
-  const writeMoment = useMomentWriter()
-  const writeDay = use(DayWriterContext)
+function Act({ acts, now, words, label = labelOf, write, hasTitle, onOpen }: ActProps) {
+  const { moment: writeMoment, day: writeDay } = useNotation()
+  const entry = acts[0]!
   const { actor_name, record_title, created_at, details } = entry
   const name = actor_name ?? 'The system'
   const message = readFilled(readObject(details).message)
@@ -96,12 +106,20 @@ function Entry({ entry, now, words, write, hasTitle, onOpen }: EntryProps) {
               <span className="font-medium">{record_title}</span>
             ))}
         </p>
-        {changesIn(entry).map(({ field, from, to }) => (
-          <p key={field} className="text-muted-foreground">
-            {field && `${capitalize(field.replace(/_id$/, '').replaceAll('_', ' '))}: `}
-            {say(field, from)} → <span className="text-foreground">{say(field, to)}</span>
-          </p>
-        ))}
+        {acts.map((act) =>
+          changesIn(act).map(({ field, from, to }) => (
+            <p key={`${act.id} ${field}`} className="text-muted-foreground">
+              {field && label(field)}
+              {/* Of long texts it is only known that they changed. */}
+              {to !== undefined && (
+                <>
+                  {field && ': '}
+                  {say(field, from)} → <span className="text-foreground">{say(field, to)}</span>
+                </>
+              )}
+            </p>
+          )),
+        )}
         {message && (
           <p className="line-clamp-4 whitespace-pre-wrap text-muted-foreground">“{message}”</p>
         )}
@@ -116,6 +134,8 @@ function Entry({ entry, now, words, write, hasTitle, onOpen }: EntryProps) {
     </li>
   )
 }
+
+const labelOf = (field: string) => capitalize(field.replace(/_id$/, '').replaceAll('_', ' '))
 
 function sayValue(value: unknown, writeDay: (day: string) => string): string {
   if (value === null || value === undefined || value === '') return 'none'

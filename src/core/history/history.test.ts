@@ -9,7 +9,6 @@ let ben: TestUser
 let vic: TestUser
 let eve: TestUser
 let workspaceId: string
-let elsewhere: string
 
 const owner = (sql: string, params: unknown[] = []) =>
   backend.context.engine.asOwner(async (db) => {
@@ -28,7 +27,7 @@ beforeAll(async () => {
     [ben, 'editor'],
     [vic, 'viewer'],
   ])
-  elsewhere = await backend.workspace(eve)
+  await backend.workspace(eve)
   await owner(`
     create table public.test_deeds (
       id uuid primary key default gen_random_uuid(),
@@ -143,14 +142,10 @@ it('shows history and notices to those alone who may read the record, for as lon
   expect((await ben.client.from('history').delete().eq('record_id', id)).error).not.toBeNull()
 })
 
-it('keeps the history of a deleted record in its workspace, whoever gives its id to another', async () => {
+it('keeps the history of a deleted record, and opens it to nobody who gives its id to another', async () => {
   const id = await addDeed()
   await change(ben, id, { status: 'sent' })
   await of(ben, 'test_deeds').delete().eq('id', id).throwOnError()
-  const theirs = { id, workspace_id: elsewhere, title: 'Mine now' }
-  await of(eve, 'test_deeds').insert(theirs).throwOnError()
-  expect(await historyOf(eve, id)).toEqual([])
-  await of(eve, 'test_deeds').delete().eq('id', id).throwOnError()
   await addDeed({ id })
   expect(await historyOf(ben, id)).toEqual([])
   expect(await historyOf(ann, id)).toHaveLength(1)

@@ -1,5 +1,5 @@
+import { useMemo } from 'react'
 import type { Row } from '#core/data/client.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords, type RecordPages } from '#core/data/records.ts'
 import { readObject } from '#lib/read.ts'
 
@@ -34,8 +34,13 @@ export function useHistory(subject: HistorySubject): RecordPages<HistoryEntry> {
       : 'scopeId' in subject
         ? (['scope_id', subject.scopeId] as const)
         : (['workspace_id', subject.workspaceId, { app: subject.app }] as const)
-  useLiveRows('history-', ['history'], column, id)
   return lists[column].usePages(id, { only })
+}
+
+/** All that happened to one record, the earliest first: for a screen that has it among other things. */
+export function useWholeHistory(recordId: string): HistoryEntry[] {
+  const { rows } = lists.record_id.useList(recordId)
+  return useMemo(() => rows.toReversed(), [rows])
 }
 
 export interface HistoryChange {
@@ -53,4 +58,26 @@ export function changesIn({ details }: Pick<HistoryEntry, 'details'>): HistoryCh
     return { field, from, to }
   })
   return from === null && to === null ? all : [{ field: '', from, to }, ...all]
+}
+
+/** Changes that somebody made to a record within a minute, and which read the same, are one act. The latest come first. */
+export function joinChanges(
+  entries: readonly HistoryEntry[],
+  say: (entry: HistoryEntry) => string,
+): HistoryEntry[][] {
+  const keyOf = (entry: HistoryEntry) =>
+    [entry.record_id, entry.actor_id, entry.actor_name, say(entry)].join('\n')
+  const acts: HistoryEntry[][] = []
+  for (const entry of entries) {
+    const later = acts.at(-1)?.at(-1)
+    const isPart =
+      later &&
+      keyOf(later) === keyOf(entry) &&
+      changesIn(later).length > 0 &&
+      changesIn(entry).length > 0 &&
+      Date.parse(later.created_at) - Date.parse(entry.created_at) < 60_000
+    if (isPart) acts.at(-1)!.push(entry)
+    else acts.push([entry])
+  }
+  return acts
 }

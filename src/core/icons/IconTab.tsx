@@ -5,6 +5,7 @@ import { AdvancedColorPicker } from '#core/ui/AdvancedColorPicker.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { MoreBelow } from '#core/ui/MoreBelow.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { readBoolean, readText } from '#lib/read.ts'
@@ -42,7 +43,7 @@ export const styleOptions: { value: StyleFilter; label: string }[] = [
 const optionOf = ({ id, name, count }: { id: string; name: string; count: number }) => ({
   value: id,
   label: name,
-  detail: count.toLocaleString(),
+  detail: writeFigure(count),
 })
 
 interface IconTabProps {
@@ -224,7 +225,7 @@ export function IconTab({ query, isBrand, onChoose }: IconTabProps) {
           {color ?? 'Colour of the text'}
         </button>
         {isSearch && (
-          <span className="ml-auto tabular-nums">{search.totalCount.toLocaleString()} found</span>
+          <span className="ml-auto tabular-nums">{writeFigure(search.totalCount)} found</span>
         )}
       </div>
     </div>

@@ -1,8 +1,9 @@
 import { Fragment, type ReactNode } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { pathOf } from '#lib/jsonParts.ts'
-import { capitalize, counted, plural } from '#lib/text.ts'
+import { capitalize, plural } from '#lib/text.ts'
 import type { Question, Refusal } from './asides.ts'
 import type { KeptState } from './keptList.ts'
 

@@ -1,8 +1,8 @@
 import { CloudOff, LoaderCircle } from 'lucide-react'
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { Button } from '#core/ui/Button.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { Popover } from '#core/ui/Popover.tsx'
-import { counted } from '#lib/text.ts'
 import { KeptNotices, type Unstored } from './KeptNotices.tsx'
 import type { KeptState } from './keptList.ts'
 

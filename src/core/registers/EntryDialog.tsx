@@ -1,6 +1,5 @@
-import { use } from 'react'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
-import { DayWriterContext } from '#core/ui/dayText.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { type Entry, nameOf, type Register } from './register.ts'
 import { EntryStatus, shown } from './registerColumns.tsx'
 
@@ -16,7 +15,7 @@ export function EntryDialog<Row extends Entry>({
   entry,
   onClose,
 }: EntryDialogProps<Row>) {
-  const writeDay = use(DayWriterContext)
+  const write = useNotation()
   const [, ...fields] = register.fields
   return (
     <Dialog open onOpenChange={onClose} title={nameOf(register, entry)}>
@@ -31,7 +30,7 @@ export function EntryDialog<Row extends Entry>({
             </div>
           )}
           {fields.map((field) => {
-            const value = field.cell?.(entry) ?? shown(entry, field, writeDay)
+            const value = field.cell?.(entry) ?? shown(entry, field, write)
             const isWide = field.isWide || field.kind === 'long'
             return (
               value &&

@@ -1,14 +1,14 @@
 import { Ellipsis, Plus, SearchX } from 'lucide-react'
-import { type ReactNode, use, useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DataTable, type Sort } from '#core/ui/DataTable.tsx'
-import { DayWriterContext } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu } from '#core/ui/Menu.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -65,9 +65,9 @@ export function RegisterView<Row extends Entry>({
   const [status, setStatus] = useState('')
   const [edited, setEdited] = useState<Row | 'new'>()
   const [read, setRead] = useState<Row>()
-  const writeDay = use(DayWriterContext)
+  const write = useNotation()
   const [sort, setSort] = useState<Sort>()
-  const columns = useMemo(() => registerColumns(register, writeDay), [register, writeDay])
+  const columns = useMemo(() => registerColumns(register, write), [register, write])
   const { query, readOn } = useEntries(register, scopeId, { search, status, sort })
   const all = query.data
   const rows = useMemo(

@@ -1,7 +1,6 @@
 import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import type { Column } from '#core/ui/DataTable.tsx'
-import { writeDay, writeMoment } from '#core/ui/dayText.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
+import type { Writers } from '#core/ui/notation.ts'
 import { choiceOf, type Entry, type Register, type RegisterField, statusOf } from './register.ts'
 
 const widths: Partial<Record<NonNullable<RegisterField<unknown>['kind']>, number>> = {
@@ -21,7 +20,7 @@ const widths: Partial<Record<NonNullable<RegisterField<unknown>['kind']>, number
 export function shown<Row>(
   row: Row,
   { key, kind, choices, lost, currency = '', isPlain }: RegisterField<Row>,
-  writtenDay: typeof writeDay,
+  write: Writers,
 ) {
   const value = row[key]
   if (value === null || value === undefined || value === '') return null
@@ -31,17 +30,17 @@ export function shown<Row>(
   if (lost) return lost
   switch (kind) {
     case 'day':
-      return writtenDay(text.slice(0, 10))
+      return write.day(text.slice(0, 10))
     case 'moment':
     case 'wallTime':
-      return writeMoment(text, 'short', writtenDay)
+      return write.moment(text)
     case 'time':
       return text.slice(0, 5)
     case 'number':
     case 'decimal':
-      return Number(value).toLocaleString(undefined, { useGrouping: !isPlain })
+      return isPlain ? text : write.figure(Number(value))
     case 'money':
-      return formatCurrencyValue(Number(value), String(row[currency as keyof Row] ?? currency))
+      return write.money(Number(value), String(row[currency as keyof Row] ?? currency))
     case 'flag':
       return value ? 'Yes' : 'No'
     case 'tags':
@@ -67,7 +66,7 @@ function sortValue<Row>(row: Row, { key, choices }: RegisterField<Row>) {
 /** The columns of a register's table: its fields, with the status after the first. */
 export function registerColumns<Row extends Entry>(
   register: Register<Row>,
-  writtenDay = writeDay,
+  write: Writers,
 ): Column<Row>[] {
   const { fields, statuses, isLong } = register
   const columns = fields
@@ -83,7 +82,7 @@ export function registerColumns<Row extends Entry>(
         ...(!(isLong && field.choices && field.choices.length > 12) && {
           sort: (row: Row) => sortValue(row, field),
         }),
-        cell: (row) => (field.cell ? field.cell(row) : shown(row, field, writtenDay)),
+        cell: (row) => (field.cell ? field.cell(row) : shown(row, field, write)),
       }),
     )
   if (!statuses) return columns

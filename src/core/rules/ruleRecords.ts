@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { NewRow, Row } from '#core/data/client.ts'
 import { defineRecords } from '#core/data/records.ts'
@@ -35,7 +34,7 @@ const recordsOf = (app: string) =>
 /** The rules of an app in a workspace, or those for one project or mailbox of it. */
 export function useRules({ app }: RuleKinds, workspaceId: string | undefined, scopeId?: string) {
   const records = useMemo(() => recordsOf(app), [app])
-  const query = useQuery(records.list(workspaceId))
+  const { query } = records.useList(workspaceId)
   const data = useMemo(
     () => query.data?.filter((row) => row.scope_id === (scopeId ?? null)).map(readRule),
     [query.data, scopeId],

@@ -5,6 +5,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { copyText } from '#core/ui/copyText.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { writeCsv } from '#lib/csv.ts'
 import type { RowProblem } from '#lib/tables/records.ts'
 
@@ -78,7 +79,7 @@ export function ProblemList({
         ))}
         {problems.length > shown && (
           <li className="px-3 py-1.5 text-muted-foreground">
-            And {(problems.length - shown).toLocaleString('en')} more, all in the CSV file.
+            And {writeFigure(problems.length - shown)} more, all in the CSV file.
           </li>
         )}
       </ul>

@@ -3,6 +3,7 @@ import { useMemo } from 'react'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { writeDay } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { pageWriters } from '#core/ui/notation.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { ReadRecords, TableRecord } from '#lib/tables/records.ts'
 import { plural } from '#lib/text.ts'
@@ -12,7 +13,7 @@ import { ProblemList } from './ProblemList.tsx'
 function figures(values: unknown[]): (value: unknown) => string {
   const decimals = values.map((value) => String(value ?? '').split('.')[1]?.length ?? 0)
   const digits = Math.min(Math.max(0, ...decimals), 10)
-  const { format } = new Intl.NumberFormat('en', {
+  const { format } = new Intl.NumberFormat(pageWriters().locale, {
     minimumFractionDigits: digits,
     maximumFractionDigits: Math.max(digits, 10),
   })

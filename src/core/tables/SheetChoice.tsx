@@ -1,4 +1,5 @@
 import { Field } from '#core/ui/Field.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import type { Sheet } from '#lib/tables/cells.ts'
 
@@ -18,7 +19,7 @@ export function SheetChoice({ sheets, value, onValueChange, label = 'Sheet' }: S
         options={sheets.map(({ name, rows }, i) => ({
           value: String(i),
           label: name,
-          detail: `${rows.length.toLocaleString('en')} rows`,
+          detail: `${writeFigure(rows.length)} rows`,
         }))}
         value={String(value)}
         onValueChange={(sheet) => onValueChange(Number(sheet))}

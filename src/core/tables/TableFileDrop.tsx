@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Progress } from '#core/ui/Progress.tsx'
 import { tableFileKinds } from './openTableFile.ts'
 import type { Reading } from './useTableImport.ts'
@@ -34,7 +35,7 @@ export function TableFileDrop({
           label={`Reading ${name}`}
           value={total ? done : null}
           max={total || 1}
-          valueText={total ? `${total.toLocaleString('en')} rows` : ''}
+          valueText={total ? `${writeFigure(total)} rows` : ''}
           className="flex-1"
         />
         <Button variant="outline" size="sm" onClick={onCancel}>

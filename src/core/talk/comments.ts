@@ -2,11 +2,11 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import {
+  type AnnouncedTable,
   type NewRow,
   type Row,
   type RowChange,
   supabase,
-  type TableName,
 } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
@@ -45,12 +45,10 @@ export interface TextRange {
 type Told = 'added' | 'replied' | 'resolved' | 'reopened' | 'removed'
 type Failed = 'add' | 'reply' | 'resolve' | 'remove'
 
-interface CommentsOptions<T extends TableName> {
+interface CommentsOptions<T extends AnnouncedTable> {
   table: T
   /** First element of the query key; the record's id follows. */
   key: string
-  /** The live channel's name, which ends with the record's id. */
-  channel: string
   /** The column that says which record is talked about. */
   about: keyof Row<T> & string
   /** The database works that column out of others, which `write` fills. */
@@ -78,8 +76,8 @@ const none: Comment[] = []
  * Comments with replies over an app's own table. `useComments(recordId)` gives what `Discussion`
  * shows, kept in step with what others write.
  */
-export function defineComments<T extends TableName>(options: CommentsOptions<T>) {
-  const { table, key, channel, about, read, messages, failures } = options
+export function defineComments<T extends AnnouncedTable>(options: CommentsOptions<T>) {
+  const { table, key, about, read, messages, failures } = options
   // The library can't type a table that is itself a type parameter; the options above do that here.
   const rows = () => (supabase as unknown as SupabaseClient).from(table)
   const changes = [table]
@@ -168,7 +166,7 @@ export function defineComments<T extends TableName>(options: CommentsOptions<T>)
 
   return {
     useComments(recordId: string | null | undefined): CommentList {
-      useLiveRows(channel, changes, about, recordId ?? undefined)
+      useLiveRows(changes, about, recordId)
       const query = useQuery({ ...list(recordId), refetchOnWindowFocus: false })
       const comments = query.data ?? none
       const found = useMemo(() => threadsOf(comments), [comments])

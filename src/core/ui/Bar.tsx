@@ -1,6 +1,7 @@
-import { clamp, sum } from '#lib/number.ts'
+import { clamp, roundTo, sum } from '#lib/number.ts'
 import { chartColor } from './chartColor.ts'
 import { cn } from './cn.ts'
+import { writeFigure } from './notation.ts'
 import { Tooltip } from './Tooltip.tsx'
 
 interface BarProps {
@@ -45,7 +46,7 @@ interface StackedBarProps {
   className?: string
 }
 
-const percent = new Intl.NumberFormat('en', { style: 'percent', maximumFractionDigits: 1 })
+const percent = (share: number) => `${writeFigure(roundTo(share * 100, 1))}%`
 
 /** How a whole is divided. Each part explains itself on hover, and a hidden list says it all. */
 export function StackedBar({ label, parts, className }: StackedBarProps) {
@@ -54,7 +55,7 @@ export function StackedBar({ label, parts, className }: StackedBarProps) {
     .map((part, i) => ({ ...part, color: part.color ?? chartColor(i), share: part.value / whole }))
     .filter((part) => part.value > 0)
   const describe = (part: (typeof shown)[number]) =>
-    `${part.label}: ${part.text ? `${part.text}, ` : ''}${percent.format(part.share)}`
+    `${part.label}: ${part.text ? `${part.text}, ` : ''}${percent(part.share)}`
 
   return (
     <figure className={className}>

@@ -1,9 +1,10 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { type KeyboardEvent, useContext, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { addDays, addMonths, type Day, localToday } from '#lib/day.ts'
 import { Button } from './Button.tsx'
 import { cn } from './cn.ts'
-import { WeekStartContext, writeDay } from './dayText.ts'
+import { writeDay } from './dayText.ts'
+import { useNotation } from './notation.ts'
 
 interface CalendarProps {
   value?: Day | null
@@ -31,7 +32,7 @@ const startOfMonth = (day: Day): Day => `${day.slice(0, 8)}01`
 /** One month of days. Arrows move by day and week, Page Up and Down by month, with Shift by year. */
 export function Calendar({ value, onSelect, min, max, takesFocus = true }: CalendarProps) {
   const today = localToday()
-  const weekStart = useContext(WeekStartContext)
+  const { weekStart } = useNotation()
   const weekdays = [...names.slice(weekStart), ...names.slice(0, weekStart)]
   /** Days since the week began. */
   const weekday = (day: Day) => (new Date(`${day}T00:00:00Z`).getUTCDay() + 7 - weekStart) % 7

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { writeFigure } from './notation.ts'
 
 /** Runs to its target like a critically damped spring, which never swings past it. */
 function useSpring(target: number): number {
@@ -26,7 +27,7 @@ function useSpring(target: number): number {
   return shown
 }
 
-const digits = /\d[\d.,]*/
+const digits = /\d(?:[\d.,'\s]*\d)?/
 
 interface CountUpProps {
   value: number
@@ -34,18 +35,12 @@ interface CountUpProps {
   formatted?: string
 }
 
-export function CountUp({
-  value,
-  formatted = Math.round(value).toLocaleString('en'),
-}: CountUpProps) {
+export function CountUp({ value, formatted = writeFigure(Math.round(value)) }: CountUpProps) {
   const shown = useSpring(value)
   if (shown === value) return formatted
   const end = digits.exec(formatted)?.[0] ?? ''
   const decimals = /[.,](\d{1,2}|\d{4,})$/.exec(end)?.[1]?.length ?? 0
   const goal = Number(end.replace(/\D/g, '')) / 10 ** decimals
-  const number = ((goal * shown) / value).toLocaleString('en', {
-    minimumFractionDigits: decimals,
-    maximumFractionDigits: decimals,
-  })
+  const number = writeFigure((goal * shown) / value, decimals)
   return formatted.replace(digits, number)
 }

@@ -6,9 +6,10 @@ import type { Day } from '#lib/day.ts'
 import { Calendar } from './Calendar.tsx'
 import { cn } from './cn.ts'
 import { controlBoxClass } from './controlClass.ts'
-import { DayWriterContext, MonthFirstContext, parseDay } from './dayText.ts'
+import { parseDay } from './dayText.ts'
 import { BareField } from './Field.tsx'
 import { FieldCheckContext } from './fieldCheck.ts'
+import { useNotation } from './notation.ts'
 import { popupClass } from './popupClass.ts'
 
 interface DatePickerProps {
@@ -54,17 +55,16 @@ function DateControl({
   disabled,
   ...props
 }: DatePickerProps) {
-  const writeDay = useContext(DayWriterContext)
+  const { day: writeDay, isMonthFirst } = useNotation()
   const [typed, setTyped] = useState<string>()
   const [open, setOpen] = useState(false)
   const box = useRef<HTMLDivElement>(null)
   const input = useRef<HTMLInputElement>(null)
   const text = typed ?? (value ? writeDay(value) : '')
-  const monthFirst = useContext(MonthFirstContext)
   const check = useContext(FieldCheckContext)
 
   const mistakeIn = (written: string) => {
-    const day = parseDay(written, monthFirst)
+    const day = parseDay(written, isMonthFirst)
     if (!written) return ''
     if (!day) return `That is no date. Write it like ${writeDay('2027-05-04')}.`
     if (min && day < min) return `The earliest day is ${writeDay(min)}.`
@@ -84,7 +84,7 @@ function DateControl({
   const leave = () => {
     // What can't be read stays to be corrected.
     if (mistake) return void (onDone && check?.current?.validate())
-    const day = parseDay(text, monthFirst) ?? null
+    const day = parseDay(text, isMonthFirst) ?? null
     if (typed !== undefined && day !== value) onDone?.(day)
     setTyped(undefined)
   }
@@ -103,7 +103,7 @@ function DateControl({
           placeholder={placeholder}
           autoComplete="off"
           className="h-full min-w-0 flex-1 bg-transparent tabular-nums outline-none"
-          onValueChange={(next) => change(next, parseDay(next, monthFirst) ?? null)}
+          onValueChange={(next) => change(next, parseDay(next, isMonthFirst) ?? null)}
           onBlur={leave}
           onKeyDown={(event) => {
             if (event.key === 'Enter' && onDone) leave()

@@ -3,6 +3,7 @@ import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useEffect, useState } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { notationOf } from '#lib/notation.ts'
 import { Button } from './Button.tsx'
 import { CurrencyPicker } from './CurrencyPicker.tsx'
 import { ConfirmHost } from './confirm.tsx'
@@ -11,8 +12,8 @@ import { Dialog } from './Dialog.tsx'
 import { Field } from './Field.tsx'
 import { Form, type FormErrors } from './Form.tsx'
 import { Input } from './Input.tsx'
+import { NotationProvider } from './NotationProvider.tsx'
 import { NumericInput } from './NumericInput.tsx'
-import { NumberLocaleContext } from './numberLocale.ts'
 import { Select } from './Select.tsx'
 
 afterEach(cleanup)
@@ -81,7 +82,7 @@ it('holds plain numbers and days, and shows them as people read them', async () 
   await user.type(day, '2027-05-04')
   expect(shares.value).toBe('1,234,567')
   await user.tab()
-  expect(day.value).toBe('4 May 2027')
+  expect(day.value).toBe('May 4, 2027')
   expect(screen.getByRole('status').textContent).toBe('1234567 on 2027-05-04')
 
   await user.type(screen.getByLabelText('Name'), 'Common')
@@ -111,9 +112,9 @@ it('reads figures as the company writes them, and sends none that could mean two
   const user = userEvent.setup()
   const save = vi.fn()
   render(
-    <NumberLocaleContext value="de-DE">
+    <NotationProvider notation={notationOf('de-DE')}>
       <PriceForm onSave={save} />
-    </NumberLocaleContext>,
+    </NotationProvider>,
   )
   const price = screen.getByLabelText<HTMLInputElement>('Price')
   expect(price.value).toBe('1.234,5')

@@ -1,5 +1,6 @@
 import { Bar } from './Bar.tsx'
 import { cn } from './cn.ts'
+import { writeFigure } from './notation.ts'
 
 interface FunnelProps {
   stages: readonly { label: string; count: number; pct: number; dropoff: number }[]
@@ -19,13 +20,13 @@ export function Funnel({ stages }: FunnelProps) {
                 dropoff > 30 && dropoff <= 50 && 'text-warning',
               )}
             >
-              ↓ {dropoff}% lost ({((stages[place - 1]?.count ?? 0) - count).toLocaleString('en')})
+              ↓ {dropoff}% lost ({writeFigure((stages[place - 1]?.count ?? 0) - count)})
             </p>
           )}
           <p className="mb-1 flex justify-between">
             <span>{label}</span>
             <span className="tabular-nums">
-              {count.toLocaleString('en')} · {pct}%
+              {writeFigure(count)} · {pct}%
             </span>
           </p>
           <Bar fraction={count && Math.max(pct / 100, 0.02)} />

@@ -1,10 +1,10 @@
 import type { LucideIcon } from 'lucide-react'
-import { type ReactNode, useContext } from 'react'
+import type { ReactNode } from 'react'
 import { writeNumber } from '#lib/numericText.ts'
 import { GlassCard } from './Card.tsx'
 import { CountUp } from './CountUp.tsx'
 import { cn } from './cn.ts'
-import { NumberLocaleContext } from './numberLocale.ts'
+import { useNotation } from './notation.ts'
 import { Sparkline } from './Sparkline.tsx'
 
 interface KpiCardProps {
@@ -38,7 +38,7 @@ export function KpiCard({
   emptyHint = 'No data yet',
   className,
 }: KpiCardProps) {
-  const locale = useContext(NumberLocaleContext)
+  const { locale } = useNotation()
   return (
     <GlassCard interactive className={cn('@container isolate flex h-full flex-col', className)}>
       <div className="flex items-start justify-between gap-3">

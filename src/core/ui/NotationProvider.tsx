@@ -1,8 +1,6 @@
 import { type ReactNode, useMemo } from 'react'
 import { readNotation } from '#lib/notation.ts'
-import { DayWriterContext, MonthFirstContext, WeekStartContext } from './dayText.ts'
-import { browserNotation, NotationContext, writersOf } from './notation.ts'
-import { NumberLocaleContext } from './numberLocale.ts'
+import { browserNotation, NotationContext, setPageWriters, writersOf } from './notation.ts'
 
 interface NotationProviderProps {
   /** As it is stored; none where nobody said. */
@@ -16,15 +14,7 @@ export function NotationProvider({ notation, children }: NotationProviderProps) 
     () => writersOf(notation ? readNotation(notation) : browserNotation()),
     [notation],
   )
-  return (
-    <NotationContext value={writers}>
-      <NumberLocaleContext value={writers.locale}>
-        <MonthFirstContext value={writers.isMonthFirst}>
-          <WeekStartContext value={writers.weekStart}>
-            <DayWriterContext value={writers.day}>{children}</DayWriterContext>
-          </WeekStartContext>
-        </MonthFirstContext>
-      </NumberLocaleContext>
-    </NotationContext>
-  )
+  // Before what stands below is drawn.
+  setPageWriters(writers)
+  return <NotationContext value={writers}>{children}</NotationContext>
 }

@@ -14,7 +14,7 @@ import { cn } from './cn.ts'
 import { controlBoxClass, controlClass } from './controlClass.ts'
 import { BareField } from './Field.tsx'
 import { FieldCheckContext } from './fieldCheck.ts'
-import { NumberLocaleContext } from './numberLocale.ts'
+import { useNotation } from './notation.ts'
 
 interface NumericInputProps {
   /** The plain number as text, "1234.5", whatever the locale; empty where there is none. */
@@ -81,7 +81,7 @@ function NumberControl({
   className,
   ...props
 }: NumericInputProps) {
-  const locale = useContext(NumberLocaleContext)
+  const { locale } = useNotation()
   const check = useContext(FieldCheckContext)
   const [focused, setFocused] = useState(false)
   const [draft, setDraft] = useState<Draft>()

@@ -1,8 +1,7 @@
 import { House, RotateCw, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { productName } from '#core/start/product.tsx'
+import { isEquityProduct, ProductSign, productName } from '#core/start/product.tsx'
 import { Button } from './Button.tsx'
-import { ProductMark } from './ProductMark.tsx'
 
 export interface ProblemAction {
   label: string
@@ -23,7 +22,7 @@ interface ProblemPageProps {
 }
 
 export const reloadPage = () => location.reload()
-export const goHome = () => location.assign('/sharewick')
+export const goHome = () => location.assign(isEquityProduct() ? '/sharewick' : '/')
 
 export function ProblemPage({
   title,
@@ -43,7 +42,7 @@ export function ProblemPage({
           className="w-full max-w-md rounded-xl border bg-card p-6"
         >
           <div className="relative w-fit">
-            <ProductMark className="size-10" />
+            <ProductSign className="size-10" />
             <span className="absolute -right-2 -bottom-2 rounded-full bg-card p-0.5">
               <TriangleAlert aria-hidden className="size-4 text-warning" />
             </span>

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { CommandButton } from './CommandControls.tsx'
 import type { Command } from './commands.ts'
 import { IconButton } from './IconButton.tsx'
+import { writeFigure } from './notation.ts'
 import { Separator } from './Separator.tsx'
 
 interface SelectionBarProps {
@@ -24,7 +25,7 @@ export function SelectionBar({ count, unit, commands, onClear, children }: Selec
       className="flex shrink-0 animate-appear flex-wrap items-center justify-center gap-0.5 border-t bg-popover px-1 py-1"
     >
       <span aria-live="polite" className="whitespace-nowrap tabular-nums">
-        {count.toLocaleString('en')} {unit && `${unit[count === 1 ? 0 : 1]} `}selected
+        {writeFigure(count)} {unit && `${unit[count === 1 ? 0 : 1]} `}selected
       </span>
       <Separator orientation="vertical" className="mx-1" />
       {children}

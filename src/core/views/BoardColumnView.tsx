@@ -12,6 +12,7 @@ import {
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { BoardColumn, BoardProps } from './Board.tsx'
 import { TabStopContext } from './CardTitle.tsx'
 import { cardFocusClass, focusCard } from './cardFocus.ts'
@@ -116,7 +117,7 @@ export function BoardColumnView<Card>({
           )}
         </div>
         <span className="text-muted-foreground text-xs tabular-nums">
-          {cards.length.toLocaleString()}
+          {writeFigure(cards.length)}
         </span>
         <span className="ml-auto flex shrink-0">
           {renderTools?.(column)}

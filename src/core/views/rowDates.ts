@@ -1,3 +1,4 @@
+import { writeTime } from '#core/ui/notation.ts'
 import { cellOf, type DatabaseProperty, type DatabaseRow, optionOf } from '#lib/databases/model.ts'
 import { addDays, type Day, dayOf, daysBetween } from '#lib/day.ts'
 import { readLocalDay } from '#lib/formula/values.ts'
@@ -17,8 +18,10 @@ function momentOf(property: DatabaseProperty, cell: unknown): Date | undefined {
 }
 
 /** "9:30 AM", where a cell has a time. */
-export const timeOf = (property: DatabaseProperty, cell: unknown): string | undefined =>
-  momentOf(property, cell)?.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
+export function timeOf(property: DatabaseProperty, cell: unknown): string | undefined {
+  const moment = momentOf(property, cell)
+  return moment && writeTime(moment)
+}
 
 /** The days that a row takes up; nothing without a first one. An end before the start counts as none. */
 export function spanOf(row: DatabaseRow, { start, end }: DateColumns): Span | undefined {

@@ -1,3 +1,4 @@
+import { writeInWords } from '#core/ui/notation.ts'
 import { addDays, type Day, daysBetween } from '#lib/day.ts'
 
 /** Days from the first to the last, both included. */
@@ -102,16 +103,9 @@ export function monthRuns(first: Day, count: number): MonthRun[] {
   return runs
 }
 
-const formats = new Map<string, Intl.DateTimeFormat>()
-
-/** A day in the reader's language, whatever the time zone. */
-export function formatDay(day: Day, options: Intl.DateTimeFormatOptions): string {
-  const key = JSON.stringify(options)
-  const format =
-    formats.get(key) ?? new Intl.DateTimeFormat(undefined, { ...options, timeZone: 'UTC' })
-  formats.set(key, format)
-  return format.format(new Date(`${day}T00:00:00Z`))
-}
+/** A day in words, whatever the time zone. */
+export const formatDay = (day: Day, options: Intl.DateTimeFormatOptions): string =>
+  writeInWords(`${day}T00:00:00Z`, { ...options, timeZone: 'UTC' })
 
 /** "4 Mar 2027", or "4 Mar - 9 Mar 2027". */
 export function formatSpan({ start, end }: Span): string {

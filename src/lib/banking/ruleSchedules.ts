@@ -1,3 +1,6 @@
+import { dayOf } from '#lib/day.ts'
+import { writePageDay } from '#lib/pageNotation.ts'
+
 export const schedulePresets = {
   every_15_min: 'Every 15 minutes',
   hourly: 'Hourly',
@@ -78,5 +81,5 @@ export const formatLastApplied = (time: string | null | undefined, now = new Dat
 /** The age of an entry in the activity; older than 30 days it is the date. */
 export function formatActivityTime(time: string, now = new Date()): string {
   const isOld = now.getTime() - new Date(time).getTime() >= 30 * 86_400_000
-  return isOld ? new Date(time).toLocaleDateString() : (relative(time, now) ?? '')
+  return isOld ? writePageDay(dayOf(new Date(time))) : (relative(time, now) ?? '')
 }

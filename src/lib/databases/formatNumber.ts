@@ -1,4 +1,5 @@
 import { roundTo } from '#lib/number.ts'
+import { pageFigures } from '#lib/pageNotation.ts'
 import { readNumber, readObject, readText } from '#lib/read.ts'
 
 export interface NumberFormat {
@@ -19,19 +20,19 @@ export function numberFormat(options: unknown): NumberFormat {
   }
 }
 
-const formatters = new Map<number, Intl.NumberFormat>()
+const formatters = new Map<number, (value: number) => string>()
 
-/** Grouped as 1,234.50, with halves away from zero on the digits that people see. */
+/** Grouped, as in 1,234.50, with halves away from zero on the digits that people see. */
 function grouped(value: number, digits: number): string {
   let formatter = formatters.get(digits)
   if (!formatter) {
-    formatter = new Intl.NumberFormat('en-US', {
+    formatter = pageFigures({
       minimumFractionDigits: digits,
       maximumFractionDigits: digits,
     })
     formatters.set(digits, formatter)
   }
-  return formatter.format(roundTo(Math.abs(value), digits))
+  return formatter(roundTo(Math.abs(value), digits))
 }
 
 /** A number by its column's settings: -$12.50, 45% (never scaled), or 4 for 3.7 without any. */

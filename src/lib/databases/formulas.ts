@@ -3,7 +3,7 @@ import { parseFormula } from '#lib/formula/parse.ts'
 import { type FormulaReferences, referencesOf } from '#lib/formula/references.ts'
 import type { Vocabulary } from '#lib/formula/tokenize.ts'
 import {
-  calendarOf,
+  dayOfDate,
   type FormulaDate,
   type FormulaError,
   type FormulaValue,
@@ -12,6 +12,7 @@ import {
   isFormulaError,
   toText,
 } from '#lib/formula/values.ts'
+import { pageFigures, writePageDay } from '#lib/pageNotation.ts'
 import { createFormulaContext, type FormulaSurroundings } from './formulaContext.ts'
 import type { DatabaseProperty, DatabaseRow } from './model.ts'
 
@@ -125,16 +126,13 @@ export function evaluateFormula(
 
 export const formulaDisplayText = toText
 
-const localDay = (date: FormulaDate) =>
-  calendarOf(date).toLocaleDateString(undefined, { timeZone: 'UTC' })
-
 /** A year has no comma: only longer figures are grouped. A price of a share keeps its small digits. */
-const figures = new Intl.NumberFormat(undefined, { maximumFractionDigits: 10, useGrouping: 'min2' })
+const figures = pageFigures({ maximumFractionDigits: 10, useGrouping: 'min2' })
 
 /** A result as the notes app's cell shows it. */
 export function formulaResultText({ value }: FormulaResult): string {
   if (value === null) return '—'
-  if (typeof value === 'number') return figures.format(value)
+  if (typeof value === 'number') return figures(value)
   if (typeof value === 'boolean') return value ? 'Yes' : 'No'
-  return isFormulaDate(value) ? localDay(value) : value
+  return isFormulaDate(value) ? writePageDay(dayOfDate(value)) : value
 }

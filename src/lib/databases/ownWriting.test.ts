@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { notationOf } from '#lib/notation.ts'
 import { writingOf } from './ownWriting.ts'
 
 const column = (type: string) => ({ id: type, name: type, type, options: {} })
@@ -17,14 +18,14 @@ it.each([
   ['en-US', 'number', '', null],
   ['en-US', 'number', 'many', undefined],
 ])('reads as people in %s write: %s %j', (locale, type, text, value) => {
-  const writing = writingOf(locale)
+  const writing = writingOf(notationOf(locale))
   expect(writing.read(column(type), text)).toEqual(value)
   if (typeof value === 'number')
     expect(writing.read(column(type), writing.plainNumber(value))).toBe(value)
 })
 
 it('lets texts that were written together settle what one alone leaves open', () => {
-  const { read, readerFor } = writingOf('en-US')
+  const { read, readerFor } = writingOf(notationOf('en-US'))
   const together = readerFor([['05/04/2027'], ['13/04/2027']])
   expect(together(column('date'), '05/04/2027')).toBe('2027-04-05')
   expect(read(column('date'), '05/04/2027')).toBe('2027-05-04')

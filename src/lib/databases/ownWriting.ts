@@ -1,20 +1,11 @@
+import { conventionsOf, type Notation } from '#lib/notation.ts'
+import { pageNotation } from '#lib/pageNotation.ts'
 import { readText } from '#lib/read.ts'
 import { type Conventions, settleConventions } from '#lib/tables/conventions.ts'
 import type { DayOrder } from '#lib/tables/dayText.ts'
 import { couldBeThousands } from '#lib/tables/numberText.ts'
 import { type DatabaseProperty, optionOf } from './model.ts'
 import { cellText, readCell } from './propertyTypes.ts'
-
-const conventionsOf = (locale?: string): Conventions => {
-  const signs = new Intl.NumberFormat(locale).formatToParts(1.5)
-  const parts = new Intl.DateTimeFormat(locale).formatToParts()
-  const isComma = signs.some(({ type, value }) => type === 'decimal' && value === ',')
-  const first = parts.find(({ type }) => type === 'day' || type === 'month')
-  return {
-    decimal: isComma ? ',' : '.',
-    dayOrder: first?.type === 'day' ? 'day-first' : 'month-first',
-  }
-}
 
 /** Whether a column's own dates begin with the day or the month; nothing where they can't be mistaken. */
 function shownOrder(property: DatabaseProperty): DayOrder | undefined {
@@ -40,8 +31,8 @@ function readerOf(how: Conventions, isProven = false): Read {
 }
 
 /** Reads what people type and paste as they write it, and as their cells show it. */
-export function writingOf(locale?: string) {
-  const own = conventionsOf(locale)
+export function writingOf(notation: Notation) {
+  const own = conventionsOf(notation)
   /** A number as a field begins with it, without grouping. */
   const plainNumber = (value: number) => String(value).replace('.', own.decimal)
   return {
@@ -65,4 +56,21 @@ export function writingOf(locale?: string) {
   }
 }
 
-export const ownWriting = writingOf()
+type Writing = ReturnType<typeof writingOf>
+
+let known: { notation: Notation; writing: Writing } | undefined
+
+function pageWriting(): Writing {
+  const notation = pageNotation()
+  if (known?.notation !== notation) known = { notation, writing: writingOf(notation) }
+  return known.writing
+}
+
+/** As the workspace of this page writes. */
+export const ownWriting: Omit<Writing, 'decimal'> = {
+  read: (...typed) => pageWriting().read(...typed),
+  readerFor: (lines) => pageWriting().readerFor(lines),
+  conventionsOf: (lines) => pageWriting().conventionsOf(lines),
+  plainNumber: (value) => pageWriting().plainNumber(value),
+  plainText: (...cell) => pageWriting().plainText(...cell),
+}

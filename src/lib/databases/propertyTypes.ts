@@ -14,6 +14,7 @@ import {
   toText,
 } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
+import { pageFigures, writePageDay } from '#lib/pageNotation.ts'
 import { readList, readNumber as readStoredNumber, readText } from '#lib/read.ts'
 import type { Conventions } from '#lib/tables/conventions.ts'
 import { readCellDay } from '#lib/tables/dayText.ts'
@@ -95,8 +96,7 @@ const within = (least: number, most: number) => (number: number | null | undefin
 const maxRating = (property: DatabaseProperty) =>
   readStoredNumber(optionOf(property, 'maxRating'), 5)
 
-/** All digits, by the reader's own format. Kept, since making one takes longer than a thousand numbers. */
-const allDigits = new Intl.NumberFormat(undefined, { maximumFractionDigits: 15 })
+const allDigits = pageFigures({ maximumFractionDigits: 15 })
 
 /** Numbers without a chosen number of places show all their digits. */
 function numberText(cell: unknown, property: DatabaseProperty): string {
@@ -105,7 +105,7 @@ function numberText(cell: unknown, property: DatabaseProperty): string {
   if (settings.format === 'currency' || settings.decimalPlaces !== undefined) {
     return formatNumberValue(cell, settings)
   }
-  const text = allDigits.format(cell)
+  const text = allDigits(cell)
   return settings.format === 'percent' ? `${text}%` : text
 }
 
@@ -192,15 +192,13 @@ const result = (cell: unknown): FormulaValue => {
   return isEmptyCell(cell) ? null : cellWords(cell)
 }
 
-const shortDay = new Intl.DateTimeFormat(undefined, { timeZone: 'UTC' })
-
 /** A formula's result by the kind that its column asks for. */
 function resultText(cell: unknown, property: DatabaseProperty): string {
   const wanted = optionOf(property, 'formulaResultType')
   if (wanted === 'number' && typeof cell === 'number') {
     return formatNumberValue(cell, numberFormat(property.options))
   }
-  if (wanted === 'date' && isFormulaDate(cell)) return shortDay.format(calendarOf(cell))
+  if (wanted === 'date' && isFormulaDate(cell)) return writePageDay(dayOfDate(cell))
   return toText(result(cell))
 }
 
@@ -269,7 +267,7 @@ const types = {
     text: (cell, property) => {
       if (typeof cell !== 'number') return toText(result(cell))
       const isShare = readText(optionOf(property, 'aggregation'), '').startsWith('percent')
-      return isShare ? `${cell}%` : allDigits.format(cell)
+      return isShare ? `${cell}%` : allDigits(cell)
     },
   },
   formula: {

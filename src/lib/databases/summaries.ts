@@ -1,5 +1,6 @@
-import { calendarOf, dayOfDate, isFormulaDate } from '#lib/formula/values.ts'
+import { dayOfDate, isFormulaDate } from '#lib/formula/values.ts'
 import { sum, tidy } from '#lib/number.ts'
+import { writePageDay } from '#lib/pageNotation.ts'
 import { cellNumber } from './cellReading.ts'
 import { formatNumberValue, numberFormat } from './formatNumber.ts'
 import { type DatabaseProperty, isEmptyCell } from './model.ts'
@@ -66,13 +67,8 @@ export function computeSummary(
   if (dates.length) {
     if (fn !== 'min' && fn !== 'max') return { fn, value: null, formattedValue: '—' }
     const date = { serial: work(dates.map(({ serial }) => serial)) }
-    const formattedValue = calendarOf(date).toLocaleDateString('en-US', {
-      month: 'short',
-      day: 'numeric',
-      year: 'numeric',
-      timeZone: 'UTC',
-    })
-    return { fn, value: dayOfDate(date), formattedValue }
+    const day = dayOfDate(date)
+    return { fn, value: day, formattedValue: writePageDay(day) }
   }
   const numbers = filled.map(cellNumber).filter((number) => !Number.isNaN(number))
   if (!numericTypes.has(property.type) || !numbers.length) {

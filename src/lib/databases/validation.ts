@@ -1,3 +1,5 @@
+import { dayOf } from '#lib/day.ts'
+import { writePageDay } from '#lib/pageNotation.ts'
 import { readList, readObject } from '#lib/read.ts'
 import { cellWords, comparedWith, leadingNumber } from './cellReading.ts'
 import { cellOf, type DatabaseProperty, type DatabaseRow, isEmptyCell, optionOf } from './model.ts'
@@ -46,8 +48,7 @@ function matchesPattern(text: string, pattern: string): boolean {
 
 const dateWords = (value: unknown) => {
   const text = cellWords(value)
-  const isDay = text.length === 10
-  return new Date(text).toLocaleDateString(undefined, isDay ? { timeZone: 'UTC' } : {})
+  return writePageDay(text.length === 10 ? text : dayOf(new Date(text)))
 }
 
 /** Comparisons with NaN are false: without a number or a date on either side nothing is wrong. */

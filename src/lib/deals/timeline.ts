@@ -2,7 +2,7 @@ import type { Activity, Deal, Stage } from './deal.ts'
 
 export interface TimelineEntry {
   id: string
-  type: 'creation' | 'stage_change' | 'activity' | 'comment' | 'attachment' | 'outcome'
+  type: 'creation' | 'stage_change' | 'activity' | 'comment' | 'attachment' | 'outcome' | 'handover'
   date: string
   title: string
   subtitle?: string
@@ -15,6 +15,8 @@ export interface TimelineEntry {
 interface Told {
   comments: readonly { id: string; createdAt: string; authorName: string; content: string }[]
   attachments: readonly { id: string; createdAt: string; fileName: string; fileSize: number }[]
+  /** Whose the deal became, and who gave it to them. */
+  handovers?: readonly { id: string; createdAt: string; to: string; by: string }[]
   money: (value: number, currency: string) => string
   fileSize: (bytes: number) => string
 }
@@ -32,7 +34,7 @@ export function buildDealTimeline(
   deal: Deal,
   stages: readonly Stage[],
   activities: readonly Activity[],
-  { comments, attachments, money, fileSize }: Told,
+  { comments, attachments, handovers = [], money, fileSize }: Told,
 ): TimelineEntry[] {
   const value = money(deal.value, deal.currency)
   const who = [deal.contactName, deal.companyName].filter(Boolean).join(' at ')
@@ -76,6 +78,15 @@ export function buildDealTimeline(
         title: 'File attached',
         subtitle: file.fileName,
         meta: fileSize(file.fileSize),
+      }),
+    ),
+    ...handovers.map(
+      ({ id, createdAt, to, by }): TimelineEntry => ({
+        id,
+        type: 'handover',
+        date: createdAt,
+        title: to === by ? `Taken by ${by}` : `Given to ${to || 'nobody'}`,
+        meta: to === by ? undefined : `By ${by}`,
       }),
     ),
   ]

@@ -1,3 +1,5 @@
+import { dayOf } from '#lib/day.ts'
+import { writePageDay } from '#lib/pageNotation.ts'
 import { capitalize } from '#lib/text.ts'
 
 const labels: Record<string, string | undefined> = {
@@ -32,7 +34,7 @@ export function formatChangeValue(
     case 'due_date':
     case 'start_date': {
       const date = new Date(value.length === 10 ? `${value}T00:00` : value)
-      return Number.isNaN(date.getTime()) ? value : date.toLocaleDateString()
+      return Number.isNaN(date.getTime()) ? value : writePageDay(dayOf(date))
     }
     case 'estimated_hours':
       return `${value}h`

@@ -383,10 +383,15 @@ it('tells programs what happened, signed, and keeps a log that an editor can’t
   receiver.close()
 })
 
-it('sees a milestone on the morning after, wherever the workspace is', async () => {
+it('sees a milestone on the morning after, and mails it at eight, wherever the workspace is', async () => {
   for (const zone of ['Pacific/Kiritimati', 'Etc/GMT+12']) {
     const owner = await backend.user(zone.replace(/\W/g, ''))
     const far = await backend.workspace(owner)
+    const wish = { event_key: 'subscriber_milestone', category: 'audience', email_enabled: true }
+    await owner.client
+      .from('heraldo_notification_preferences')
+      .insert({ workspace_id: far, ...wish, digest_frequency: 'daily' })
+      .throwOnError()
     // In one transaction, for which no day ends.
     await backend.context.engine.asOwner((db) =>
       db.exec(`do $$ declare v_today date := (now() at time zone '${zone}')::date; begin
@@ -396,8 +401,10 @@ it('sees a milestone on the morning after, wherever the workspace is', async () 
         perform app.heraldo_report('${far}', null);
       end $$`),
     )
-    const { data } = await owner.client.from('heraldo_notifications').select('title')
-    expect(data).toEqual([{ title: 'You have 100 readers' }])
+    const { data } = await owner.client.from('heraldo_notifications').select('title, mail_at')
+    expect(data).toEqual([{ title: 'You have 100 readers', mail_at: expect.any(String) }])
+    const clock = { timeZone: zone, timeStyle: 'short', hourCycle: 'h23' } as const
+    expect(new Date(data![0]!.mail_at!).toLocaleTimeString('en', clock)).toBe('08:00')
   }
 })
 

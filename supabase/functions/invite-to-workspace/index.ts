@@ -44,6 +44,7 @@ export default async function inviteToWorkspace(request: Request, host: Function
       line: `${inviter} invited you to ${purpose(asked, productName(host))}.`,
       button: token ? 'Accept invitation' : 'Open',
       path: 'booksId' in asked ? '/fiscora' : '/crewden',
+      isToSuite: 'workspaceId' in asked || 'workplaceId' in asked,
     }),
   )
 }

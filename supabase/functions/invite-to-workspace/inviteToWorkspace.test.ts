@@ -28,7 +28,7 @@ it('mails a link that lets the invited person in, and renews it', async () => {
   // Without a mail server the admin is told to hand the link over.
   expect(first.data).toEqual({
     sent: false,
-    link: expect.stringMatching(/^http:\/\/backend\.test\/auth\?invitation=\w{64}$/),
+    link: expect.stringMatching(/^http:\/\/backend\.test\/auth\?invitation=\w{64}&product=orvane$/),
   })
   expect(log).toHaveBeenCalledWith('Mail to cleo@example.com: ann invited you to Test', {
     links: [first.data.link],

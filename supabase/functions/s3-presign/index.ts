@@ -28,6 +28,7 @@ export const body = z.discriminatedUnion('action', [
     ...place,
     key,
     expiresIn: z.number().positive().max(longestLife).default(3600),
+    fileName: z.string().max(255).optional(),
   }),
   z.object({ action: z.literal('delete'), ...place, keys: z.array(key).max(1000) }),
   z.object({ action: z.literal('download'), key }),
@@ -74,7 +75,8 @@ export default async function handler(request: Request, host: FunctionHost) {
     case 'get': {
       const path = pathOf(asked, asked.key)
       await requireFiles(person, [path])
-      const signedUrl = presign(store, { method: 'GET', path, expiresIn: asked.expiresIn })
+      const { expiresIn, fileName } = asked
+      const signedUrl = presign(store, { method: 'GET', path, expiresIn, fileName })
       return reply({ signedUrl })
     }
     case 'download': {

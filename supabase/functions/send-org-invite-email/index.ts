@@ -52,6 +52,7 @@ export default async function sendOrgInviteEmail(request: Request, host: Functio
       line: `${inviter} invited you to the organization ${organization}, with the role ${role}. You can accept in Suitery.`,
       button: 'Open Suitery',
       path: '/suitery',
+      isToSuite: true,
     }),
   )
 }

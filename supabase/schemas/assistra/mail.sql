@@ -112,10 +112,10 @@ begin
       update public.assistra_messages set delivery = v.event, delivery_error = left(v.e ->> 'error', 1000)
       where letter_id = v.id returning * into v_message;
       if v_message.id is not null and v.event in ('failed', 'uncertain', 'dropped', 'bounced') then
-        perform app.assistra_tell(v_ticket, case when v_message.sender_id = any (app.assistra_agents(v_ticket.workspace_id))
-            then array[v_message.sender_id] else app.assistra_responsible(v_ticket) end, 'failed',
-          format(case v.event when 'uncertain' then 'An answer in #%s may not have arrived' else 'An answer in #%s did not arrive' end, v_ticket.ticket_number),
-          v.e ->> 'error');
+        perform app.notify(v_ticket, 'failed', case when v_message.sender_id = any (app.assistra_agents(v_ticket.workspace_id))
+            then array[v_message.sender_id] else app.assistra_responsible(v_ticket) end, jsonb_build_object(
+          'notice', format(case v.event when 'uncertain' then 'An answer in #%s may not have arrived' else 'An answer in #%s did not arrive' end,
+            v_ticket.ticket_number), 'message', v.e ->> 'error', 'severity', 'warning'));
       end if;
     end if;
   end loop;
@@ -196,9 +196,8 @@ begin
     failed_since = case when p_error is not null then coalesce(failed_since, now()) end
   where id = p_mailbox_id;
   if p_error is not null and v_former.failed_since < now() - interval '10 minutes' and v_former.failed_since > now() - interval '12 minutes' then
-    insert into public.assistra_notifications (workspace_id, user_id, type, title, body)
-    select workspace_id, user_id, 'failed', 'Mail from customers can’t be read', left(p_error, 500) from public.workspace_members
-    where workspace_id = v_former.workspace_id and app.role_rank(role) >= app.role_rank('admin');
+    perform app.notify(v_former, 'failed', app.assistra_admins(v_former.workspace_id), jsonb_build_object(
+      'notice', 'Mail from customers can’t be read', 'message', p_error, 'severity', 'warning'));
   end if;
   perform app.wake_work('assistra-mailbox', now() + case when p_has_more then interval '0' else interval '45 seconds' end,
     jsonb_build_object('mailbox_id', p_mailbox_id, 'lane', p_mailbox_id));

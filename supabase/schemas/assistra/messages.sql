@@ -45,13 +45,13 @@ begin
   select * into v_ticket from public.assistra_tickets where id = new.ticket_id for update;
   v_is_first := v_ticket.created_at = now();
   if new.is_internal then
-    perform app.assistra_log(v_ticket, 'note');
     v_asked := app.people_named(new.workspace_id, new.body);
-    perform app.assistra_tell(v_ticket, v_asked, 'mention',
-      format('%s asks you in #%s', coalesce(new.sender_name, 'A rule'), v_ticket.ticket_number), new.body);
-    perform app.assistra_tell(v_ticket, array(select v_ticket.assignee_id except select unnest(v_asked)), 'note',
-      format('%s wrote a note in #%s', coalesce(new.sender_name, 'A rule'), v_ticket.ticket_number), v_ticket.subject);
-    perform app.assistra_tell_watchers(v_ticket, 'note', format('A note was written in #%s', v_ticket.ticket_number), v_asked || v_ticket.assignee_id);
+    perform app.happened(v_ticket, 'note', app.assistra_watching(v_ticket, v_asked || v_ticket.assignee_id), jsonb_build_object(
+      'notice', format('A note was written in #%s', v_ticket.ticket_number)));
+    perform app.notify(v_ticket, 'mention', v_asked, jsonb_build_object(
+      'notice', format('%s asks you in #%s', coalesce(new.sender_name, 'A rule'), v_ticket.ticket_number), 'message', new.body));
+    perform app.notify(v_ticket, 'note', array(select v_ticket.assignee_id except select unnest(v_asked)), jsonb_build_object(
+      'notice', format('%s wrote a note in #%s', coalesce(new.sender_name, 'A rule'), v_ticket.ticket_number)));
   elsif new.sender_type = 'customer' then
     -- Machines open nothing again, and nobody has to answer them.
     if new.is_automatic or v_is_first then return null; end if;
@@ -59,12 +59,13 @@ begin
       status = case when status = 'new' then status else 'open' end,
       waiting_since = coalesce(waiting_since, now()), snoozed_until = null
     where id = v_ticket.id returning * into v_ticket;
-    perform app.assistra_tell(v_ticket, array(
+    perform app.notify(v_ticket, 'reply', array(
         select unnest(app.assistra_responsible(v_ticket))
         -- They hear of it below.
-        except select user_id from public.assistra_ticket_watchers where ticket_id = v_ticket.id and user_id is distinct from v_ticket.assignee_id), 'reply',
-      format('%s answered in #%s', coalesce(new.sender_name, 'The customer'), v_ticket.ticket_number), v_ticket.subject);
-    perform app.assistra_tell_watchers(v_ticket, 'reply', format('The customer answered in #%s', v_ticket.ticket_number), array[v_ticket.assignee_id]);
+        except select user_id from public.assistra_ticket_watchers where ticket_id = v_ticket.id and user_id is distinct from v_ticket.assignee_id),
+      jsonb_build_object('notice', format('%s answered in #%s', coalesce(new.sender_name, 'The customer'), v_ticket.ticket_number)));
+    perform app.notify(v_ticket, 'reply', app.assistra_watching(v_ticket, array[v_ticket.assignee_id]), jsonb_build_object(
+      'notice', format('The customer answered in #%s', v_ticket.ticket_number)));
     perform app.assistra_start_rules(v_ticket, 'customer_replied');
   else
     perform app.assistra_send(new.id);
@@ -74,7 +75,8 @@ begin
       status = case when status = 'new' then 'open' else status end,
       first_response_at = coalesce(first_response_at, now()), waiting_since = null
     where id = v_ticket.id;
-    perform app.assistra_tell_watchers(v_ticket, 'answer', format('%s answered the customer in #%s', new.sender_name, v_ticket.ticket_number));
+    perform app.notify(v_ticket, 'answer', app.assistra_watching(v_ticket), jsonb_build_object(
+      'notice', format('%s answered the customer in #%s', new.sender_name, v_ticket.ticket_number)));
     perform app.assistra_start_rules(v_ticket, 'agent_replied');
   end if;
   return null;

@@ -44,7 +44,7 @@ select app.offer('public.assistra_read_article(uuid,uuid,text,boolean)', 'servic
 -- Who changes an article changes its date. Its readers don't.
 create or replace function app.assistra_touch_article() returns trigger language plpgsql set search_path = '' as $$
 begin
-  if not app.assistra_is_quiet() then new.updated_at := now(); end if;
+  if not app.is_quiet() then new.updated_at := now(); end if;
   return new;
 end $$;
 

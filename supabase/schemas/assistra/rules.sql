@@ -36,7 +36,7 @@ declare v public.assistra_runs;
 begin
   select * into v from public.assistra_runs where id = p_run_id and status = 'active' for update;
   if v.id is null then return; end if;
-  perform app.follow_rule(v.chain_id, v.round), set_config('app.assistra_actor', v.name, true);
+  perform app.follow_rule(v.chain_id, v.round), set_config('app.actor', format('Rule “%s”', v.name), true);
   begin
     perform app.assistra_act(v.ticket_id, v.actions, null);
     update public.assistra_runs set status = 'completed' where id = v.id;
@@ -46,11 +46,11 @@ begin
       update public.assistra_runs set status = 'failed', error = sqlerrm where id = v.id;
     when others then
       update public.assistra_runs set status = 'failed', error = sqlerrm where id = v.id;
-      insert into public.assistra_notifications (workspace_id, user_id, type, title, body, link)
-      select v.workspace_id, user_id, 'failed', format('The rule “%s” stopped', v.name), left(sqlerrm, 500), v.ticket_id from public.workspace_members
-      where workspace_id = v.workspace_id and app.role_rank(role) >= app.role_rank('admin');
+      perform app.notify(t, 'failed', app.assistra_admins(v.workspace_id), jsonb_build_object(
+        'notice', format('The rule “%s” stopped', v.name), 'message', sqlerrm, 'severity', 'warning'))
+      from public.assistra_tickets t where id = v.ticket_id;
   end;
-  perform app.follow_rule(), set_config('app.assistra_actor', '', true);
+  perform app.follow_rule(), set_config('app.actor', '', true);
 end $$;
 select app.offer('public.assistra_settle_run(uuid)', 'service_role');
 
@@ -78,8 +78,8 @@ begin
     from missed where t.id = missed.id returning t.id, is_first
   loop
     select * into v_ticket from public.assistra_tickets where id = v.id;
-    perform app.assistra_log(v_ticket, case when v.is_first then 'first_response_missed' else 'resolution_missed' end);
-    perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket), 'deadline_missed', format('#%s waits too long', v_ticket.ticket_number), v_ticket.subject);
+    perform app.happened(v_ticket, case when v.is_first then 'first_response_missed' else 'resolution_missed' end, app.assistra_responsible(v_ticket),
+      jsonb_build_object('notice', format('#%s waits too long', v_ticket.ticket_number), 'severity', 'warning'));
     perform app.assistra_start_rules(v_ticket, 'deadline_missed');
   end loop;
 
@@ -100,8 +100,8 @@ begin
       when others then
         update public.assistra_scheduled_messages set status = 'failed', error = sqlerrm where id = v.id;
         select * into v_ticket from public.assistra_tickets where id = v.ticket_id;
-        perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket) || v.sender_id, 'failed',
-          format('A scheduled answer in #%s was not sent', v_ticket.ticket_number), sqlerrm);
+        perform app.notify(v_ticket, 'failed', app.assistra_responsible(v_ticket) || v.sender_id, jsonb_build_object(
+          'notice', format('A scheduled answer in #%s was not sent', v_ticket.ticket_number), 'message', sqlerrm, 'severity', 'warning'));
     end;
   end loop;
 
@@ -147,8 +147,6 @@ begin
     end;
   end loop;
 
-  delete from public.assistra_notifications where id in (
-    select id from public.assistra_notifications where created_at < now() - interval '90 days' limit 1000);
   perform app.wake_work('assistra-pass', (
     select case when min(at) is not null then greatest(min(at), now() + interval '10 seconds') end from (
       select min(first_response_due) as at from public.assistra_tickets

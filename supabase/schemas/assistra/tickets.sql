@@ -13,22 +13,6 @@ language sql stable security definer set search_path = '' as $$
   where workspace_id = p_workspace_id and app.role_rank(role) >= app.role_rank('editor')
 $$;
 
--- Notes what was done with a ticket, and by whom: a person, or the rule that is at work.
-create or replace function app.assistra_log(
-  p_ticket public.assistra_tickets, p_type text, p_old text default null, p_new text default null, p_actor text default null
-) returns void language sql security definer set search_path = '' as $$
-  insert into public.assistra_ticket_activity (workspace_id, ticket_id, actor_id, actor_name, activity_type, old_value, new_value)
-  select p_ticket.workspace_id, p_ticket.id, auth.uid(),
-    case when auth.uid() is not null then app.person_label(auth.uid())
-      else coalesce(p_actor, nullif(current_setting('app.assistra_actor', true), '')) end,
-    p_type, p_old, p_new
-$$;
-
--- While tags are merged or renamed, that is no change of each ticket.
-create or replace function app.assistra_is_quiet() returns boolean language sql stable set search_path = '' as $$
-  select coalesce(current_setting('app.is_quiet', true), '') = 'on'
-$$;
-
 -- What the database knows better than any page: who changed it, since when it stands as it does, and until when it
 -- has to be answered.
 create or replace function app.assistra_complete_ticket() returns trigger
@@ -38,7 +22,7 @@ declare
   v_is_over constant boolean := new.status in ('resolved', 'closed');
   v_policy public.assistra_sla_policies;
 begin
-  if app.assistra_is_quiet() then return new; end if;
+  if app.is_quiet() then return new; end if;
   new.updated_at := now();
   new.updated_by := auth.uid();
   if new.assignee_id is not null and (tg_op = 'INSERT' or new.assignee_id is distinct from old.assignee_id)
@@ -90,33 +74,33 @@ begin
       case when new.resolution_missed_at is null then new.resolution_due end));
   end if;
   perform app.wake_work('assistra-pass', coalesce(new.survey_due_at, case when new.status = 'resolved' then new.resolved_at + interval '30 days' end));
-  if tg_op = 'INSERT' or app.assistra_is_quiet() then return null; end if;
+  if tg_op = 'INSERT' or app.is_quiet() then return null; end if;
 
   if new.status <> old.status then
-    perform app.assistra_log(new, case
-      when new.status = 'resolved' then 'resolved'
-      when old.status in ('resolved', 'closed') and new.status in ('new', 'open') then 'reopened'
-      else 'status_change' end, old.status, new.status);
     update public.assistra_outside_links set expires_at = new.closed_at + interval '1 month'
     where ticket_id = new.id and kind = 'ticket';
-    perform app.assistra_tell_watchers(new, 'status_change', format('Ticket #%s is %s', new.ticket_number, replace(new.status, '_', ' ')));
+    perform app.happened(new, case
+      when new.status = 'resolved' then 'resolved'
+      when old.status in ('resolved', 'closed') and new.status in ('new', 'open') then 'reopened'
+      else 'status_change' end, app.assistra_watching(new), jsonb_build_object('from', old.status, 'to', new.status,
+        'notice', format('Ticket #%s is %s', new.ticket_number, replace(new.status, '_', ' '))));
     perform app.assistra_start_rules(new, 'status_changed');
   end if;
   if new.priority <> old.priority then
-    perform app.assistra_log(new, 'priority_change', old.priority, new.priority);
+    perform app.happened(new, 'priority_change', '{}', jsonb_build_object('from', old.priority, 'to', new.priority));
     perform app.assistra_start_rules(new, 'priority_changed');
   end if;
   if new.contact_id is distinct from old.contact_id then perform app.assistra_end_links(array[new.id]); end if;
   if new.assignee_id is distinct from old.assignee_id then
-    perform app.assistra_log(new, 'assignment',
-      case when old.assignee_id is not null then app.person_label(old.assignee_id) end,
-      case when new.assignee_id is null then 'nobody' else app.person_label(new.assignee_id) end);
-    perform app.assistra_tell(new, array[new.assignee_id], 'assigned', format('Ticket #%s is yours now', new.ticket_number), new.subject);
+    perform app.happened(new, 'assignment', array[new.assignee_id], jsonb_build_object(
+      'from', case when old.assignee_id is not null then app.person_label(old.assignee_id) end,
+      'to', case when new.assignee_id is null then 'nobody' else app.person_label(new.assignee_id) end,
+      'notice', format('Ticket #%s is yours now', new.ticket_number)));
     perform app.assistra_start_rules(new, 'assigned');
   end if;
   if new.tags <> old.tags then
-    perform app.assistra_log(new, 'tag_added', null, tag) from unnest(new.tags) tag where tag <> all (old.tags);
-    perform app.assistra_log(new, 'tag_removed', tag) from unnest(old.tags) tag where tag <> all (new.tags);
+    perform app.happened(new, 'tag_added', '{}', jsonb_build_object('to', tag)) from unnest(new.tags) tag where tag <> all (old.tags);
+    perform app.happened(new, 'tag_removed', '{}', jsonb_build_object('from', tag)) from unnest(old.tags) tag where tag <> all (new.tags);
   end if;
   return null;
 end $$;
@@ -175,9 +159,9 @@ begin
     auth.uid(), now())
   returning * into v_ticket;
 
-  perform app.assistra_log(v_ticket, 'created', p_actor => (select name from public.assistra_contacts where id = v_ticket.contact_id));
-  perform app.assistra_tell(v_ticket, app.assistra_responsible(v_ticket), 'new_ticket', 'New ticket: ' || v_ticket.subject,
-    format('#%s · %s priority via %s', v_number, v_priority, v_channel));
+  perform app.happened(v_ticket, 'created', '{}', jsonb_build_object('by', (select name from public.assistra_contacts where id = v_ticket.contact_id)));
+  perform app.notify(v_ticket, 'created', app.assistra_responsible(v_ticket), jsonb_build_object(
+    'notice', 'New ticket: ' || v_ticket.subject, 'message', format('#%s · %s priority via %s', v_number, v_priority, v_channel)));
   if p_ticket -> 'is_automatic' is distinct from 'true' then perform app.assistra_start_rules(v_ticket, 'ticket_created'); end if;
   return v_ticket;
 end $$;

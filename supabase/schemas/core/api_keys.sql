@@ -5,7 +5,7 @@ create or replace function public.make_api_key(
 ) returns text language plpgsql security definer set search_path = '' as $$
 declare v_key text := p_app || '_' || replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', '');
 begin
-  if not p_workspace_id = any (app.my_workspaces('admin')) or p_workspace_id = any (app.my_reduced_workspaces()) then
+  if not p_workspace_id = any (app.my_workspaces('admin')) or p_workspace_id = any (app.ask_where('held_back')) then
     raise exception 'Only an admin can make keys.' using errcode = '42501';
   end if;
   insert into public.api_keys (workspace_id, app, name, masked, digest, scopes, calls_per_minute, expires_at)

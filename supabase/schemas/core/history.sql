@@ -45,15 +45,17 @@ create or replace function app.is_quiet() returns boolean language sql stable se
   select coalesce(current_setting('app.is_quiet', true), '') = 'on'
 $$;
 
--- Tells what happened to a record, or to an array of one workspace's records, once it is stored. Who did it is the caller,
--- or whoever the setting app.actor names: a rule, or a person without an account. Of the people given, those get a notice who
--- are members, may read the record and didn't do it themselves. The details go along to history, webhooks and rules, under
--- names of the app's own. These have a meaning:
+-- Tells what happened to a record, or to an array of one workspace's records, once it is stored. Who did it is the caller, or
+-- the rule that the setting app.actor names. Of the people given, those get a notice who are members, may read the record and
+-- didn't do it themselves. The details go along to history, webhooks and rules, under names of the app's own. These have a
+-- meaning:
+--   by         who did it, where that is a person without an account
 --   from, to   what was there before and after; of several columns at once, "changes" by app.changes
 --   message    a text that belongs to it, such as a comment
 --   notice     the notice in the app's own words, and "notices" about several: '%s contracts are yours now'
 --   place      where the notice leads, if not to the record
 --   severity   how the notice stands behind the bell: "warning", "critical"
+-- Under what the record is called stands what webhooks are told of it besides.
 -- A trigger for whole statements names the type: app.happened(array_agg(changed::public.pactora_contracts), …).
 create or replace function app.happened(
   p_record anyelement, p_event text, p_people uuid[] default '{}', p_details jsonb default '{}'
@@ -63,7 +65,7 @@ declare
   v_workspace_id constant uuid := v_records[1] ->> 'workspace_id';
   v_actor constant text := nullif(current_setting('app.actor', true), '');
   v_actor_id constant uuid := case when v_actor is null then auth.uid() end;
-  v_details constant jsonb := coalesce(p_details, '{}') - '{notice,notices,place,severity}'::text[];
+  v_details constant jsonb := coalesce(p_details, '{}') - '{by,notice,notices,place,severity}'::text[];
   v_kind app.histories;
   v_present uuid[];
 begin
@@ -77,7 +79,7 @@ begin
     (workspace_id, app, scope_id, record_table, record_id, record_title, event, actor_id, actor_name, details, is_gone)
   select v_workspace_id, split_part(v_kind.app, '/', 1), (r ->> v_kind.scope_column)::uuid, v_kind.record_table, (r ->> 'id')::uuid,
     left(r ->> v_kind.title_column, 500), p_event, v_actor_id,
-    coalesce(v_actor, case when v_actor_id is not null then app.person_label(v_actor_id) end), v_details,
+    coalesce(v_actor, case when v_actor_id is null then p_details ->> 'by' else app.person_label(v_actor_id) end), v_details,
     (r ->> 'id')::uuid not in (select unnest(v_present))
   from unnest(v_records) with ordinality e (r, n) order by n;
   if app.is_quiet() then return; end if;
@@ -86,14 +88,17 @@ begin
   if v_kind.tells is not null then
     perform app.tell_webhooks_of_each(split_part(v_kind.app, '/', 1), v_workspace_id, v_kind.called || '.' || p_event, array(
       select v_details || jsonb_build_object(v_kind.called, (
-        select jsonb_object_agg(name, r -> name) from unnest(array['id', v_kind.title_column] || v_kind.tells) name))
+        select jsonb_object_agg(name, r -> name) from unnest(array['id', v_kind.title_column] || v_kind.tells) name)
+        || coalesce(v_details -> v_kind.called, '{}'))
       from unnest(v_records) r));
   end if;
-  perform app.start_rules(v_kind.app, v_workspace_id, r, p_event, v_details) from unnest(v_records) r;
+  perform app.start_rules(v_kind.app, v_workspace_id, r, p_event, v_details) from unnest(v_records) r
+  -- Most have none, and thousands of records may be told of at once.
+  where exists (select from public.rules where workspace_id = v_workspace_id and app = v_kind.app and event = p_event and is_active);
 end $$;
 
--- Only the notice, with the same arguments: for what didn't happen to the record itself, such as a day that comes near.
-create or replace function app.remind(
+-- Only the notice, with the same arguments: for a day that comes near, or for people who hear of one event in other words.
+create or replace function app.notify(
   p_record anyelement, p_event text, p_people uuid[], p_details jsonb default '{}'
 ) returns void language plpgsql security definer set search_path = '' as $$
 declare v_records constant jsonb[] := app.records_in(p_record);
@@ -139,7 +144,7 @@ begin
     coalesce(p_details ->> 'severity', 'info'),
     -- Of several records, the place before theirs.
     nullif(coalesce(p_details ->> 'place', app.fill_place(
-      case v_count when 1 then p_kind.place else rtrim(split_part(p_kind.place, '{id}', 1), '/') end, p_records[1])), ''),
+      case v_count when 1 then p_kind.place else regexp_replace(p_kind.place, '(^|[/?])[^/?]*\{id\}.*', '') end, p_records[1])), ''),
     p_kind.record_table, array(select (r ->> 'id')::uuid from unnest(p_records[:10]) r)
   from public.workspace_members
   where workspace_id = (p_records[1] ->> 'workspace_id')::uuid and user_id = any (p_people) and user_id is distinct from v_doer and role <> 'guest';

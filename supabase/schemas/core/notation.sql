@@ -47,9 +47,3 @@ begin
   end if;
   return new;
 end $$;
-
-create or replace function app.tell_companies_notation() returns trigger language plpgsql security definer set search_path = '' as $$
-begin
-  update public.ledgra_companies set settings = settings where workspace_id = new.id;
-  return null;
-end $$;

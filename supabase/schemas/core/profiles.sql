@@ -32,25 +32,6 @@ language sql security definer set search_path = '' as $$
 $$;
 select app.offer('public.merge_user_preferences(jsonb)', 'authenticated');
 
--- What waits for the caller's decision.
-create or replace function public.inkseal_my_approvals(p_workspace_id uuid) returns table (
-  id uuid, step_label text, document_id uuid, document_title text, workflow_name text, asked_at timestamptz, stands_in_for text,
-  question text
-) language sql stable security definer set search_path = '' as $$
-  select s.id, s.step_label, d.id, d.title, w.name, s.created_at,
-    case when s.approver_id <> auth.uid() then (select coalesce(display_name, email) from public.profiles where user_id = s.approver_id) end,
-    s.question
-  from public.inkseal_workflow_step_results s
-  join public.inkseal_workflow_runs r on r.id = s.run_id and r.status = 'running'
-  join public.inkseal_workflows w on w.id = r.workflow_id
-  join public.inkseal_documents d on d.id = r.document_id
-  where s.workspace_id = p_workspace_id and p_workspace_id = any (app.my_agreement_workspaces())
-    and s.status = 'pending' and s.waits_for = 'approval'
-    and (s.approver_id = auth.uid() or app.stands_in(s.approver_id, d.id))
-  order by s.created_at
-$$;
-select app.offer('public.inkseal_my_approvals(uuid)', 'authenticated');
-
 create or replace function app.keep_names(p_user_id uuid, p_workspace_id uuid default null) returns void
 language sql security definer set search_path = '' as $$
   insert into public.former_colleagues (workspace_id, user_id, name)
@@ -102,4 +83,8 @@ language sql stable security definer set search_path = '' as $$
   select user_id from public.workspace_members
   where workspace_id = p_workspace_id and (user_id = any (p_users) and role <> 'guest' or role = 'owner')
   order by array_position(p_users, user_id), created_at limit 1
+$$;
+
+create or replace function app.my_email() returns text language sql stable security definer set search_path = '' as $$
+  select lower(email) from auth.users where id = auth.uid()
 $$;

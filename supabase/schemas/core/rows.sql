@@ -58,11 +58,15 @@ begin
   execute format('create index on %s (%I) where %I is not null', p_table, p_column, p_column);
 end $$;
 
--- From here on, open pages hear of the table's changes, each reader of the rows they may read.
+-- From here on, open pages hear of the table's changes, each reader of the rows they may read. Every table that the page
+-- lists is announced.
 create or replace function app.announce(variadic p_tables regclass[]) returns void language plpgsql set search_path = '' as $$
 declare v_table regclass;
 begin
   foreach v_table in array p_tables loop
+    continue when exists (
+      select from pg_publication_rel r join pg_publication p on p.oid = r.prpubid
+      where p.pubname = 'supabase_realtime' and r.prrelid = v_table);
     execute format('alter publication supabase_realtime add table %s', v_table);
   end loop;
 end $$;

@@ -3,3 +3,13 @@ create or replace function app.setting(p_app text, p_settings jsonb, variadic p_
 language sql immutable set search_path = '' as $$
   select coalesce(nullif(p_settings #>> p_path, ''), app.setting_defaults() #>> (p_app || p_path))
 $$;
+
+-- Refuses a key that nobody reads, such as a misspelt one.
+create or replace function app.require_keys(p_object jsonb, p_keys text[]) returns void
+language plpgsql immutable set search_path = '' as $$
+begin
+  if p_object - p_keys <> '{}' then
+    raise exception 'Nothing is known about "%".', (select key from jsonb_object_keys(p_object - p_keys) key limit 1)
+      using errcode = '22023';
+  end if;
+end $$;

@@ -116,18 +116,12 @@ language sql stable security definer set search_path = '' as $$
   where m.workspace_id = p_workspace_id and m.role = 'guest' and lower(u.email) = p_email
 $$;
 
--- What someone was invited to: the company, where it was one; else the workspace. Investors know the company,
+-- What someone was invited to: a company, where it was one; else the workspace. Investors know the company,
 -- and the workspace around it means nothing to them.
 create or replace function app.place_invited_to(p_invitation public.workspace_invitations) returns text
 language sql stable set search_path = '' as $$
   select coalesce(
-    (select name from public.sharewick_companies
-      where id = p_invitation.company_id and workspace_id = p_invitation.workspace_id),
-    (select name from public.ledgra_companies
-      where id = p_invitation.company_id and workspace_id = p_invitation.workspace_id),
-    (select min(c.name) from public.sharewick_investor_invitations s
-      join public.sharewick_companies c on c.id = s.company_id
-      where p_invitation.role = 'guest' and c.workspace_id = p_invitation.workspace_id and s.email = p_invitation.email),
+    (select answer #>> '{}' from app.ask('invited_to', to_jsonb(p_invitation)) limit 1),
     (select name from public.workspaces where id = p_invitation.workspace_id))
 $$;
 
@@ -165,29 +159,6 @@ create or replace function app.topic_workspace() returns uuid language sql stabl
   select substring(realtime.topic() from '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}')::uuid
 $$;
 
--- Companies that the caller has no part in, though they work in the workspace: they were given no level there.
--- That closes the company, and takes nothing from what they do elsewhere. It is not so for someone who was
--- given a part of a company: they are held back all over its workspace.
-create or replace function app.my_closed_companies() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(c.id), '{}')
-  from public.workspace_members m
-  join public.sharewick_companies c on c.workspace_id = m.workspace_id
-  join public.sharewick_settings s on s.company_id = c.id
-  where m.user_id = auth.uid() and m.role in ('viewer', 'editor')
-    and app.access_level(s.settings -> 'access', (select app.my_email())) = 'none'
-$$;
-
--- Whoever is held back in a company must not read its agreements through the workspace either.
-create or replace function app.my_reduced_workspaces() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where id = any ((select app.my_member_companies())::uuid[])
-    and id <> all ((select app.my_companies('people', true))::uuid[])
-    and not (id = any ((select app.my_closed_companies())::uuid[])
-      and workspace_id = any ((select app.my_workspaces('editor'))::uuid[]))
-$$;
-
 -- Whoever has the link was sent it, so they may know who invites them to what, and at which address.
 create or replace function public.read_workspace_invitation(p_token text)
 returns table (email text, place text, inviter_name text, has_account boolean)
@@ -206,7 +177,7 @@ create or replace function public.my_workspace_invitations() returns table (
   id uuid, token text, workspace_name text, inviter_name text, role text,
   created_at timestamptz, expires_at timestamptz
 ) language sql volatile security definer set search_path = '' as $$
-  select app.invite_by_domain();
+  select count(*) from app.ask('invites');
   select i.id, case when app.has_proven_address() then i.token end, app.place_invited_to(i),
     coalesce(p.display_name, p.email, 'Someone'), i.role, i.created_at, i.expires_at
   from public.workspace_invitations i
@@ -215,51 +186,6 @@ create or replace function public.my_workspace_invitations() returns table (
   order by i.created_at desc
 $$;
 select app.offer('public.my_workspace_invitations()', 'authenticated');
-
--- For tables of a workspace that tell of pay or agreements: whoever one of its companies holds back
--- finds nothing here either.
-create or replace function app.hide_from_held_back(p_table regclass) returns void language plpgsql set search_path = '' as $$
-begin
-  execute format('create policy not_held_back on %s as restrictive to authenticated
-    using (workspace_id <> all ((select app.my_reduced_workspaces())::uuid[]))', p_table);
-end $$;
-
--- Admins who invite the same address have an invitation of their own making.
-create or replace function app.own_invitation() returns trigger language plpgsql set search_path = '' as $$
-begin
-  new.by_domain := false;
-  return new;
-end $$;
-
-create or replace function app.invite_by_domain() returns void
-language plpgsql security definer set search_path = '' as $$
-declare v_email text;
-begin
-  select lower(email) into v_email from auth.users
-  where id = auth.uid() and email_confirmed_at > created_at + interval '1 second';
-  delete from public.workspace_invitations i where i.by_domain and i.email = v_email and i.accepted_at is null
-    and not exists (
-      select from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
-      where c.workspace_id = i.workspace_id and p.allowed_domains @> array[split_part(v_email, '@', 2)]);
-  insert into public.workspace_invitations (workspace_id, email, role, invited_by, by_domain, app)
-  select distinct on (c.workspace_id) c.workspace_id, v_email, 'guest', c.created_by, true, 'sharewick'
-  from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
-  where p.allowed_domains @> array[split_part(v_email, '@', 2)]
-    and not exists (
-      select from public.workspace_members m where m.workspace_id = c.workspace_id and m.user_id = auth.uid())
-  order by c.workspace_id, c.created_at
-  on conflict (workspace_id, email) where accepted_at is null
-    do update set expires_at = excluded.expires_at where workspace_invitations.by_domain;
-end $$;
-
-create or replace function app.admit_by_domain() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  perform app.admit_investor(c.id, new.email, 'cap_table', null, p.id)
-  from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
-  where c.workspace_id = new.workspace_id and p.allowed_domains @> array[split_part(new.email, '@', 2)];
-  return new;
-end $$;
 
 -- Takes someone out of a workspace. Whoever worked here and has left becomes a guest, who keeps their payslips, their papers
 -- and the way to their own options; taken out once more, they are gone. An administrator of the whole system who does this
@@ -284,10 +210,7 @@ select app.offer('public.remove_from_workspace(uuid,uuid)', 'authenticated');
 
 create or replace function app.leaves_as_guest(p_workspace_id uuid, p_user_id uuid) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select exists (
-    select from public.workspace_members m
-    join public.crewden_employees e on e.workspace_id = m.workspace_id and e.account_id = m.user_id
-    where m.workspace_id = p_workspace_id and m.user_id = p_user_id and m.role <> 'guest' and e.employment_status = any ('{terminated,resigned}'))
+  select exists (select from app.ask('keeps_guest', jsonb_build_object('workspace_id', p_workspace_id, 'user_id', p_user_id)) where answer = 'true')
 $$;
 
 -- What an admin should know before they take somebody out: whether they remain as a guest, and whether they look after the
@@ -317,10 +240,6 @@ begin
   delete from public.workspace_invitations
   where workspace_id = old.workspace_id and accepted_at is null
     and (email = v_email or invited_by = old.user_id and role <> 'guest');
-  if tg_op = 'DELETE' then
-    delete from public.sharewick_investor_invitations i using public.sharewick_companies c
-    where c.id = i.company_id and c.workspace_id = old.workspace_id and i.email = v_email;
-  end if;
   return null;
 end $$;
 
@@ -334,37 +253,12 @@ begin
   return null;
 end $$;
 
--- Workspaces in which the caller sees only a part of some company, as an investor or employee does.
-create or replace function app.my_partly_seen_workspaces() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where id = any ((select app.my_member_companies())::uuid[])
-    and id <> all ((select app.my_companies('records') || app.my_closed_companies())::uuid[])
-$$;
-
--- The workspaces in which a company keeps some of its records from the caller.
-create or replace function app.my_partly_closed_workspaces() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where workspace_id = any ((select app.my_workspaces())::uuid[])
-    and id <> all ((select app.my_companies('records') || app.my_closed_companies())::uuid[])
-$$;
-
--- Workspaces whose every company holds the caller to the lowest level. There they know those who run it.
-create or replace function app.my_narrow_workspaces() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
-  where workspace_id = any ((select app.my_workspaces())::uuid[]) and id <> all ((select app.my_closed_companies())::uuid[])
-    and workspace_id not in (
-    select workspace_id from public.sharewick_companies where id = any ((select app.my_companies('ownership'))::uuid[]))
-$$;
-
 create or replace function app.my_colleagues() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(distinct user_id), '{}') from public.workspace_members
   where workspace_id = any ((select app.my_workspaces())::uuid[])
-    and (role <> 'guest' or workspace_id <> all ((select app.my_partly_closed_workspaces())::uuid[]))
-    and (role in ('owner', 'admin') or workspace_id <> all ((select app.my_narrow_workspaces())::uuid[]))
+    and (role <> 'guest' or workspace_id <> all ((select app.ask_where('without_guests'))::uuid[]))
+    and (role in ('owner', 'admin') or workspace_id <> all ((select app.ask_where('under_admins'))::uuid[]))
 $$;
 
 -- A workspace that nobody has named goes by the name of its first company, samples aside, and follows it.
@@ -372,14 +266,9 @@ create or replace function app.name_workspace(p_workspace_id uuid) returns void
 language sql security definer set search_path = '' as $$
   update public.workspaces w set name = named.name
   from (
-    select trim(name) as name from (
-      select c.name, c.created_at, c.id from public.sharewick_companies c
-      left join public.sharewick_settings s on s.company_id = c.id
-      where c.workspace_id = p_workspace_id and not coalesce(s.settings ? 'demo', false)
-      union all
-      select name, created_at, id from public.ledgra_companies
-      where workspace_id = p_workspace_id and not coalesce(settings ? 'demo', false)
-    ) companies
+    select trim(name) as name
+    from app.ask('named_things', jsonb_build_object('workspace_id', p_workspace_id)) a
+    cross join jsonb_to_recordset(a.answer) named (id uuid, name text, created_at timestamptz)
     where trim(name) <> '' order by created_at, id limit 1
   ) named
   where w.id = p_workspace_id and not w.is_named and w.name <> named.name
@@ -398,22 +287,10 @@ begin
   return new;
 end $$;
 
--- The apps that hold something for the caller as a guest: the companies and books that they were let into, the company whose
--- options they have from their time there, and HR where they work or have worked.
+-- The apps that hold something for the caller as a guest.
 create or replace function public.my_guest_apps(p_workspace_id uuid) returns text[]
 language sql stable security definer set search_path = '' as $$
-  select array_remove(array[
-    case when exists (
-      select from public.sharewick_companies where workspace_id = p_workspace_id and id = any (app.my_guest_companies() || app.my_former_companies())
-    ) then 'sharewick' end,
-    case when exists (
-      select from app.my_finance_roles() r join public.ledgra_companies c on c.id = r.company_id
-      where c.workspace_id = p_workspace_id and r.role is not null
-    ) then 'fiscora' end,
-    case when exists (
-      select from public.crewden_employees where workspace_id = p_workspace_id and id = any ((select app.my_paper_people())::uuid[])
-    ) then 'crewden' end
-  ], null)
+  select array(select app from app.ask('opens_to_guest', jsonb_build_object('workspace_id', p_workspace_id)) where answer = 'true')
 $$;
 select app.offer('public.my_guest_apps(uuid)', 'authenticated');
 

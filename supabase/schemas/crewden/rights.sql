@@ -119,3 +119,21 @@ $$;
 create or replace function app.people_currency(p_workspace_id uuid) returns text language sql stable security definer set search_path = '' as $$
   select coalesce((select base_currency from public.ledgra_companies where workspace_id = p_workspace_id order by created_at, id limit 1), 'USD')
 $$;
+
+-- ---------------------------------------------------------------- what the core asks
+
+-- HR is open to guests who work here or have worked here.
+create or replace function app.crewden_opens_to_guest(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select to_jsonb(exists (
+    select from public.crewden_employees
+    where workspace_id = (p_about ->> 'workspace_id')::uuid and id = any ((select app.my_paper_people())::uuid[])))
+$$;
+
+-- Whoever worked here and has left keeps their payslips and papers.
+create or replace function app.crewden_keeps_guest(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select to_jsonb(exists (
+    select from public.workspace_members m
+    join public.crewden_employees e on e.workspace_id = m.workspace_id and e.account_id = m.user_id
+    where m.workspace_id = (p_about ->> 'workspace_id')::uuid and m.user_id = (p_about ->> 'user_id')::uuid
+      and m.role <> 'guest' and e.employment_status = any ('{terminated,resigned}')))
+$$;

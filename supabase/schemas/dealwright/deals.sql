@@ -6,11 +6,6 @@ begin
   end if;
 end $$;
 
--- While records are merged or moved as a whole, nobody is told and no rule acts.
-create or replace function app.dealwright_is_quiet() returns boolean language sql stable set search_path = '' as $$
-  select coalesce(current_setting('app.is_quiet', true), '') = 'on'
-$$;
-
 -- A merged record hands on what is still written about it.
 create or replace function app.dealwright_current(p_table regclass, p_id uuid, p_workspace_id uuid) returns uuid
 language plpgsql stable security definer set search_path = '' as $$
@@ -59,7 +54,7 @@ begin
       new.created_at := now();
     end if;
     new.stage_entered_at := least(greatest(coalesce(case when new.is_imported then new.stage_entered_at end, new.created_at), new.created_at), now());
-  elsif not app.dealwright_is_quiet() then
+  elsif not app.is_quiet() then
     new.created_at := old.created_at;
     new.stage_entered_at := old.stage_entered_at;
     new.closed_stage_id := old.closed_stage_id;
@@ -77,7 +72,7 @@ begin
     new.closed_stage_id := null;
   elsif v_was = 'open' and new.outcome <> 'open' then
     -- An import brings the stage in which it was closed there.
-    new.closed_stage_id := case when tg_op = 'UPDATE' and not app.dealwright_is_quiet() then old.stage_id else coalesce(new.closed_stage_id, new.stage_id) end;
+    new.closed_stage_id := case when tg_op = 'UPDATE' and not app.is_quiet() then old.stage_id else coalesce(new.closed_stage_id, new.stage_id) end;
   end if;
 
   if tg_op = 'INSERT' or new.stage_id <> old.stage_id or new.pipeline_id <> old.pipeline_id then
@@ -120,7 +115,7 @@ begin
   return new;
 end $$;
 
--- The entry of a move, webhooks, rules and notices.
+-- The entry of a move, which figures count, and what follows from it.
 create or replace function app.dealwright_follow_deal() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -129,10 +124,9 @@ declare
   v_was constant text := case when v_is_back then coalesce(old.outcome_when_deleted, old.outcome) when tg_op = 'UPDATE' then old.outcome else 'open' end;
   v_owner constant uuid := case when tg_op = 'UPDATE' then old.owner_id end;
   v_has_moved constant boolean := tg_op = 'UPDATE' and new.stage_id <> old.stage_id;
-  v_told constant jsonb := jsonb_build_object('id', new.id, 'title', new.title, 'value', new.value, 'currency', new.currency);
   v_stage text;
 begin
-  if app.dealwright_is_quiet() or new.merged_into is not null then return null; end if;
+  if app.is_quiet() or new.merged_into is not null then return null; end if;
   -- Also of a deleted deal, which may come back.
   if v_has_moved then
     select name into v_stage from public.dealwright_stages where id = new.stage_id;
@@ -153,22 +147,24 @@ begin
     update public.dealwright_runs set status = 'ended' where deal_id = new.id and status = 'active' and outcome = v_was and outcome <> 'open';
   end if;
   if tg_op = 'INSERT' then
-    perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.created', jsonb_build_object('deal', v_told));
+    perform app.happened(new, 'created');
     perform app.dealwright_start_rules(new, 'deal_created');
   elsif v_has_moved then
-    perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.stage_changed', jsonb_build_object('deal', v_told, 'stage', v_stage));
+    perform app.happened(new, 'stage_changed', '{}', jsonb_build_object('stage', v_stage));
     perform app.dealwright_start_rules(new, 'stage_changed');
   end if;
   if new.outcome <> v_was and new.outcome <> 'open' then
     perform app.dealwright_end_runs(new.id, 'sequence');
-    perform app.tell_webhooks('dealwright', new.workspace_id, 'deal.' || new.outcome,
-      jsonb_build_object('deal', v_told || jsonb_build_object('reason', new.outcome_reason), 'outcome', new.outcome));
+    perform app.happened(new, new.outcome, '{}',
+      jsonb_build_object('outcome', new.outcome, 'deal', jsonb_build_object('reason', new.outcome_reason)));
     perform app.dealwright_start_rules(new, 'deal_' || new.outcome);
   elsif new.outcome = 'open' and (tg_op = 'INSERT' or v_has_moved) then
     perform app.dealwright_start_triggers(new);
   end if;
-  if new.owner_id is distinct from v_owner and new.owner_id is distinct from auth.uid() then
-    perform app.dealwright_notify(new.owner_id, new.workspace_id, 'assigned', 'A deal is yours now', new.title, new.id);
+  -- Whoever adds a deal has it, if nobody else does.
+  if new.owner_id is distinct from v_owner and (tg_op = 'UPDATE' or new.owner_id is distinct from auth.uid()) then
+    perform app.happened(new, 'assigned', app.dealwright_listeners(new.workspace_id, 'assigned', new.owner_id), jsonb_build_object(
+      'from', app.person_label(v_owner), 'to', app.person_label(new.owner_id), 'notice', 'A deal is yours now'));
   end if;
   return null;
 end $$;
@@ -221,22 +217,28 @@ begin
   return new;
 end $$;
 
+-- Those of these people who want to hear of such things.
+create or replace function app.dealwright_listeners(p_workspace_id uuid, p_event text, variadic p_people uuid[]) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(person), '{}') from unnest(p_people) person where not exists (
+    select from public.dealwright_notification_prefs
+    where user_id = person and workspace_id = p_workspace_id and p_event = any (muted))
+$$;
+
 create or replace function app.dealwright_notify(
-  p_user_id uuid, p_workspace_id uuid, p_type text, p_title text, p_message text, p_deal_id uuid
+  p_deal_id uuid, p_event text, p_person uuid, p_title text, p_message text default null
 ) returns void language sql security definer set search_path = '' as $$
-  insert into public.dealwright_notifications (user_id, workspace_id, type, title, message, deal_id)
-  select m.user_id, m.workspace_id, p_type, p_title, coalesce(p_message, ''), p_deal_id from public.workspace_members m
-  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and m.role <> 'guest' and not exists (
-    select from public.dealwright_notification_prefs p
-    where p.user_id = m.user_id and p.workspace_id = m.workspace_id and p_type = any (p.muted))
+  select app.notify(d, p_event, app.dealwright_listeners(d.workspace_id, p_event, p_person), jsonb_build_object(
+    'notice', p_title, 'message', p_message, 'severity', case p_event when 'failed' then 'warning' end))
+  from public.dealwright_deals d where id = p_deal_id
 $$;
 
 -- Whoever is named in a comment hears of it.
 create or replace function app.dealwright_tell_mentioned() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform app.dealwright_notify(person, new.workspace_id, 'mention', 'You were mentioned', left(new.content, 200), new.deal_id)
-  from unnest(app.people_named(new.workspace_id, new.content)) person where person <> new.user_id;
+  perform app.dealwright_notify(new.deal_id, 'mention', person, 'You were mentioned', left(new.content, 200))
+  from unnest(app.people_named(new.workspace_id, new.content)) person;
   return null;
 end $$;
 

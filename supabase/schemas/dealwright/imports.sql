@@ -147,8 +147,10 @@ begin
     status = case when p_next ->> 'step' is null then 'connected' else 'syncing' end
   where workspace_id = p_workspace_id and provider = 'pipedrive';
   if p_next ->> 'step' is null then
-    perform app.dealwright_notify(v_import.started_by, p_workspace_id, 'import', 'The import from Pipedrive is done',
-      format('%s deals and %s contacts are new', coalesce(v_stats ->> 'deals_created', '0'), coalesce(v_stats ->> 'contacts_created', '0')), null);
+    perform app.notify(c, 'import', app.dealwright_listeners(p_workspace_id, 'import', v_import.started_by), jsonb_build_object(
+      'notice', 'The import from Pipedrive is done', 'message',
+      format('%s deals and %s contacts are new', coalesce(v_stats ->> 'deals_created', '0'), coalesce(v_stats ->> 'contacts_created', '0'))))
+    from public.dealwright_integration_connections c where workspace_id = p_workspace_id and provider = 'pipedrive';
   end if;
   return true;
 end $$;

@@ -87,9 +87,9 @@ begin
     end if;
     if v.type in ('reply', 'bounce', 'unsubscribe') then perform app.dealwright_end_runs(v_send.deal_id, 'sequence'); end if;
     if v.type in ('reply', 'bounce') or v.event in ('failed', 'uncertain', 'dropped') then
-      perform app.dealwright_notify(v_send.sent_by, v_send.workspace_id, case v.type when 'reply' then 'reply' else 'failed' end,
+      perform app.dealwright_notify(v_send.deal_id, case v.type when 'reply' then 'reply' else 'failed' end, v_send.sent_by,
         case v.type when 'reply' then 'Email reply received' else 'An e-mail did not arrive' end,
-        format('%s: %s', v_send.to_email, v_send.subject), v_send.deal_id);
+        format('%s: %s', v_send.to_email, v_send.subject));
     end if;
     perform app.dealwright_count_engagement(v_send.deal_id);
   end loop;

@@ -290,7 +290,6 @@ begin
     and updated_at < now() - case when merged_into is null then interval '30 days' else interval '90 days' end;
   delete from public.dealwright_activities where workspace_id = p_workspace_id and deleted_at is not null and updated_at < now() - interval '30 days';
   delete from public.dealwright_api_logs where workspace_id = p_workspace_id and created_at < now() - interval '90 days';
-  delete from public.dealwright_notifications where workspace_id = p_workspace_id and created_at < now() - interval '90 days';
   return array(
     select p.user_id from public.dealwright_notification_prefs p
     join public.workspace_members m using (user_id, workspace_id)

@@ -83,8 +83,8 @@ begin
   insert into public.dealwright_activities (workspace_id, deal_id, type, title, description, completed_at, created_by)
   values (v_share.workspace_id, v_share.deal_id, 'note', case when p_approves then 'Proposal accepted' else 'Proposal declined' end,
     concat_ws(': ', left(trim(p_name), 200), nullif(left(trim(p_reason), 2000), '')), now(), null);
-  perform app.dealwright_notify(v_share.created_by, v_share.workspace_id, 'proposal',
-    case when p_approves then 'Your proposal was accepted' else 'Your proposal was declined' end, v_share.title, v_share.deal_id);
+  perform app.dealwright_notify(v_share.deal_id, 'proposal', v_share.created_by,
+    case when p_approves then 'Your proposal was accepted' else 'Your proposal was declined' end, v_share.title);
   return app.dealwright_shown(v_share);
 end $$;
 select app.offer('public.dealwright_answer_share(uuid,text,boolean,text)', 'service_role');

@@ -152,7 +152,7 @@ begin
         insert into public.dealwright_activities (workspace_id, deal_id, type, title, completed_at, created_by)
         values (v_deal.workspace_id, v_deal.id, 'note', v_value, now(), null);
       when 'send_notification' then
-        perform app.dealwright_notify(app.first_here(v_deal.workspace_id, v_deal.owner_id, v_run.author_id), v_deal.workspace_id, 'rule', v_value, v_deal.title, v_deal.id);
+        perform app.dealwright_notify(v_deal.id, 'rule', app.first_here(v_deal.workspace_id, v_deal.owner_id, v_run.author_id), v_value);
       when 'send_email' then
         perform app.dealwright_write_mail(v_deal, v_run.author_id, v_deal.contact_email, p_act -> 'mail', v_run.name);
       else null;
@@ -177,8 +177,8 @@ begin
     perform app.dealwright_wake_run(v_run.id, v_run.deal_id, v_due);
   elsif v_run.status = 'failed' then
     -- Its author may have left, or never been known.
-    perform app.dealwright_notify(app.first_here(v_deal.workspace_id, v_run.author_id, v_deal.owner_id), v_deal.workspace_id, 'failed',
-      format('“%s” stopped', v_run.name), v_error, v_deal.id);
+    perform app.dealwright_notify(v_deal.id, 'failed', app.first_here(v_deal.workspace_id, v_run.author_id, v_deal.owner_id),
+      format('“%s” stopped', v_run.name), v_error);
   end if;
 end $$;
 select app.offer('public.dealwright_settle_run(uuid,text,jsonb,jsonb)', 'service_role');
@@ -205,7 +205,7 @@ language sql security definer set search_path = '' as $$
     from public.dealwright_deals d
     where d.workspace_id = p_workspace_id and d.outcome = 'open' and d.deleted_at is null and d.owner_id is not null
   )
-  select app.dealwright_notify(deal.owner_id, p_workspace_id, 'reminder', reminder.message, deal.title, deal.id)
+  select app.dealwright_notify(deal.id, 'reminder', deal.owner_id, reminder.message)
   from deal cross join reminder cross join today
   where case reminder.type when 'inactivity' then deal.last_day + reminder.quiet_days else deal.expected_close_date + reminder.shift end
     between p_since + 1 and today.day

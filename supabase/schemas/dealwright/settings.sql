@@ -87,7 +87,7 @@ end $$;
 create or replace function app.dealwright_note_closed() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  if app.dealwright_is_quiet() then return null; end if;
+  if app.is_quiet() then return null; end if;
   perform app.dealwright_note(workspace_id, 'added', 'closed deal', case count(*) when 1 then min(id::text) end,
     case count(*) when 1 then min(title) end, case when count(*) > 1 then jsonb_build_object('count', count(*)) else '{}' end)
   from added where outcome <> 'open' group by workspace_id;

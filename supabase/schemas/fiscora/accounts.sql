@@ -74,16 +74,6 @@ begin
     order by id::text = v_settings #>> array['default_accounts', p_purpose] desc nulls last limit 1);
 end $$;
 
--- Refuses a key that nobody reads, such as a misspelt one.
-create or replace function app.require_keys(p_object jsonb, p_keys text[]) returns void
-language plpgsql immutable set search_path = '' as $$
-begin
-  if p_object - p_keys <> '{}' then
-    raise exception 'Nothing is known about "%".', (select key from jsonb_object_keys(p_object - p_keys) key limit 1)
-      using errcode = '22023';
-  end if;
-end $$;
-
 -- The account for a purpose: the company's default, else the first that fits by its kind.
 create or replace function app.posting_account(p_company_id uuid, p_purpose text) returns uuid
 language plpgsql stable security definer set search_path = '' as $$
@@ -185,3 +175,24 @@ begin
   end if;
   return v_id;
 end $$;
+
+-- All accounts on which invoices or bills stand: today's default, and those of before.
+create or replace function app.control_accounts(p_company_id uuid, p_kind text) returns setof uuid language sql stable security definer set search_path = '' as $$
+  select app.posting_account(p_company_id, case p_kind when 'invoice' then 'receivables' else 'payables' end)
+  union
+  select l.account_id from public.ledgra_invoices d join public.ledgra_journal_lines l on l.journal_entry_id = d.journal_entry_id and l.debit = d.total
+  where p_kind = 'invoice' and d.company_id = p_company_id and d.total > 0
+  union
+  select app.control_account('bill', to_jsonb(d)) from public.ledgra_bills d
+  where p_kind = 'bill' and d.company_id = p_company_id and d.journal_entry_id is not null and d.total > 0
+$$;
+
+-- Where an open document stands in the ledger: on the account that its own entry used. The company may have
+-- chosen another default since, and what is paid must leave the account that it is owed on.
+create or replace function app.control_account(p_kind text, d jsonb) returns uuid language sql stable security definer set search_path = '' as $$
+  select account_id from public.ledgra_journal_lines
+  where journal_entry_id = (d ->> 'journal_entry_id')::uuid
+    and case when p_kind in ('invoice', 'vendor_credit') then debit else credit end = coalesce(d ->> 'total', d ->> 'amount')::numeric
+  -- The cost of a bill may come back as a credit of the same amount, but before what is owed.
+  order by case when p_kind in ('invoice', 'vendor_credit') then position else -position end limit 1
+$$;

@@ -80,3 +80,20 @@ $$;
 create or replace function app.signed_sum(p_type text, p_amount numeric) returns numeric language sql immutable set search_path = '' as $$
   select case p_type when 'credit' then p_amount else -p_amount end
 $$;
+
+-- What a further amount of a document is worth in the company's currency at the document's own rate. The
+-- parts add up to the whole, to the cent. Null where the document is in that currency.
+create or replace function app.booked_part(p_company_id uuid, p_rate numeric, p_before numeric, p_amount numeric) returns numeric
+language sql stable security definer set search_path = '' as $$
+  select round((p_before + p_amount) / p_rate, d) - round(p_before / p_rate, d)
+  from (select app.booked_digits(base_currency) as d from public.ledgra_companies where id = p_company_id) c
+$$;
+
+-- An amount with its currency, in figures as the company writes them.
+create or replace function app.money_text(p_company_id uuid, p_amount numeric, p_currency text) returns text
+language sql stable security definer set search_path = '' as $$
+  select concat(p_currency, ' ', translate(
+    to_char(p_amount, 'FM999,999,999,999,990' || case app.booked_digits(p_currency) when 0 then '' when 3 then '.000' else '.00' end), ',.',
+    case settings #>> '{locale,number_format}' when '1.234,56' then '.,' when '1 234,56' then ' ,' when '1''234.56' then '''.' else ',.' end))
+  from public.ledgra_companies where id = p_company_id
+$$;

@@ -209,3 +209,55 @@ begin
   end if;
   return null;
 end $$;
+
+create or replace function app.require_approval() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_refusal constant text := app.approval_refusal(new.company_id, tg_argv[0], new.id,
+    app.approval_amount(new.company_id, new.currency, new.exchange_rate, new.total));
+begin
+  if v_refusal is not null then raise exception '%', v_refusal using errcode = 'PT409', detail = 'approval'; end if;
+  return new;
+end $$;
+
+-- What was agreed to is this supplier and this amount.
+create or replace function app.end_approval() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if app.is_merging() then return null; end if;
+  update public.ledgra_approval_requests set status = 'cancelled', completed_at = coalesce(completed_at, now())
+  where document_id = old.id and status in ('pending', 'approved');
+  return null;
+end $$;
+
+-- What an amount in another currency is worth where approvals are asked for. Whoever writes a paper types its rate, and may
+-- type or change the company's too. So the dearest of the last month's rates counts, and the latest of a service or of an
+-- administrator; while there is none, what the two currencies are roughly worth.
+create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
+language sql stable security definer set search_path = '' as $$
+  select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
+    p_total / lately.vouched, case when lately.vouched is null
+      then p_total * app.rough_rate(c.base_currency) / app.rough_rate(p_currency) end) end, app.booked_digits(c.base_currency))
+  from public.ledgra_companies c
+  cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
+  cross join lateral (
+    select min(rate) filter (where rate_date > current_date - 31) as rate,
+      (array_agg(vouched_rate order by rate_date desc, vouched_rate) filter (where vouched_rate is not null))[1] as vouched
+    from public.ledgra_fx_rates r
+    where r.base_currency = c.base_currency and r.quote_currency = p_currency and (r.company_id is null or r.company_id = c.id)
+  ) lately
+  where c.id = p_company_id
+$$;
+
+-- Whether anyone but the caller could agree in this company, who isn't one of those it is about either. Whom an admin appointed
+-- to pay in HR approves pay runs without a place in the books.
+create or replace function app.others_may_approve(p_company_id uuid, p_capability text, variadic p_but uuid[] default '{}') returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.ledgra_companies c
+    join public.workspace_members w on w.workspace_id = c.workspace_id and w.user_id <> auth.uid()
+    left join public.ledgra_members m on m.company_id = c.id and m.user_id = w.user_id
+    left join public.ledgra_roles r on r.id = m.role_id
+    where c.id = p_company_id and w.user_id <> all (p_but)
+      and (app.role_rank(w.role) >= 3 or app.finance_role_allows(m.role, r.permissions, p_capability)
+        or p_capability = 'payroll.approve' and app.role_rank(w.role) > 0 and exists (
+          select from public.crewden_roles h where h.workspace_id = w.workspace_id and h.user_id = w.user_id and h.sees_pay)))
+$$;

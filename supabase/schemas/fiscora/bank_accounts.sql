@@ -24,16 +24,6 @@ begin
 end $$;
 select app.offer('public.ledgra_bank_summary(uuid,date,date)', 'authenticated');
 
-create or replace function app.closed_because(
-  p_company_id uuid, p_date date, p_account_ids uuid[] default '{}', p_overrides_lock boolean default false
-) returns text language sql stable security definer set search_path = '' as $$
-  select coalesce(app.closed_by_lock(p_company_id, p_date, p_account_ids, p_overrides_lock), (
-    select format('%s is reconciled and sealed from %s to %s (period_locked).', b.account_name, r.period_start, r.period_end)
-    from public.ledgra_bank_accounts b
-    join public.ledgra_reconciliation_reports r on r.id = app.sealed_report(b.id, p_date)
-    where b.company_id = p_company_id and b.account_id = any (p_account_ids) limit 1))
-$$;
-
 -- Two bank accounts on one ledger account couldn't be told apart in the books.
 create or replace function app.guard_bank_ledger_account() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_name text;
@@ -227,63 +217,6 @@ begin
   end if;
   return new;
 end $$;
-
--- A closing balance is rounded once, as the ledger has it, and not with each month's movements.
-create or replace function public.ledgra_executive_summary(p_company_id uuid, p_year int, p_month int) returns jsonb
-language plpgsql stable security definer set search_path = '' as $$
-declare
-  v_start constant date := make_date(p_year, p_month, 1);
-  v_end constant date := v_start + interval '1 month' - interval '1 day';
-  v_prior constant date := v_start - interval '1 month';
-  v_digits constant int := (select app.booked_digits(base_currency) from public.ledgra_companies where id = p_company_id);
-begin
-  perform app.require_reports(p_company_id);
-  return (
-    with banks as materialized (
-      select b.id, b.balance, r.rate from public.ledgra_bank_accounts b
-      join (select currency, app.known_rate(p_company_id, currency, v_end) as rate from (
-        select distinct currency from public.ledgra_bank_accounts where company_id = p_company_id) c) r using (currency)
-      where b.company_id = p_company_id
-    ), cash as materialized (
-      select case when date > v_end then 'later' when date >= v_start then 'current' else 'prior' end as month,
-        round(coalesce(sum(amount / rate) filter (where txn_type = 'credit'), 0), v_digits) as money_in,
-        round(coalesce(sum(amount / rate) filter (where txn_type <> 'credit'), 0), v_digits) as money_out,
-        sum(case txn_type when 'credit' then amount else -amount end / rate) as movement
-      from public.ledgra_bank_transactions t join banks b on b.id = t.bank_account_id
-      where t.status <> 'excluded' and date >= v_prior group by 1
-    ), results as materialized (
-      select case when month >= v_start then 'current' else 'prior' end as month,
-        coalesce(sum(credit - debit) filter (where account_type = 'revenue'), 0) as income,
-        coalesce(sum(debit - credit) filter (where account_type = 'expense'), 0) as expenses
-      from app.ledger_sums(p_company_id, v_prior, v_end, '{month}') s
-      join public.ledgra_accounts a on a.id = s.account_id and a.account_type in ('revenue', 'expense') group by 1
-    ), documents as materialized (
-      select kind, case when date >= v_start then 'current' else 'prior' end as month, count(*), sum(total) as total, sum(due) as due
-      from (values ('invoice'), ('bill')) k (kind) cross join lateral app.reported_documents(p_company_id, kind, v_prior, v_end)
-      where status not in ('void', 'cancelled') group by 1, 2
-    ), balance as (
-      select coalesce(sum(balance / rate), 0) as now from banks
-    ), closing as (
-      select now - coalesce((select movement from cash where month = 'later'), 0) as current from balance
-    )
-    select jsonb_build_object('isEmpty', now = 0 and not exists (select from cash) and not exists (select from results)
-      and not exists (select from documents)) || (
-      select jsonb_object_agg(m.month, jsonb_build_object(
-        'cashIn', coalesce(c.money_in, 0), 'cashOut', coalesce(c.money_out, 0), 'cashMovement', coalesce(c.money_in - c.money_out, 0),
-        'closingBalance', round(closing.current
-          - case m.month when 'prior' then coalesce((select movement from cash where month = 'current'), 0) else 0 end, v_digits),
-        'income', coalesce(r.income, 0), 'expenses', coalesce(r.expenses, 0), 'profit', coalesce(r.income - r.expenses, 0),
-        'arOutstanding', coalesce(i.due, 0), 'apOutstanding', coalesce(b.due, 0),
-        'invoiceCount', coalesce(i.count, 0), 'invoiceTotal', coalesce(i.total, 0)))
-      from (values ('current'), ('prior')) m (month)
-      cross join closing
-      left join cash c on c.month = m.month
-      left join results r on r.month = m.month
-      left join documents i on i.month = m.month and i.kind = 'invoice'
-      left join documents b on b.month = m.month and b.kind = 'bill')
-    from balance);
-end $$;
-select app.offer('public.ledgra_executive_summary(uuid,integer,integer)', 'authenticated');
 
 -- Posts what a bank account held when its books began, once. No bank will tell of it, so it makes no line there.
 create or replace function public.ledgra_post_bank_opening(p_bank_account_id uuid, p_date date, p_amount numeric) returns void

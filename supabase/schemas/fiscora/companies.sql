@@ -83,183 +83,6 @@ begin
   perform app.link_finance(p_table, p_links);
 end $$;
 
--- What a further amount of a document is worth in the company's currency at the document's own rate. The
--- parts add up to the whole, to the cent. Null where the document is in that currency.
-create or replace function app.booked_part(p_company_id uuid, p_rate numeric, p_before numeric, p_amount numeric) returns numeric
-language sql stable security definer set search_path = '' as $$
-  select round((p_before + p_amount) / p_rate, d) - round(p_before / p_rate, d)
-  from (select app.booked_digits(base_currency) as d from public.ledgra_companies where id = p_company_id) c
-$$;
-
--- The rate that documents begin with: the company's currency in units of another one. Null where none is known.
-create or replace function app.exchange_rate(p_company_id uuid, p_currency text, p_date date) returns numeric
-language sql stable security definer set search_path = '' as $$
-  select coalesce(
-    (select rate from app.fx_rates_on(p_company_id, p_date) where currency = p_currency),
-    (select case when jsonb_typeof(rate) = 'number' and rate::numeric > 0 then rate::numeric end
-      from (select settings #> array['fx', 'manual_rates', p_currency] as rate from public.ledgra_companies where id = p_company_id) c))
-$$;
-
--- What was sold, bought and spent: by currency as documents have it, and together in the company's own.
-create or replace function public.ledgra_dashboard_summaries(p_company_id uuid, p_today date default (now() at time zone 'utc')::date)
-returns jsonb language plpgsql stable security definer set search_path = '' as $$
-declare
-  v_month constant date := date_trunc('month', p_today);
-begin
-  perform app.require_reports(p_company_id);
-  return (
-    with digits as (select app.booked_digits(base_currency) as n from public.ledgra_companies where id = p_company_id),
-    invoices as (
-      select status, currency, issue_date, total, amount_due, round(total / coalesce(exchange_rate, 1), n) as base,
-        round((total - tax_total) / coalesce(exchange_rate, 1), n) as base_net,
-        round((amount_paid + amount_due) / coalesce(exchange_rate, 1), n) - round(amount_paid / coalesce(exchange_rate, 1), n) as base_due,
-        status in ('sent', 'viewed', 'partial', 'overdue', 'paid') as is_issued,
-        status in ('sent', 'viewed', 'partial', 'overdue') as is_open, due_date < p_today as is_late
-      from public.ledgra_invoices, digits where company_id = p_company_id
-    ), bills as (
-      select status, currency, total, amount_due, round(total / coalesce(exchange_rate, 1), n) as base,
-        round((amount_paid + amount_due) / coalesce(exchange_rate, 1), n) - round(amount_paid / coalesce(exchange_rate, 1), n) as base_due,
-        status not in ('draft', 'void', 'voided', 'cancelled') as is_billed,
-        status in ('awaiting_payment', 'partial', 'overdue') as is_open, due_date < p_today as is_late
-      from public.ledgra_bills, digits where company_id = p_company_id
-    ), expenses as (
-      select status, currency, amount, round(amount / coalesce(exchange_rate, 1), n) as base, status in ('approved', 'reimbursed') as is_counted
-      from public.ledgra_expenses, digits where company_id = p_company_id
-    )
-    select jsonb_build_object(
-      'invoices', (
-        select jsonb_build_object(
-          'totalBase', coalesce(sum(base) filter (where is_issued), 0),
-          'outstandingBase', coalesce(sum(base_due) filter (where is_open), 0),
-          'overdueBase', coalesce(sum(base_due) filter (where is_open and is_late), 0),
-          'draftCount', count(*) filter (where status = 'draft'), 'count', count(*),
-          'thisMonthBase', coalesce(sum(base_net) filter (
-            where is_issued and issue_date >= v_month and issue_date < v_month + interval '1 month'), 0),
-          'lastMonthBase', coalesce(sum(base_net) filter (
-            where is_issued and issue_date < v_month and issue_date >= v_month - interval '1 month'), 0),
-          'totalByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
-            select currency, sum(total) from invoices where is_issued group by 1) c),
-          'outstandingByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
-            select currency, sum(amount_due) from invoices where is_open group by 1) c),
-          'overdueByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
-            select currency, sum(amount_due) from invoices where is_open and is_late group by 1) c))
-        from invoices),
-      'bills', (
-        select jsonb_build_object(
-          'totalBase', coalesce(sum(base) filter (where is_billed), 0),
-          'outstandingBase', coalesce(sum(base_due) filter (where is_open), 0),
-          'overdueBase', coalesce(sum(base_due) filter (where is_open and is_late), 0),
-          'count', count(*), 'billCount', count(*) filter (where is_billed),
-          'totalByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
-            select currency, sum(total) from bills where is_billed group by 1) c),
-          'outstandingByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
-            select currency, sum(amount_due) from bills where is_open group by 1) c),
-          'overdueByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
-            select currency, sum(amount_due) from bills where is_open and is_late group by 1) c))
-        from bills),
-      'expenses', (
-        select jsonb_build_object(
-          'totalBase', coalesce(sum(base) filter (where is_counted), 0),
-          'pending', count(*) filter (where status = 'pending'), 'count', count(*) filter (where is_counted),
-          'totalByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
-            select currency, sum(amount) from expenses where is_counted group by 1) c))
-        from expenses)));
-end $$;
-select app.offer('public.ledgra_dashboard_summaries(uuid,date)', 'authenticated');
-
--- Units of a currency for one of the company's. A sum without it would be wrong, so there is none.
-create or replace function app.known_rate(p_company_id uuid, p_currency text, p_date date) returns numeric
-language plpgsql stable security definer set search_path = '' as $$
-declare
-  v_rate constant numeric := case
-    when p_currency = (select base_currency from public.ledgra_companies where id = p_company_id) then 1
-    else app.exchange_rate(p_company_id, p_currency, p_date) end;
-begin
-  if v_rate is null then
-    raise exception 'There is no exchange rate for % on %. Add one under Currencies.', p_currency, p_date using errcode = '23514';
-  end if;
-  return v_rate;
-end $$;
-
-create or replace function public.ledgra_shipping_costs(p_company_id uuid, p_from date default null, p_to date default null)
-returns jsonb language plpgsql stable security definer set search_path = '' as $$
-declare
-  v_base constant text := (select base_currency from public.ledgra_companies where id = p_company_id);
-begin
-  perform app.require_reports(p_company_id);
-  return (
-    with shipments as materialized (
-      select s.id, s.package_id, s.created_at, nullif(trim(s.carrier), '') as carrier, s.cost, coalesce(s.currency, v_base) as currency,
-        (s.created_at at time zone 'utc')::date as day, p.sales_order_id, p.contact_id,
-        coalesce(p.sales_order_id::text, 'pkg:' || coalesce(s.package_id, s.id)) as key
-      from public.ledgra_shipments s left join public.ledgra_packages p on p.id = s.package_id
-      where s.company_id = p_company_id
-        and (p_from is null or s.created_at >= p_from::timestamp at time zone 'utc')
-        and (p_to is null or s.created_at < (p_to + 1)::timestamp at time zone 'utc')
-    ), rates as materialized (
-      select currency, day, app.known_rate(p_company_id, currency, day) as rate
-      from (select distinct currency, day from shipments where cost <> 0) c
-    ), carriers as (
-      select key, jsonb_agg(carrier order by first, carrier) as names
-      from (select key, carrier, min(created_at) as first from shipments where carrier is not null group by 1, 2) c group by 1
-    ), orders as (
-      select s.key, s.sales_order_id, min(s.contact_id::text)::uuid as contact_id, count(distinct s.package_id) as packages,
-        count(*) as shipments, coalesce(sum(round(s.cost / r.rate, app.booked_digits(v_base))), 0) as total_cost
-      from shipments s left join rates r using (currency, day) group by 1, 2
-    )
-    select coalesce(jsonb_agg(jsonb_build_object('key', g.key, 'sales_order_id', g.sales_order_id, 'order_number', coalesce(o.order_number, '—'),
-      'customer_name', coalesce(app.customer_name(c), '—'), 'packages', g.packages, 'shipments', g.shipments, 'total_cost', g.total_cost,
-      'currency', v_base, 'carriers', coalesce(n.names, '[]')) order by g.total_cost desc, o.order_number, g.key), '[]')
-    from orders g
-    left join public.ledgra_sales_orders o on o.id = g.sales_order_id
-    left join public.ledgra_contacts c on c.id = coalesce(o.contact_id, g.contact_id)
-    left join carriers n on n.key = g.key);
-end $$;
-select app.offer('public.ledgra_shipping_costs(uuid,date,date)', 'authenticated');
-
--- Whether an address is that of someone who may see a company's reports.
-create or replace function app.reads_reports(p_company_id uuid, p_email text) returns boolean
-language plpgsql security definer set search_path = '' as $$
-declare
-  v record;
-  v_may boolean := false;
-  v_claims text := current_setting('request.jwt.claims', true);
-begin
-  for v in
-    select u.id, u.email from public.ledgra_companies c
-    join public.workspace_members m on m.workspace_id = c.workspace_id
-    join auth.users u on u.id = m.user_id
-    where c.id = p_company_id and lower(u.email) = lower(trim(p_email))
-  loop
-    -- The rule that holds on the page, asked for this person.
-    perform set_config('request.jwt.claims', jsonb_build_object('sub', v.id, 'email', v.email, 'role', 'authenticated')::text, true);
-    v_may := v_may or p_company_id = any (app.my_finance_companies('reports.view') || app.my_finance_companies('accounting.view'));
-  end loop;
-  perform set_config('request.jwt.claims', coalesce(v_claims, ''), true);
-  return v_may;
-end $$;
-
--- The next six in the morning by the workspace's clock: any day's, a Monday's, or that of a month's first day.
-create or replace function app.next_report_run(p_company_id uuid, p_frequency text) returns timestamptz
-language plpgsql stable security definer set search_path = '' as $$
-declare
-  v_zone constant text := app.workspace_zone((select workspace_id from public.ledgra_companies where id = p_company_id));
-  v_now constant timestamp := now() at time zone v_zone;
-  v_unit constant text := case p_frequency when 'daily' then 'day' when 'weekly' then 'week' else 'month' end;
-  v_next timestamp := date_trunc(v_unit, v_now) + interval '6 hours';
-begin
-  if v_next <= v_now then v_next := v_next + ('1 ' || v_unit)::interval; end if;
-  return v_next at time zone v_zone;
-end $$;
-
--- The largest entry that the caller may post by their own hand; null is any.
-create or replace function app.posting_limit(p_company_id uuid) returns numeric language sql stable security definer set search_path = '' as $$
-  select app.setting('fiscora', settings, 'accounting_policy', 'approval_required_over')::numeric
-  from public.ledgra_companies
-  where id = p_company_id and app.setting('fiscora', settings, 'accounting_policy', 'approval_enabled')::boolean and auth.uid() is not null
-    and not p_company_id = any (app.my_finance_companies('accounting.approve'))
-$$;
-
 -- Deleting a company takes its books along, so its name has to be typed.
 create or replace function public.ledgra_delete_company(p_company_id uuid, p_name text) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -367,74 +190,11 @@ begin
 end $$;
 select app.offer('public.ledgra_set_up_company(jsonb,jsonb,jsonb,jsonb,jsonb)', 'authenticated');
 
--- An amount with its currency, in figures as the company writes them.
-create or replace function app.money_text(p_company_id uuid, p_amount numeric, p_currency text) returns text
-language sql stable security definer set search_path = '' as $$
-  select concat(p_currency, ' ', translate(
-    to_char(p_amount, 'FM999,999,999,999,990' || case app.booked_digits(p_currency) when 0 then '' when 3 then '.000' else '.00' end), ',.',
-    case settings #>> '{locale,number_format}' when '1.234,56' then '.,' when '1 234,56' then ' ,' when '1''234.56' then '''.' else ',.' end))
-  from public.ledgra_companies where id = p_company_id
-$$;
-
 create or replace function app.await_days() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform public.schedule_work('fiscora-watch', jsonb_build_object('company_id', new.id), app.next_report_run(new.id, 'daily'), new.id::text);
   return null;
 end $$;
-
-create or replace function app.price_lines(p_company_id uuid, p_lines jsonb, p_digits int) returns jsonb
-language plpgsql stable security definer set search_path = '' as $$
-declare
-  v record;
-  v_rounding constant text := (select app.setting('fiscora', settings, 'preferences', 'rounding') from public.ledgra_companies where id = p_company_id);
-begin
-  with given as (
-    select n, line, nullif(line ->> 'quantity', '')::numeric as quantity, coalesce(nullif(line ->> 'unit_price', '')::numeric, 0) as unit_price,
-      coalesce(nullif(line ->> 'discount_percent', '')::numeric, 0) as percent,
-      coalesce(nullif(line ->> 'discount_amount', '')::numeric, 0) as discount,
-      coalesce(nullif(line ->> 'tax_amount', '')::numeric, 0) as tax,
-      (select rate from public.ledgra_tax_rates where id = nullif(line ->> 'tax_rate_id', '')::uuid and company_id = p_company_id) as rate
-    from jsonb_array_elements(p_lines) with ordinality l (line, n)
-  ), priced as (
-    select *, app.round_by(quantity * unit_price, p_digits, v_rounding) as gross from given
-  ), reduced as (
-    select *, case when percent > 0 then app.round_by(gross * percent / 100, p_digits, v_rounding) else round(discount, p_digits) end as off from priced
-  )
-  select min(format('%s Line %s: %s', lpad(n::text, 6, '0'), n, case
-      when coalesce(trim(line ->> 'description'), '') = '' then 'description required'
-      when quantity is null or quantity <= 0 then 'quantity must be > 0'
-      when unit_price < 0 then 'price must be ≥ 0'
-      when percent not between 0 and 100 then 'discount % must be 0–100'
-      when off < 0 then 'discount amount must be ≥ 0'
-      when off > gross then 'the discount is more than the price'
-      when tax < 0 then 'tax must be ≥ 0' end)) filter (where coalesce(trim(line ->> 'description'), '') = ''
-        or quantity is null or quantity <= 0 or unit_price < 0 or percent not between 0 and 100 or off < 0 or off > gross or tax < 0) as fault,
-    jsonb_agg(line || jsonb_build_object('position', n - 1, 'quantity', quantity, 'unit_price', unit_price,
-      'discount_percent', percent, 'discount_amount', off, 'amount', gross - off,
-      'tax_amount', coalesce(app.round_by((gross - off) * rate / 100, p_digits, v_rounding), round(tax, p_digits))) order by n) as lines
-  into v from reduced;
-  if v.fault is not null then raise exception '%', substr(v.fault, 8) using errcode = '23514'; end if;
-  return coalesce(v.lines, '[]');
-end $$;
-
--- What an amount in another currency is worth where approvals are asked for. Whoever writes a paper types its rate, and may
--- type or change the company's too. So the dearest of the last month's rates counts, and the latest of a service or of an
--- administrator; while there is none, what the two currencies are roughly worth.
-create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
-language sql stable security definer set search_path = '' as $$
-  select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
-    p_total / lately.vouched, case when lately.vouched is null
-      then p_total * app.rough_rate(c.base_currency) / app.rough_rate(p_currency) end) end, app.booked_digits(c.base_currency))
-  from public.ledgra_companies c
-  cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
-  cross join lateral (
-    select min(rate) filter (where rate_date > current_date - 31) as rate,
-      (array_agg(vouched_rate order by rate_date desc, vouched_rate) filter (where vouched_rate is not null))[1] as vouched
-    from public.ledgra_fx_rates r
-    where r.base_currency = c.base_currency and r.quote_currency = p_currency and (r.company_id is null or r.company_id = c.id)
-  ) lately
-  where c.id = p_company_id
-$$;
 
 -- A portal and every mailed paper open the logo past the rules of the file itself. So it is one that whoever
 -- sets it may open too.
@@ -466,45 +226,6 @@ begin
   perform app.lock_books(p_company_id);
 end $$;
 
--- Someone may have been paid under an id of the company's own before HR knew them.
-create or replace function app.people_of_hr(p_company_id uuid) returns table (employee_id text, person text)
-language sql stable security definer set search_path = '' as $$
-  select e.id::text, 'hr-' || h.id
-  from public.ledgra_companies c join public.ledgra_companies sister on sister.workspace_id = c.workspace_id
-  join public.ledgra_employees e on e.company_id = sister.id
-  join public.crewden_employees h on h.id = e.crewden_id and h.workspace_id = c.workspace_id
-  where c.id = p_company_id
-  union
-  select e.id::text, 'hr-' || (min(h.id::text))
-  from public.ledgra_companies c join public.ledgra_companies sister on sister.workspace_id = c.workspace_id
-  join public.ledgra_employees e on e.company_id = sister.id and e.crewden_id is null
-  join public.crewden_employees h on h.workspace_id = c.workspace_id and lower(trim(h.email)) = lower(trim(e.email))
-  where c.id = p_company_id and trim(e.email) <> ''
-  group by e.id
-$$;
-
--- Whether anyone but the caller could agree in this company, who isn't one of those it is about either. Whom an admin appointed
--- to pay in HR approves pay runs without a place in the books.
-create or replace function app.others_may_approve(p_company_id uuid, p_capability text, variadic p_but uuid[] default '{}') returns boolean
-language sql stable security definer set search_path = '' as $$
-  select exists (
-    select from public.ledgra_companies c
-    join public.workspace_members w on w.workspace_id = c.workspace_id and w.user_id <> auth.uid()
-    left join public.ledgra_members m on m.company_id = c.id and m.user_id = w.user_id
-    left join public.ledgra_roles r on r.id = m.role_id
-    where c.id = p_company_id and w.user_id <> all (p_but)
-      and (app.role_rank(w.role) >= 3 or app.finance_role_allows(m.role, r.permissions, p_capability)
-        or p_capability = 'payroll.approve' and app.role_rank(w.role) > 0 and exists (
-          select from public.crewden_roles h where h.workspace_id = w.workspace_id and h.user_id = w.user_id and h.sees_pay)))
-$$;
-
--- The companies in whose workspace nobody works but the caller: there is no one who could approve their hours.
-create or replace function app.companies_of_one() returns uuid[] language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(id), '{}') from public.ledgra_companies c
-  where id = any (app.my_finance_companies()) and not exists (
-    select from public.workspace_members where workspace_id = c.workspace_id and role <> 'guest' and user_id <> auth.uid())
-$$;
-
 -- companies/<company>/…, such as its logo, is for those who see the company. It stands on every paper, so those who
 -- choose it are the ones who change it.
 create or replace function app.may_use_company_files(p_paths text[], p_write boolean) returns boolean
@@ -515,3 +236,86 @@ language sql stable security definer set search_path = '' as $$
       where c.workspace_id::text = split_part(path, '/', 1) and c.id::text = split_part(path, '/', 4)
         and c.id = any (app.my_finance_companies(case when p_write then 'settings.edit' end))))
 $$;
+
+create or replace function app.tell_companies_notation() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.ledgra_companies set settings = settings where workspace_id = new.id;
+  return null;
+end $$;
+
+-- ---------------------------------------------------------------- what the core asks
+
+create or replace function app.fiscora_opens_to_guest(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select to_jsonb(exists (
+    select from app.my_finance_roles() r join public.ledgra_companies c on c.id = r.company_id
+    where c.workspace_id = (p_about ->> 'workspace_id')::uuid and r.role is not null))
+$$;
+
+create or replace function app.fiscora_invited_to(p_invitation jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select to_jsonb(name) from public.ledgra_companies
+  where id = (p_invitation ->> 'company_id')::uuid and workspace_id = (p_invitation ->> 'workspace_id')::uuid
+$$;
+
+create or replace function app.fiscora_named_things(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_agg(jsonb_build_object('id', id, 'name', name, 'created_at', created_at)) from public.ledgra_companies
+  where workspace_id = (p_about ->> 'workspace_id')::uuid and not coalesce(settings ? 'demo', false)
+$$;
+
+-- Books a list of events in their order, as people would from the screens: entries by hand (`lines`), invoices
+-- and bills (`kind`, under a `key`), their payments (`pays` names that key) and goods that come and go (`goods`).
+create or replace function app.begin_books(p_company_id uuid, p_events jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v jsonb;
+  v_kind text;
+  v_id uuid;
+  v_contact uuid;
+  v_made jsonb := '{}';
+  v_type text;
+begin
+  for v in select value from jsonb_array_elements(p_events) loop
+    if v ? 'pays' then
+      v_kind := v_made #>> array[v ->> 'pays', 'kind'];
+      v_id := v_made #>> array[v ->> 'pays', 'id'];
+      perform app.record_payment(v_kind, v_id, jsonb_build_object('payment_date', v ->> 'date', 'payment_method', 'bank_transfer',
+        'amount', app.document_row(v_kind, v_id) -> 'amount_due', 'account_id', app.account_by_code(p_company_id, '1010')));
+    elsif v ? 'kind' then
+      v_kind := v ->> 'kind';
+      v_type := case v_kind when 'invoice' then 'customer' else 'vendor' end;
+      select id into v_contact from public.ledgra_contacts
+      where company_id = p_company_id and name = v ->> 'contact' and contact_type = v_type;
+      if v_contact is null then
+        insert into public.ledgra_contacts (company_id, name, contact_type) values (p_company_id, v ->> 'contact', v_type)
+        returning id into v_contact;
+      end if;
+      v_id := app.save_document(p_company_id, v_kind, jsonb_build_object('contact_id', v_contact, 'issue_date', v ->> 'date',
+        'due_date', v ->> 'due_date'), (
+          select jsonb_agg(jsonb_build_object('description', line -> 'description', 'quantity', line -> 'quantity',
+            'unit_price', line -> 'unit_price', 'account_id', app.account_by_code(p_company_id, line ->> 'code'), 'tax_rate_id', (
+              select id from public.ledgra_tax_rates where company_id = p_company_id and rate = (line ->> 'rate')::numeric
+              order by position limit 1)) order by n)
+          from jsonb_array_elements(v -> 'lines') with ordinality l (line, n)));
+      perform app.move_document(v_kind, v_id, case v_kind when 'invoice' then 'sent' else 'awaiting_payment' end);
+      v_made := v_made || jsonb_build_object(v ->> 'key', jsonb_build_object('kind', v_kind, 'id', v_id));
+    elsif v ? 'goods' then
+      if app.default_warehouse(p_company_id) is null then
+        insert into public.ledgra_warehouses (company_id, name, is_default) values (p_company_id, 'Main warehouse', true);
+      end if;
+      insert into public.ledgra_items (company_id, name, unit_price, track_inventory)
+      select p_company_id, good ->> 'name', coalesce((good ->> 'unit_price')::numeric, 0), true
+      from jsonb_array_elements(v -> 'goods') good
+      where not exists (select from public.ledgra_items where company_id = p_company_id and name = good ->> 'name');
+      v_type := case when (v #>> '{goods,0,quantity}')::numeric > 0 then 'grn' else 'sale' end;
+      perform app.move_stock(p_company_id, v_type, jsonb_build_object('date', v ->> 'date', 'description', v ->> 'description',
+          'source_type', 'stock', 'source_id', gen_random_uuid()), (
+        select jsonb_agg(jsonb_build_object('item_id', i.id, 'warehouse_id', app.default_warehouse(p_company_id),
+          'quantity_delta', good -> 'quantity', 'unit_cost', good -> 'unit_cost') order by n)
+        from jsonb_array_elements(v -> 'goods') with ordinality g (good, n)
+        join public.ledgra_items i on i.company_id = p_company_id and i.name = good ->> 'name'));
+    else
+      perform app.post_entry(p_company_id, v - '{lines,created_by,overrides_lock}'::text[], (
+        select jsonb_agg(line - 'code' || jsonb_build_object('account_id', app.account_by_code(p_company_id, line ->> 'code')) order by n)
+        from jsonb_array_elements(v -> 'lines') with ordinality l (line, n)));
+    end if;
+  end loop;
+end $$;

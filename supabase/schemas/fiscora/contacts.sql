@@ -5,31 +5,6 @@ begin
     select jsonb_object_agg(name, case tg_op when 'UPDATE' then to_jsonb(old) -> name else '0' end) from unnest(tg_argv[0]::text[]) name));
 end $$;
 
--- Who and what the invoices or bills of a period were for. Those that became void count too.
-create or replace function public.ledgra_document_breakdown(p_company_id uuid, p_kind text, p_from date default null, p_to date default null)
-returns jsonb language plpgsql stable security definer set search_path = '' as $$
-begin
-  perform app.require_reports(p_company_id);
-  return (
-    with documents as materialized (select * from app.reported_documents(p_company_id, p_kind, p_from, p_to))
-    select jsonb_build_object(
-      'contacts', (
-        select coalesce(jsonb_agg(g order by total desc, name), '[]') from (
-          select d.contact_id as id, coalesce(c.name, 'Unassigned') as name, sum(total) as total, sum(paid) as paid,
-            sum(due) as due, count(*) as documents
-          from documents d left join public.ledgra_contacts c on c.id = d.contact_id group by 1, 2) g),
-      'items', (
-        select coalesce(jsonb_agg(g order by total desc, name), '[]') from (
-          select l.item_id as id, coalesce(i.name, 'Uncategorized') as name, sum(l.amount) as total, count(*)
-          from app.reported_lines(p_company_id, p_kind, p_from, p_to) l
-          left join public.ledgra_items i on i.id = l.item_id group by 1, 2) g),
-      'people', (
-        select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', coalesce(app.person_label(id), 'Unassigned'),
-          'total', total, 'documents', documents) order by total desc), '[]')
-        from (select created_by as id, sum(total) as total, count(*) as documents from documents group by 1) g)));
-end $$;
-select app.offer('public.ledgra_document_breakdown(uuid,text,date,date)', 'authenticated');
-
 -- What each supplier billed in a period, for the lists that tax offices ask for.
 create or replace function public.ledgra_billed_vendors(p_company_id uuid, p_from date default null, p_to date default null)
 returns jsonb language plpgsql stable security definer set search_path = '' as $$
@@ -43,79 +18,6 @@ begin
       where d.status <> 'void' group by c.id) v);
 end $$;
 select app.offer('public.ledgra_billed_vendors(uuid,date,date)', 'authenticated');
-
-create or replace function public.ledgra_aging(p_company_id uuid, p_kind text, p_today date default (now() at time zone 'utc')::date)
-returns jsonb language plpgsql stable security definer set search_path = '' as $$
-begin
-  perform app.require_reports(p_company_id);
-  return (
-    select coalesce(jsonb_agg(r order by total desc, "contactName"), '[]') from (
-      select d.contact_id as "contactId", coalesce(c.name, 'Unassigned') as "contactName",
-        coalesce(sum(due) filter (where late = 0), 0) as current,
-        coalesce(sum(due) filter (where late between 1 and 30), 0) as days30,
-        coalesce(sum(due) filter (where late between 31 and 60), 0) as days60,
-        coalesce(sum(due) filter (where late between 61 and 90), 0) as days90,
-        coalesce(sum(due) filter (where late > 90), 0) as over90,
-        sum(due) as total
-      from app.reported_documents(p_company_id, p_kind) d
-      cross join lateral (select app.days_late(d.due_date, p_today) as late) l
-      left join public.ledgra_contacts c on c.id = d.contact_id
-      where d.due <> 0 group by 1, 2) r);
-end $$;
-select app.offer('public.ledgra_aging(uuid,text,date)', 'authenticated');
-
--- Writes an invoice or a bill as another program had it. Its amounts stay as they were: that program may have
--- rounded them in another way. Gives the reason where it is passed over.
-create or replace function app.import_document(p_company_id uuid, p_kind text, p_document jsonb) returns text
-language plpgsql security definer set search_path = '' as $$
-declare
-  k record;
-  d record;
-  v_base text;
-  v_rate numeric;
-  v_is_there boolean;
-  v_row jsonb;
-  v_id uuid;
-begin
-  select m.*, n.table_name, n.column_name into strict k
-  from app.document_kinds m join app.numbered n on n.sequence_type = m.kind where m.kind = p_kind;
-  select * into d from jsonb_to_record(p_document) d (import_key text, number text, contact_id uuid, status text, issue_date date,
-    due_date date, currency text, subtotal numeric, tax_total numeric, total numeric, amount_paid numeric, notes text, lines jsonb);
-  execute format('select exists (select from public.%1$I where company_id = $1 and (import_key = $2
-      or %2$I = $3 and (%3$L = ''invoice'' or contact_id is not distinct from $4)))', k.table_name, k.column_name, p_kind)
-  into v_is_there using p_company_id, d.import_key, d.number, d.contact_id;
-  if v_is_there then return p_kind || ' already exists'; end if;
-
-  select base_currency into strict v_base from public.ledgra_companies where id = p_company_id;
-  if d.currency <> v_base then
-    v_rate := app.exchange_rate(p_company_id, d.currency, d.issue_date);
-    if v_rate is null and d.status not in ('draft', 'void') then
-      raise exception 'no exchange rate for % on % is known. Add one under Multi-currency, then import the file again.',
-        d.currency, d.issue_date using errcode = '23514';
-    end if;
-  end if;
-  if d.subtotal + d.tax_total <> d.total or d.subtotal <> (select coalesce(sum((l ->> 'amount')::numeric), 0) from jsonb_array_elements(d.lines) l) then
-    raise exception 'its lines don''t come to its total.' using errcode = '23514';
-  end if;
-
-  v_row := jsonb_build_object('company_id', p_company_id, 'import_key', d.import_key, 'contact_id', d.contact_id, 'status', d.status,
-    'issue_date', d.issue_date, 'due_date', d.due_date, 'currency', d.currency, 'exchange_rate', v_rate, 'notes', d.notes,
-    'subtotal', d.subtotal, 'tax_total', d.tax_total, 'total', d.total,
-    k.column_name, coalesce(nullif(d.number, ''), app.next_number(p_company_id, p_kind, k.prefix)));
-  if d.status <> 'draft' then
-    v_row := v_row || jsonb_build_object('amount_paid', d.amount_paid, 'paid_before', d.amount_paid);
-  end if;
-  v_id := app.write_row(k.table_name, v_row);
-  execute format('insert into public.%I (company_id, %I, position, description, quantity, unit_price, amount, tax_amount, account_id)
-    select $1, $2, n - 1, l.description, l.quantity, l.unit_price, l.amount, l.tax_amount, l.account_id
-    from jsonb_array_elements($3) with ordinality x (line, n)
-    cross join lateral jsonb_to_record(x.line) l (description text, quantity numeric, unit_price numeric, amount numeric,
-      tax_amount numeric, account_id uuid)', k.lines_table, k.parent_column) using p_company_id, v_id, d.lines;
-  -- Who was known as a supplier alone buys too, and the other way round.
-  update public.ledgra_contacts set contact_type = 'both' where id = d.contact_id and company_id = p_company_id
-    and contact_type = case p_kind when 'invoice' then 'vendor' else 'customer' end;
-  return null;
-end $$;
 
 -- What each customer brought in ("income"), or what went to each supplier, as bills and as expenses.
 create or replace function public.ledgra_contact_revenue(p_company_id uuid, p_kind text, p_from date default null, p_to date default null)
@@ -174,87 +76,6 @@ begin
         from invoices group by 1) i on i.parent_id = p.id) r);
 end $$;
 select app.offer('public.ledgra_sub_customers(uuid,date,date)', 'authenticated');
-
--- The rows of a source, those that fall in the same groups and month taken together, so that a page can
--- regroup them at once whatever their number.
-create or replace function public.ledgra_report_records(
-  p_company_id uuid, p_source text, p_from date default null, p_to date default null, p_statuses text[] default '{}',
-  p_include_inactive boolean default false, p_include_unposted boolean default false
-) returns jsonb language plpgsql stable security definer set search_path = '' as $$
-declare
-  v_digits constant int := (select app.booked_digits(base_currency) from public.ledgra_companies where id = p_company_id);
-  v_all constant boolean := cardinality(p_statuses) = 0;
-begin
-  -- Due work reads for people whose right it has asked for.
-  if auth.role() is distinct from 'service_role' then perform app.require_reports(p_company_id); end if;
-  return case
-    when p_source in ('invoices', 'bills') then (
-      with documents as (
-        select contact_id, status, currency, issue_date, coalesce(exchange_rate, 1) as rate, total, subtotal, tax_total, amount_due, amount_paid
-        from public.ledgra_invoices where p_source = 'invoices' and company_id = p_company_id
-        union all
-        select contact_id, status, currency, issue_date, coalesce(exchange_rate, 1), total, subtotal, tax_total, amount_due, amount_paid
-        from public.ledgra_bills where p_source = 'bills' and company_id = p_company_id
-      ), sums as (
-        select contact_id, status, currency, date_trunc('month', issue_date)::date as month, count(*),
-          sum(round(total / rate, v_digits)) as total, sum(round(subtotal / rate, v_digits)) as subtotal,
-          sum(round(tax_total / rate, v_digits)) as tax_total, sum(round(amount_paid / rate, v_digits)) as paid,
-          sum(round((amount_paid + amount_due) / rate, v_digits) - round(amount_paid / rate, v_digits)) as due
-        from documents where (p_from is null or issue_date >= p_from) and (p_to is null or issue_date <= p_to)
-          and (v_all or status = any (p_statuses)) group by 1, 2, 3, 4
-      )
-      select coalesce(jsonb_agg(jsonb_build_object('date', month, 'count', count, 'groups', jsonb_build_object(
-          'contact', app.group_of(s.contact_id, c.name, case p_source when 'bills' then 'No vendor' else 'No customer' end),
-          'status', app.group_of(status), 'currency', jsonb_build_object('key', s.currency, 'label', s.currency)),
-        'values', jsonb_build_object('total', total, 'subtotal', subtotal, 'tax_total', tax_total, 'amount_due', due, 'amount_paid', paid))), '[]')
-      from sums s left join public.ledgra_contacts c on c.id = s.contact_id)
-    when p_source = 'expenses' then (
-      with sums as (
-        select category_account_id, contact_id, project_id, status, currency, date_trunc('month', date)::date as month, count(*),
-          sum(round(amount / coalesce(exchange_rate, 1), v_digits)) as amount,
-          sum(round(tax_amount / coalesce(exchange_rate, 1), v_digits)) as tax_amount
-        from public.ledgra_expenses where company_id = p_company_id and (p_from is null or date >= p_from)
-          and (p_to is null or date <= p_to) and (v_all or status = any (p_statuses)) group by 1, 2, 3, 4, 5, 6
-      )
-      select coalesce(jsonb_agg(jsonb_build_object('date', month, 'count', count, 'groups', jsonb_build_object(
-          'category', app.group_of(s.category_account_id, a.name, 'Uncategorized'), 'vendor', app.group_of(s.contact_id, c.name, 'No vendor'),
-          'project', app.group_of(s.project_id, p.name, 'No project'), 'status', app.group_of(s.status),
-          'currency', jsonb_build_object('key', s.currency, 'label', s.currency)),
-        'values', jsonb_build_object('amount', amount, 'tax_amount', tax_amount))), '[]')
-      from sums s left join public.ledgra_accounts a on a.id = s.category_account_id
-      left join public.ledgra_contacts c on c.id = s.contact_id left join public.ledgra_projects p on p.id = s.project_id)
-    when p_source = 'journal_lines' then (
-      with sums as (
-        select l.account_id, date_trunc('month', e.date)::date as month, count(*),
-          sum(case when e.is_posted then l.base_debit else round(l.debit / coalesce(l.exchange_rate, 1), v_digits) end) as debit,
-          sum(case when e.is_posted then l.base_credit else round(l.credit / coalesce(l.exchange_rate, 1), v_digits) end) as credit
-        from public.ledgra_journal_entries e join public.ledgra_journal_lines l on l.journal_entry_id = e.id
-        where e.company_id = p_company_id and (e.is_posted or p_include_unposted)
-          and (p_from is null or e.date >= p_from) and (p_to is null or e.date <= p_to) group by 1, 2
-      )
-      select coalesce(jsonb_agg(jsonb_build_object('date', month, 'count', count, 'groups', jsonb_build_object(
-          'account', app.group_of(s.account_id, concat_ws(' · ', nullif(a.code, ''), a.name), 'Unknown account')),
-        'values', jsonb_build_object('debit', debit, 'credit', credit, 'net', debit - credit))), '[]')
-      from sums s left join public.ledgra_accounts a on a.id = s.account_id)
-    when p_source = 'items' then (
-      select coalesce(jsonb_agg(jsonb_build_object('count', count, 'groups', jsonb_build_object(
-          'type', app.group_of(item_type), 'active', app.group_of(case when is_active then 'active' else 'inactive' end)),
-        'values', jsonb_build_object('qty', qty, 'stock_value', stock_value, 'unit_price', unit_price))), '[]')
-      from (
-        select item_type, is_active, count(*), sum(quantity_on_hand) as qty, sum(round(quantity_on_hand * cost_price, v_digits)) as stock_value,
-          sum(unit_price) as unit_price
-        from public.ledgra_items where company_id = p_company_id and (is_active or p_include_inactive) group by 1, 2) s)
-    when p_source = 'contacts' then (
-      select coalesce(jsonb_agg(jsonb_build_object('count', count, 'groups', jsonb_build_object(
-          'type', app.group_of(contact_type), 'active', app.group_of(case when is_active then 'active' else 'inactive' end),
-          'currency', jsonb_build_object('key', coalesce(currency, '?'), 'label', coalesce(currency, 'Unknown'))),
-        'values', jsonb_build_object('outstanding', outstanding))), '[]')
-      from (
-        select contact_type, is_active, currency, count(*), sum(outstanding_balance) as outstanding
-        from public.ledgra_contacts where company_id = p_company_id and (is_active or p_include_inactive) group by 1, 2, 3) s)
-  end;
-end $$;
-select app.offer('public.ledgra_report_records(uuid,text,date,date,text[],boolean,boolean)', 'authenticated');
 
 -- In which areas a contact has papers.
 create or replace function app.contact_sides(p_contact_id uuid) returns setof text
@@ -384,3 +205,24 @@ begin
       from public.ledgra_bank_accounts where company_id = p_company_id) end;
 end $$;
 select app.offer('public.ledgra_names(uuid,text)', 'authenticated');
+
+-- What a contact owes is always the sum of their open documents.
+create or replace function app.follow_balance() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_sign constant int := tg_argv[0];
+  v_digits constant int := app.base_digits(coalesce(new.company_id, old.company_id));
+  v_old numeric := 0;
+  v_new numeric := 0;
+begin
+  if tg_op <> 'INSERT' and old.status <> 'draft' then v_old := v_sign * round(old.amount_due / coalesce(old.exchange_rate, 1), v_digits); end if;
+  if tg_op <> 'DELETE' and new.status <> 'draft' then v_new := v_sign * round(new.amount_due / coalesce(new.exchange_rate, 1), v_digits); end if;
+  if tg_op = 'UPDATE' and old.contact_id = new.contact_id then
+    if v_old <> v_new then
+      update public.ledgra_contacts set outstanding_balance = outstanding_balance + v_new - v_old where id = new.contact_id;
+    end if;
+    return null;
+  end if;
+  if v_old <> 0 then update public.ledgra_contacts set outstanding_balance = outstanding_balance - v_old where id = old.contact_id; end if;
+  if v_new <> 0 then update public.ledgra_contacts set outstanding_balance = outstanding_balance + v_new where id = new.contact_id; end if;
+  return null;
+end $$;

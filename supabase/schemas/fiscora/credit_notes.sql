@@ -27,49 +27,6 @@ begin
       || app.part('credit_note', 'credit', v.total));
 end $$;
 
--- A month is closed in the next one, when some of it is paid already: what was open on its last day counts.
-create or replace function app.foreign_balances(p_company_id uuid, p_from date, p_to date)
-returns table (kind text, account_id uuid, contact_id uuid, currency text, amount numeric, booked numeric)
-language sql stable security definer set search_path = '' as $$
-  with company as (select id, base_currency from public.ledgra_companies where id = p_company_id),
-  documents as (
-    select 'invoice' as kind, 1 as sign, i.contact_id, i.currency, i.exchange_rate, to_jsonb(i) as document, i.amount_due
-      + (select coalesce(sum(p.amount), 0) from public.ledgra_invoice_payments p where p.invoice_id = i.id and p.payment_date > p_to)
-      + (select coalesce(sum(u.amount), 0) from public.ledgra_credit_uses u where u.invoice_id = i.id and u.date > p_to) as open
-    from company c join public.ledgra_invoices i on i.company_id = c.id
-    where i.currency <> c.base_currency and i.issue_date between p_from and p_to and i.status not in ('draft', 'cancelled', 'void')
-    union all
-    select 'bill', -1, b.contact_id, b.currency, b.exchange_rate, to_jsonb(b), b.amount_due
-      + (select coalesce(sum(p.amount), 0) from public.ledgra_bill_payments p where p.bill_id = b.id and p.payment_date > p_to)
-      + (select coalesce(sum(u.amount), 0) from public.ledgra_credit_uses u where u.bill_id = b.id and u.date > p_to)
-    from company c join public.ledgra_bills b on b.company_id = c.id
-    where b.currency <> c.base_currency and b.issue_date between p_from and p_to and b.status not in ('draft', 'void')
-  )
-  select d.kind || 's', coalesce(app.control_account(d.kind, d.document),
-      app.posting_account(p_company_id, case d.kind when 'invoice' then 'receivables' else 'payables' end)),
-    d.contact_id, d.currency, d.sign * d.open, d.sign * d.open / coalesce(d.exchange_rate, 1)
-  from documents d where d.open > 0
-  union all
-  select 'bank', m.account_id, null, m.currency, sum(m.amount), sum(m.booked) from (
-    select a.account_id, a.currency, sum(l.base_debit - l.base_credit) as booked, case when e.currency = a.currency then sum(l.debit - l.credit)
-      -- An entry in another currency moved as much as the account's own lines say; an opening balance has none.
-      else coalesce((
-        select sum(app.signed_sum(t.txn_type, t.amount)) from public.ledgra_bank_transactions t
-        join public.ledgra_bank_accounts b on b.id = t.bank_account_id and b.account_id = a.account_id
-        where t.journal_entry_id = e.id and t.status <> 'excluded' and not exists (select from public.ledgra_bank_transactions where matched_to = t.id)),
-        sum(l.base_debit - l.base_credit) * app.exchange_rate(p_company_id, a.currency, e.date)) end as amount
-    from company c
-    join (select distinct company_id, b.account_id, b.currency from public.ledgra_bank_accounts b) a on a.company_id = c.id
-    join public.ledgra_journal_lines l on l.account_id = a.account_id
-    join public.ledgra_journal_entries e on e.id = l.journal_entry_id and e.is_posted and e.date <= p_to
-    where a.currency <> c.base_currency
-      -- Earlier revaluations moved no money.
-      and not app.only_revalues(e)
-    group by a.account_id, a.currency, e.id
-  ) m where m.amount is not null
-  group by m.account_id, m.currency
-$$;
-
 create or replace function public.ledgra_take_back_credit(p_use_id uuid, p_reason text default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -108,4 +65,18 @@ create or replace function app.free_return() returns trigger language plpgsql se
 begin
   update public.ledgra_sales_returns set status = 'received', refund_credit_note_id = null where refund_credit_note_id = old.id;
   return null;
+end $$;
+
+-- What was credited for an invoice would stay payable once nothing is owed for it.
+create or replace function app.refuse_credited(p_invoice_id uuid) returns void language plpgsql stable security definer set search_path = '' as $$
+declare v_reason text;
+begin
+  select reason into v_reason from (
+    select 1 as n, format('Take back the refund of return %s first.', rma_number) as reason
+    from public.ledgra_sales_returns where original_invoice_id = p_invoice_id and status = 'refunded'
+    union all
+    select 2, format(case status when 'draft' then 'Delete credit note %s first.' else 'Void credit note %s first.' end, credit_number)
+    from public.ledgra_credit_notes where invoice_id = p_invoice_id and status <> 'void'
+  ) x order by n limit 1;
+  if v_reason is not null then raise exception '%', v_reason using errcode = 'PT409'; end if;
 end $$;

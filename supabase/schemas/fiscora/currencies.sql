@@ -155,3 +155,69 @@ create or replace function public.ledgra_plan_rates(p_company_id uuid) returns v
   where id = p_company_id
 $$;
 select app.offer('public.ledgra_plan_rates(uuid)', 'service_role');
+
+-- The rate that documents begin with: the company's currency in units of another one. Null where none is known.
+create or replace function app.exchange_rate(p_company_id uuid, p_currency text, p_date date) returns numeric
+language sql stable security definer set search_path = '' as $$
+  select coalesce(
+    (select rate from app.fx_rates_on(p_company_id, p_date) where currency = p_currency),
+    (select case when jsonb_typeof(rate) = 'number' and rate::numeric > 0 then rate::numeric end
+      from (select settings #> array['fx', 'manual_rates', p_currency] as rate from public.ledgra_companies where id = p_company_id) c))
+$$;
+
+-- Units of a currency for one of the company's. A sum without it would be wrong, so there is none.
+create or replace function app.known_rate(p_company_id uuid, p_currency text, p_date date) returns numeric
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_rate constant numeric := case
+    when p_currency = (select base_currency from public.ledgra_companies where id = p_company_id) then 1
+    else app.exchange_rate(p_company_id, p_currency, p_date) end;
+begin
+  if v_rate is null then
+    raise exception 'There is no exchange rate for % on %. Add one under Currencies.', p_currency, p_date using errcode = '23514';
+  end if;
+  return v_rate;
+end $$;
+
+-- A month is closed in the next one, when some of it is paid already: what was open on its last day counts.
+create or replace function app.foreign_balances(p_company_id uuid, p_from date, p_to date)
+returns table (kind text, account_id uuid, contact_id uuid, currency text, amount numeric, booked numeric)
+language sql stable security definer set search_path = '' as $$
+  with company as (select id, base_currency from public.ledgra_companies where id = p_company_id),
+  documents as (
+    select 'invoice' as kind, 1 as sign, i.contact_id, i.currency, i.exchange_rate, to_jsonb(i) as document, i.amount_due
+      + (select coalesce(sum(p.amount), 0) from public.ledgra_invoice_payments p where p.invoice_id = i.id and p.payment_date > p_to)
+      + (select coalesce(sum(u.amount), 0) from public.ledgra_credit_uses u where u.invoice_id = i.id and u.date > p_to) as open
+    from company c join public.ledgra_invoices i on i.company_id = c.id
+    where i.currency <> c.base_currency and i.issue_date between p_from and p_to and i.status not in ('draft', 'cancelled', 'void')
+    union all
+    select 'bill', -1, b.contact_id, b.currency, b.exchange_rate, to_jsonb(b), b.amount_due
+      + (select coalesce(sum(p.amount), 0) from public.ledgra_bill_payments p where p.bill_id = b.id and p.payment_date > p_to)
+      + (select coalesce(sum(u.amount), 0) from public.ledgra_credit_uses u where u.bill_id = b.id and u.date > p_to)
+    from company c join public.ledgra_bills b on b.company_id = c.id
+    where b.currency <> c.base_currency and b.issue_date between p_from and p_to and b.status not in ('draft', 'void')
+  )
+  select d.kind || 's', coalesce(app.control_account(d.kind, d.document),
+      app.posting_account(p_company_id, case d.kind when 'invoice' then 'receivables' else 'payables' end)),
+    d.contact_id, d.currency, d.sign * d.open, d.sign * d.open / coalesce(d.exchange_rate, 1)
+  from documents d where d.open > 0
+  union all
+  select 'bank', m.account_id, null, m.currency, sum(m.amount), sum(m.booked) from (
+    select a.account_id, a.currency, sum(l.base_debit - l.base_credit) as booked, case when e.currency = a.currency then sum(l.debit - l.credit)
+      -- An entry in another currency moved as much as the account's own lines say; an opening balance has none.
+      else coalesce((
+        select sum(app.signed_sum(t.txn_type, t.amount)) from public.ledgra_bank_transactions t
+        join public.ledgra_bank_accounts b on b.id = t.bank_account_id and b.account_id = a.account_id
+        where t.journal_entry_id = e.id and t.status <> 'excluded' and not exists (select from public.ledgra_bank_transactions where matched_to = t.id)),
+        sum(l.base_debit - l.base_credit) * app.exchange_rate(p_company_id, a.currency, e.date)) end as amount
+    from company c
+    join (select distinct company_id, b.account_id, b.currency from public.ledgra_bank_accounts b) a on a.company_id = c.id
+    join public.ledgra_journal_lines l on l.account_id = a.account_id
+    join public.ledgra_journal_entries e on e.id = l.journal_entry_id and e.is_posted and e.date <= p_to
+    where a.currency <> c.base_currency
+      -- Earlier revaluations moved no money.
+      and not app.only_revalues(e)
+    group by a.account_id, a.currency, e.id
+  ) m where m.amount is not null
+  group by m.account_id, m.currency
+$$;

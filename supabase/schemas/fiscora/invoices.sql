@@ -1,27 +1,3 @@
--- What is paid of an invoice or a bill follows from its payments and the credits used on it.
-create or replace function app.settle(p_kind text, p_id uuid) returns void
-language plpgsql security definer set search_path = '' as $$
-declare
-  v_paid numeric;
-begin
-  if p_kind = 'invoice' then
-    select coalesce((select sum(amount) from public.ledgra_invoice_payments where invoice_id = p_id), 0)
-      + coalesce((select sum(amount) from public.ledgra_credit_uses where invoice_id = p_id), 0)
-      + coalesce((select paid_before from public.ledgra_invoices where id = p_id), 0) into v_paid;
-    update public.ledgra_invoices set amount_paid = least(v_paid, total),
-      status = case when total - v_paid <= app.smallest_amount(currency) / 2 then 'paid' when v_paid > app.smallest_amount(currency) / 2 then 'partial' when status = 'viewed' then status else 'sent' end,
-      paid_at = case when total - v_paid <= app.smallest_amount(currency) / 2 then coalesce(paid_at, now()) end
-    where id = p_id;
-  else
-    select coalesce((select sum(amount) from public.ledgra_bill_payments where bill_id = p_id), 0)
-      + coalesce((select sum(amount) from public.ledgra_credit_uses where bill_id = p_id), 0)
-      + coalesce((select paid_before from public.ledgra_bills where id = p_id), 0) into v_paid;
-    update public.ledgra_bills set amount_paid = least(v_paid, total),
-      status = case when total - v_paid <= app.smallest_amount(currency) / 2 then 'paid' when v_paid > app.smallest_amount(currency) / 2 then 'partial' else 'awaiting_payment' end
-    where id = p_id;
-  end if;
-end $$;
-
 create or replace function app.post_invoice(p_id uuid) returns uuid language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_invoices;
 begin
@@ -33,72 +9,6 @@ begin
       || app.sales_parts('invoice', 'Invoice ' || v.invoice_number,
         (select jsonb_agg(l order by position) from public.ledgra_invoice_lines l where invoice_id = p_id), v.subtotal, v.tax_total));
 end $$;
-
--- Documents of a kind past their drafts, in the company's currency at their own rate. What is due of them is
--- what the receivables and payables hold for them, to the cent.
-create or replace function app.reported_documents(p_company_id uuid, p_kind text, p_from date default null, p_to date default null)
-returns table (
-  id uuid, number text, contact_id uuid, date date, due_date date, status text, created_by uuid, entry_id uuid,
-  rate numeric, digits int, total numeric, paid numeric, due numeric
-) language sql stable security definer set search_path = '' as $$
-  with documents as (
-    select id, invoice_number as number, contact_id, issue_date, due_date, status, created_by, journal_entry_id,
-      coalesce(exchange_rate, 1) as rate, total, amount_paid, amount_due
-    from public.ledgra_invoices where p_kind = 'invoice' and company_id = p_company_id and status <> 'draft'
-      and (p_from is null or issue_date >= p_from) and (p_to is null or issue_date <= p_to)
-    union all
-    select id, bill_number, contact_id, issue_date, due_date, status, created_by, journal_entry_id,
-      coalesce(exchange_rate, 1), total, amount_paid, amount_due
-    from public.ledgra_bills where p_kind = 'bill' and company_id = p_company_id and status <> 'draft'
-      and (p_from is null or issue_date >= p_from) and (p_to is null or issue_date <= p_to)
-  )
-  select d.id, number, contact_id, issue_date, due_date, status, created_by, journal_entry_id, rate, c.digits,
-    round(total / rate, c.digits), round(amount_paid / rate, c.digits),
-    round((amount_paid + amount_due) / rate, c.digits) - round(amount_paid / rate, c.digits)
-  from documents d, (select app.booked_digits(base_currency) as digits from public.ledgra_companies where id = p_company_id) c
-$$;
-
-create or replace function app.reported_lines(p_company_id uuid, p_kind text, p_from date default null, p_to date default null)
-returns table (document_id uuid, status text, item_id uuid, project_id uuid, tax_rate_id uuid, amount numeric, tax numeric)
-language sql stable security definer set search_path = '' as $$
-  with lines as (
-    select invoice_id as parent, item_id, project_id, tax_rate_id, amount, tax_amount
-    from public.ledgra_invoice_lines where p_kind = 'invoice' and company_id = p_company_id
-    union all
-    select bill_id, item_id, project_id, tax_rate_id, amount, tax_amount
-    from public.ledgra_bill_lines where p_kind = 'bill' and company_id = p_company_id
-  )
-  select d.id, d.status, l.item_id, l.project_id, l.tax_rate_id, round(l.amount / d.rate, d.digits), round(l.tax_amount / d.rate, d.digits)
-  from app.reported_documents(p_company_id, p_kind, p_from, p_to) d join lines l on l.parent = d.id
-$$;
-
--- The documents that a portal shows, and how their kinds call the same things. Drafts stay in the house.
-create or replace function app.portal_documents(p_contact_id uuid, p_portal_type text)
-returns table (kind text, id uuid, number text, status text, date date, due date, currency text, total numeric, open numeric)
-language sql stable security definer set search_path = '' as $$
-  select 'invoice', id, invoice_number, status, issue_date, due_date, currency, total, amount_due from public.ledgra_invoices
-  where p_portal_type = 'client' and contact_id = p_contact_id and status not in ('draft', 'cancelled', 'void')
-  union all
-  select 'estimate', id, estimate_number, status, issue_date, expiry_date, currency, total, 0 from public.ledgra_estimates
-  where p_portal_type = 'client' and contact_id = p_contact_id and status <> 'draft'
-  union all
-  select 'bill', id, bill_number, status, issue_date, due_date, currency, total, amount_due from public.ledgra_bills
-  where p_portal_type = 'vendor' and contact_id = p_contact_id and status not in ('draft', 'void')
-  union all
-  select 'purchase_order', id, po_number, status, order_date, expected_date, currency, total, 0 from public.ledgra_purchase_orders
-  where p_portal_type = 'vendor' and contact_id = p_contact_id and status not in ('draft', 'cancelled')
-$$;
-
--- All accounts on which invoices or bills stand: today's default, and those of before.
-create or replace function app.control_accounts(p_company_id uuid, p_kind text) returns setof uuid language sql stable security definer set search_path = '' as $$
-  select app.posting_account(p_company_id, case p_kind when 'invoice' then 'receivables' else 'payables' end)
-  union
-  select l.account_id from public.ledgra_invoices d join public.ledgra_journal_lines l on l.journal_entry_id = d.journal_entry_id and l.debit = d.total
-  where p_kind = 'invoice' and d.company_id = p_company_id and d.total > 0
-  union
-  select app.control_account('bill', to_jsonb(d)) from public.ledgra_bills d
-  where p_kind = 'bill' and d.company_id = p_company_id and d.journal_entry_id is not null and d.total > 0
-$$;
 
 -- Whether an invoice may be mailed by the caller, and posted with it: refuses with the reason. What it tries
 -- is undone again, so that nothing is posted for a letter that then can't be sent.
@@ -156,20 +66,6 @@ begin
       from public.ledgra_invoices where company_id = p_company_id and amount_due > 0 and contact_id is not null group by 1) o);
 end $$;
 select app.offer('public.ledgra_customers_owe(uuid)', 'authenticated');
-
--- What customers paid, by currency and method.
-create or replace function public.ledgra_payment_stats(p_company_id uuid) returns jsonb
-language plpgsql stable security definer set search_path = '' as $$
-begin
-  perform app.require_finance(p_company_id, 'sales.view');
-  return (
-    select coalesce(jsonb_agg(s), '[]') from (
-      select i.currency, coalesce(lower(p.payment_method), 'other') as method, count(*) as count, sum(p.amount) as total,
-        coalesce(sum(p.amount) filter (where p.payment_date >= current_date - 30), 0) as last30
-      from public.ledgra_invoice_payments p join public.ledgra_invoices i on i.id = p.invoice_id
-      where p.company_id = p_company_id group by 1, 2) s);
-end $$;
-select app.offer('public.ledgra_payment_stats(uuid)', 'authenticated');
 
 -- What changed a customer's account: invoices, and below 0 what was paid or credited.
 create or replace function app.customer_moves(p_contact_id uuid)
@@ -314,3 +210,25 @@ begin
   update public.ledgra_time_entries set invoice_id = null where invoice_id = old.id;
   return case tg_op when 'DELETE' then old else new end;
 end $$;
+
+-- What lines sold come to: their revenue, by account, and their tax. Without lines, the document's totals.
+create or replace function app.sales_parts(p_step text, p_name text, p_lines jsonb, p_subtotal numeric, p_tax numeric) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  with lines as (
+    select n, l.*, i.income_account_id, r.output_account_id
+    from jsonb_array_elements(coalesce(p_lines, '[]')) with ordinality x (line, n)
+    cross join lateral jsonb_populate_record(null::app.document_line, x.line) l
+    left join public.ledgra_items i on i.id = l.item_id
+    left join public.ledgra_tax_rates r on r.id = l.tax_rate_id
+  ), parts as (
+    select 1 as sort, n, 'revenue' as part, amount, coalesce(account_id, income_account_id) as account_id, project_id,
+      null::uuid as tax_rate_id, p_name as description from lines
+    union all
+    select 2, n, 'tax', tax_amount, output_account_id, null, tax_rate_id, 'Sales tax — ' || p_name from lines
+    union all
+    select 1, 0, 'revenue', p_subtotal, null, null, null, p_name where not exists (select from lines)
+    union all
+    select 2, 0, 'tax', p_tax, null, null, null, 'Sales tax — ' || p_name where not exists (select from lines)
+  )
+  select jsonb_agg(to_jsonb(parts) || jsonb_build_object('step', p_step) order by sort, n) from parts
+$$;

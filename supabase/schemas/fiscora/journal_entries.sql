@@ -387,16 +387,6 @@ begin
 end $$;
 select app.offer('public.ledgra_reverse_entry(uuid,date,text,boolean)', 'authenticated');
 
--- Where an open document stands in the ledger: on the account that its own entry used. The company may have
--- chosen another default since, and what is paid must leave the account that it is owed on.
-create or replace function app.control_account(p_kind text, d jsonb) returns uuid language sql stable security definer set search_path = '' as $$
-  select account_id from public.ledgra_journal_lines
-  where journal_entry_id = (d ->> 'journal_entry_id')::uuid
-    and case when p_kind in ('invoice', 'vendor_credit') then debit else credit end = coalesce(d ->> 'total', d ->> 'amount')::numeric
-  -- The cost of a bill may come back as a credit of the same amount, but before what is owed.
-  order by case when p_kind in ('invoice', 'vendor_credit') then position else -position end limit 1
-$$;
-
 -- A schedule posts what its writer wrote, and so does a file.
 create or replace function app.approve_posting() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
@@ -693,30 +683,6 @@ begin
 end $$;
 select app.offer('public.ledgra_aged_detail(uuid,text,date)', 'authenticated');
 
-create or replace function app.tax_return_totals(p_company_id uuid, p_from date, p_to date) returns jsonb
-language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object(
-    'sales_subtotal', coalesce(sum(round(subtotal / rate, digits)), 0),
-    'tax_collected', coalesce(sum(round(tax_total / rate, digits)), 0),
-    'invoice_count', count(*)
-  ) || (
-    select case when count(*) > 0 then jsonb_build_object('late_entries', count(*)) else '{}' end
-    from app.late_tax_entries(p_company_id, p_from, p_to) late (entry_id)
-    where exists (select from public.ledgra_journal_lines where journal_entry_id = late.entry_id and account_id in (
-      select account_id from app.booked_tax(p_company_id, p_from, p_to)))
-  ) || (
-    select jsonb_build_object('output_tax', output, 'input_tax', input, 'net_due', output - input) from (
-      select coalesce(sum(amount) filter (where is_output), 0) as output, coalesce(sum(amount) filter (where not is_output), 0) as input
-      from app.booked_tax(p_company_id, p_from, p_to)) booked
-  )
-  from (
-    select i.subtotal, i.tax_total, coalesce(i.exchange_rate, 1) as rate, app.booked_digits(c.base_currency) as digits
-    from public.ledgra_invoices i join public.ledgra_companies c on c.id = i.company_id
-    where i.company_id = p_company_id and i.issue_date between p_from and p_to
-      and i.status in ('sent', 'viewed', 'partial', 'overdue', 'paid')
-  ) invoices
-$$;
-
 -- What an entry was posted for: the record that posted it, the invoices or bills that it pays, and what the bank
 -- tells of it, named by its account. Whoever asks sees those that they may see.
 create or replace function public.ledgra_entry_papers(p_entry_id uuid) returns table (place text, id uuid, number text)
@@ -860,3 +826,11 @@ begin
   end loop;
   return v_document;
 end $$;
+
+-- The largest entry that the caller may post by their own hand; null is any.
+create or replace function app.posting_limit(p_company_id uuid) returns numeric language sql stable security definer set search_path = '' as $$
+  select app.setting('fiscora', settings, 'accounting_policy', 'approval_required_over')::numeric
+  from public.ledgra_companies
+  where id = p_company_id and app.setting('fiscora', settings, 'accounting_policy', 'approval_enabled')::boolean and auth.uid() is not null
+    and not p_company_id = any (app.my_finance_companies('accounting.approve'))
+$$;

@@ -434,3 +434,20 @@ create or replace function app.pay_run_of(p_entry_id uuid) returns text
 language sql stable security definer set search_path = '' as $$
   select 'pay run ' || run_number from public.ledgra_pay_runs where p_entry_id in (journal_entry_id, payment_entry_id) limit 1
 $$;
+
+-- Someone may have been paid under an id of the company's own before HR knew them.
+create or replace function app.people_of_hr(p_company_id uuid) returns table (employee_id text, person text)
+language sql stable security definer set search_path = '' as $$
+  select e.id::text, 'hr-' || h.id
+  from public.ledgra_companies c join public.ledgra_companies sister on sister.workspace_id = c.workspace_id
+  join public.ledgra_employees e on e.company_id = sister.id
+  join public.crewden_employees h on h.id = e.crewden_id and h.workspace_id = c.workspace_id
+  where c.id = p_company_id
+  union
+  select e.id::text, 'hr-' || (min(h.id::text))
+  from public.ledgra_companies c join public.ledgra_companies sister on sister.workspace_id = c.workspace_id
+  join public.ledgra_employees e on e.company_id = sister.id and e.crewden_id is null
+  join public.crewden_employees h on h.workspace_id = c.workspace_id and lower(trim(h.email)) = lower(trim(e.email))
+  where c.id = p_company_id and trim(e.email) <> ''
+  group by e.id
+$$;

@@ -125,3 +125,55 @@ begin
     (app.document_row(p_kind, v.document_id) ->> 'amount_paid')::numeric);
 end $$;
 select app.offer('public.ledgra_delete_payment(text,uuid,text)', 'authenticated');
+
+-- Nothing is paid by saying so: an invoice or a bill is as far as its payments are.
+create or replace function app.keep_paid_status() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  if (case
+    when new.status = 'paid' then new.total - new.amount_paid > app.smallest_amount(new.currency)
+    when new.status = 'partial' then new.amount_paid <= app.smallest_amount(new.currency) / 2
+    when new.status in ('sent', 'viewed', 'awaiting_payment') then new.amount_paid > app.smallest_amount(new.currency) / 2
+  end) then
+    raise exception 'What is paid follows from the payments. Record one, or take one back.' using errcode = 'PT409', detail = 'status';
+  end if;
+  return new;
+end $$;
+
+-- What is paid of an invoice or a bill follows from its payments and the credits used on it.
+create or replace function app.settle(p_kind text, p_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_paid numeric;
+begin
+  if p_kind = 'invoice' then
+    select coalesce((select sum(amount) from public.ledgra_invoice_payments where invoice_id = p_id), 0)
+      + coalesce((select sum(amount) from public.ledgra_credit_uses where invoice_id = p_id), 0)
+      + coalesce((select paid_before from public.ledgra_invoices where id = p_id), 0) into v_paid;
+    update public.ledgra_invoices set amount_paid = least(v_paid, total),
+      status = case when total - v_paid <= app.smallest_amount(currency) / 2 then 'paid' when v_paid > app.smallest_amount(currency) / 2 then 'partial' when status = 'viewed' then status else 'sent' end,
+      paid_at = case when total - v_paid <= app.smallest_amount(currency) / 2 then coalesce(paid_at, now()) end
+    where id = p_id;
+  else
+    select coalesce((select sum(amount) from public.ledgra_bill_payments where bill_id = p_id), 0)
+      + coalesce((select sum(amount) from public.ledgra_credit_uses where bill_id = p_id), 0)
+      + coalesce((select paid_before from public.ledgra_bills where id = p_id), 0) into v_paid;
+    update public.ledgra_bills set amount_paid = least(v_paid, total),
+      status = case when total - v_paid <= app.smallest_amount(currency) / 2 then 'paid' when v_paid > app.smallest_amount(currency) / 2 then 'partial' else 'awaiting_payment' end
+    where id = p_id;
+  end if;
+end $$;
+
+-- What customers paid, by currency and method.
+create or replace function public.ledgra_payment_stats(p_company_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'sales.view');
+  return (
+    select coalesce(jsonb_agg(s), '[]') from (
+      select i.currency, coalesce(lower(p.payment_method), 'other') as method, count(*) as count, sum(p.amount) as total,
+        coalesce(sum(p.amount) filter (where p.payment_date >= current_date - 30), 0) as last30
+      from public.ledgra_invoice_payments p join public.ledgra_invoices i on i.id = p.invoice_id
+      where p.company_id = p_company_id group by 1, 2) s);
+end $$;
+select app.offer('public.ledgra_payment_stats(uuid)', 'authenticated');

@@ -48,3 +48,13 @@ begin
     'through', new.lock_through_date, 'text', format('The books were closed through %s.', new.lock_through_date)));
   return null;
 end $$;
+
+create or replace function app.closed_because(
+  p_company_id uuid, p_date date, p_account_ids uuid[] default '{}', p_overrides_lock boolean default false
+) returns text language sql stable security definer set search_path = '' as $$
+  select coalesce(app.closed_by_lock(p_company_id, p_date, p_account_ids, p_overrides_lock), (
+    select format('%s is reconciled and sealed from %s to %s (period_locked).', b.account_name, r.period_start, r.period_end)
+    from public.ledgra_bank_accounts b
+    join public.ledgra_reconciliation_reports r on r.id = app.sealed_report(b.id, p_date)
+    where b.company_id = p_company_id and b.account_id = any (p_account_ids) limit 1))
+$$;

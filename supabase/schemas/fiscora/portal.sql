@@ -179,3 +179,34 @@ begin
     'notes', case when v ->> 'paid_before' is null and p_kind <> 'bill' then v -> 'notes' end, 'terms', v -> 'terms');
 end $$;
 select app.offer('public.ledgra_portal_paper(uuid,text,uuid)', 'service_role');
+
+-- The documents that a portal shows, and how their kinds call the same things. Drafts stay in the house.
+create or replace function app.portal_documents(p_contact_id uuid, p_portal_type text)
+returns table (kind text, id uuid, number text, status text, date date, due date, currency text, total numeric, open numeric)
+language sql stable security definer set search_path = '' as $$
+  select 'invoice', id, invoice_number, status, issue_date, due_date, currency, total, amount_due from public.ledgra_invoices
+  where p_portal_type = 'client' and contact_id = p_contact_id and status not in ('draft', 'cancelled', 'void')
+  union all
+  select 'estimate', id, estimate_number, status, issue_date, expiry_date, currency, total, 0 from public.ledgra_estimates
+  where p_portal_type = 'client' and contact_id = p_contact_id and status <> 'draft'
+  union all
+  select 'bill', id, bill_number, status, issue_date, due_date, currency, total, amount_due from public.ledgra_bills
+  where p_portal_type = 'vendor' and contact_id = p_contact_id and status not in ('draft', 'void')
+  union all
+  select 'purchase_order', id, po_number, status, order_date, expected_date, currency, total, 0 from public.ledgra_purchase_orders
+  where p_portal_type = 'vendor' and contact_id = p_contact_id and status not in ('draft', 'cancelled')
+$$;
+
+-- Who has access hears of new papers.
+create or replace function app.tell_portal() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_kind constant text := tg_argv[0];
+begin
+  perform public.schedule_work('fiscora-portal-paper', jsonb_build_object('link_id', l.id, 'kind', v_kind,
+      'number', to_jsonb(new) ->> (v_kind || '_number')), now(), v_kind || ' ' || new.id || ' ' || l.id)
+  from public.ledgra_portal_links l
+  join public.ledgra_portal_settings s on s.company_id = l.company_id
+  where l.contact_id = new.contact_id and l.portal_type = 'client' and l.is_active and l.identity_id is not null
+    and case v_kind when 'invoice' then s.notify_portal_user_on_new_invoice else s.notify_portal_user_on_new_estimate end;
+  return null;
+end $$;

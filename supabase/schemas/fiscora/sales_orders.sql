@@ -195,3 +195,60 @@ begin
   end if;
   return new;
 end $$;
+
+-- Stocked goods of an invoice that no delivery note takes out. Those of an order leave with the order's notes.
+create or replace function app.undelivered_goods(p_invoice_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_agg(jsonb_build_object('item_id', l.item_id, 'description', l.description, 'quantity', l.quantity - coalesce(n.quantity, 0)) order by l.position)
+  from (
+    select l.item_id, min(coalesce(nullif(trim(l.description), ''), i.name)) as description, sum(l.quantity) as quantity, min(l.position) as position
+    from public.ledgra_invoices v join public.ledgra_invoice_lines l on l.invoice_id = v.id
+    join public.ledgra_items i on i.id = l.item_id and i.track_inventory
+    where v.id = p_invoice_id and v.status not in ('draft', 'void', 'cancelled') and v.paid_before is null
+      and not exists (select from public.ledgra_sales_orders where converted_invoice_id = v.id)
+    group by 1
+  ) l
+  left join (
+    select l.item_id, sum(l.quantity) as quantity from public.ledgra_delivery_notes d join public.ledgra_delivery_note_lines l on l.delivery_note_id = d.id
+    where d.invoice_id = p_invoice_id and d.status <> 'cancelled' group by 1
+  ) n on n.item_id = l.item_id
+  where l.quantity > coalesce(n.quantity, 0)
+$$;
+
+-- With the warehouse that has most of each.
+create or replace function public.ledgra_undelivered_goods(p_invoice_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance((select company_id from public.ledgra_invoices where id = p_invoice_id), 'sales.view');
+  return (
+    select coalesce(jsonb_agg(g || jsonb_build_object('warehouse_id', (
+      select s.warehouse_id from public.ledgra_stock_locations s join public.ledgra_warehouses w on w.id = s.warehouse_id
+      where s.item_id = (g ->> 'item_id')::uuid and s.quantity_on_hand > 0 and w.is_active
+      order by least(s.quantity_on_hand, (g ->> 'quantity')::numeric) desc, w.is_default desc, w.name limit 1)) order by n), '[]')
+    from jsonb_array_elements(app.undelivered_goods(p_invoice_id)) with ordinality x (g, n));
+end $$;
+select app.offer('public.ledgra_undelivered_goods(uuid)', 'authenticated');
+
+-- Takes an invoice's goods out of a warehouse, as far as they are there, with a delivery note that is shipped at once.
+create or replace function public.ledgra_deliver_invoice(p_invoice_id uuid, p_warehouse_id uuid default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_id uuid;
+  v_warehouse uuid;
+  v_there uuid[];
+begin
+  perform app.require_finance((select company_id from public.ledgra_invoices where id = p_invoice_id), 'sales.post');
+  v_id := app.make_next('invoice', p_invoice_id, 'delivery_note');
+  update public.ledgra_delivery_notes set warehouse_id = coalesce(p_warehouse_id, app.default_warehouse(company_id)) where id = v_id
+  returning warehouse_id into v_warehouse;
+  v_there := array(select item_id from public.ledgra_stock_locations where warehouse_id = v_warehouse and quantity_on_hand > 0);
+  -- The rest stays undelivered, for another warehouse. Where nothing is there at all, shipping says so.
+  if exists (select from public.ledgra_delivery_note_lines where delivery_note_id = v_id and item_id = any (v_there)) then
+    delete from public.ledgra_delivery_note_lines where delivery_note_id = v_id and item_id <> all (v_there);
+    update public.ledgra_delivery_note_lines l set quantity = least(l.quantity, s.quantity_on_hand)
+    from public.ledgra_stock_locations s where l.delivery_note_id = v_id and s.item_id = l.item_id and s.warehouse_id = v_warehouse;
+  end if;
+  perform app.move_document('delivery_note', v_id, 'packed');
+  perform app.move_document('delivery_note', v_id, 'shipped');
+  return app.document_row('delivery_note', v_id);
+end $$;
+select app.offer('public.ledgra_deliver_invoice(uuid,uuid)', 'authenticated');

@@ -147,3 +147,27 @@ language sql stable security definer set search_path = '' as $$
   from entries e join public.ledgra_journal_lines l on l.journal_entry_id = e.id join tax t on t.id = l.account_id
   group by t.id, t.is_output
 $$;
+
+create or replace function app.tax_return_totals(p_company_id uuid, p_from date, p_to date) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'sales_subtotal', coalesce(sum(round(subtotal / rate, digits)), 0),
+    'tax_collected', coalesce(sum(round(tax_total / rate, digits)), 0),
+    'invoice_count', count(*)
+  ) || (
+    select case when count(*) > 0 then jsonb_build_object('late_entries', count(*)) else '{}' end
+    from app.late_tax_entries(p_company_id, p_from, p_to) late (entry_id)
+    where exists (select from public.ledgra_journal_lines where journal_entry_id = late.entry_id and account_id in (
+      select account_id from app.booked_tax(p_company_id, p_from, p_to)))
+  ) || (
+    select jsonb_build_object('output_tax', output, 'input_tax', input, 'net_due', output - input) from (
+      select coalesce(sum(amount) filter (where is_output), 0) as output, coalesce(sum(amount) filter (where not is_output), 0) as input
+      from app.booked_tax(p_company_id, p_from, p_to)) booked
+  )
+  from (
+    select i.subtotal, i.tax_total, coalesce(i.exchange_rate, 1) as rate, app.booked_digits(c.base_currency) as digits
+    from public.ledgra_invoices i join public.ledgra_companies c on c.id = i.company_id
+    where i.company_id = p_company_id and i.issue_date between p_from and p_to
+      and i.status in ('sent', 'viewed', 'partial', 'overdue', 'paid')
+  ) invoices
+$$;

@@ -1,54 +1,3 @@
--- The documents behind a figure of these reports, newest first. `p_where` names what they have in common:
--- contact_id, created_by, submitted_by, category_account_id, item_id, project_id or tax_rate_id, where an empty
--- text means none of it; "valid" leaves out void ones; "open" keeps those that are due, and "late" one span of days.
-create or replace function public.ledgra_report_documents(
-  p_company_id uuid, p_kind text, p_from date default null, p_to date default null, p_where jsonb default '{}',
-  p_today date default (now() at time zone 'utc')::date
-) returns jsonb language plpgsql stable security definer set search_path = '' as $$
-declare
-  v_by_line constant text := (select key from jsonb_object_keys(p_where) key where key in ('item_id', 'project_id', 'tax_rate_id') limit 1);
-  v_id constant uuid := nullif(p_where ->> v_by_line, '');
-  -- "cost" is whatever a project cost: bills, expenses and time.
-  v_kind constant text := case p_kind when 'cost' then 'bill' else p_kind end;
-begin
-  perform app.require_reports(p_company_id);
-  return (
-    with found as (
-      select case p_kind when 'invoice' then p_kind else 'bill' end as kind, d.id, d.number, d.date, d.status, d.contact_id, d.entry_id,
-        case when p_where ? 'open' then d.due when v_by_line is null then d.total else l.amount end as amount
-      from app.reported_documents(p_company_id, v_kind, p_from, p_to) d
-      left join (
-        select document_id, sum(amount) as amount from app.reported_lines(p_company_id, v_kind, p_from, p_to)
-        where v_by_line is not null
-          and case v_by_line when 'item_id' then item_id when 'project_id' then project_id else tax_rate_id end is not distinct from v_id
-        group by 1
-      ) l on l.document_id = d.id
-      where p_kind <> 'expense' and (v_by_line is null or l.document_id is not null)
-        and (not p_where ? 'contact_id' or d.contact_id is not distinct from nullif(p_where ->> 'contact_id', '')::uuid)
-        and (not p_where ? 'created_by' or d.created_by is not distinct from nullif(p_where ->> 'created_by', '')::uuid)
-        and (not p_where ? 'valid' or d.status not in ('void', 'cancelled'))
-        and (not p_where ? 'open' or d.due <> 0)
-        and (not p_where ? 'late' or app.days_late(d.due_date, p_today) between (p_where -> 'late' ->> 0)::int and (p_where -> 'late' ->> 1)::int)
-      union all
-      select 'expense', id, description, date, status, contact_id, entry_id, amount
-      from app.reported_expenses(p_company_id, p_from, p_to)
-      where p_kind in ('expense', 'cost')
-        and (not p_where ? 'category_account_id' or category_account_id is not distinct from nullif(p_where ->> 'category_account_id', '')::uuid)
-        and (not p_where ? 'submitted_by' or submitted_by is not distinct from nullif(p_where ->> 'submitted_by', '')::uuid)
-        and (not p_where ? 'project_id' or project_id is not distinct from nullif(p_where ->> 'project_id', '')::uuid)
-      union all
-      select 'time', id, coalesce(nullif(description, ''), 'Time'), date, approval_status, null, null, hours * rate
-      from public.ledgra_time_entries
-      where p_kind = 'cost' and company_id = p_company_id and project_id = v_id and not is_billable
-        and (p_from is null or date >= p_from) and (p_to is null or date <= p_to)
-    )
-    select jsonb_build_object('total', coalesce(sum(f.amount), 0), 'documents', coalesce(jsonb_agg(jsonb_build_object(
-      'kind', f.kind, 'id', f.id, 'number', f.number, 'date', f.date, 'status', f.status, 'name', c.name, 'entry_id', f.entry_id,
-      'amount', f.amount) order by f.date desc, f.number desc), '[]'))
-    from found f left join public.ledgra_contacts c on c.id = f.contact_id);
-end $$;
-select app.offer('public.ledgra_report_documents(uuid,text,date,date,jsonb,date)', 'authenticated');
-
 create or replace function app.guard_time_entry() returns trigger language plpgsql set search_path = '' as $$
 declare
   v_is_deleted constant boolean := tg_op = 'DELETE';
@@ -278,3 +227,10 @@ begin
   ) x where x.id = e.id and (v_off is null or x.freed <= v_off) and app.has_finance_company(old.company_id);
   return case tg_op when 'DELETE' then old else new end;
 end $$;
+
+-- The companies in whose workspace nobody works but the caller: there is no one who could approve their hours.
+create or replace function app.companies_of_one() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(id), '{}') from public.ledgra_companies c
+  where id = any (app.my_finance_companies()) and not exists (
+    select from public.workspace_members where workspace_id = c.workspace_id and role <> 'guest' and user_id <> auth.uid())
+$$;

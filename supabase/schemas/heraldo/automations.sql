@@ -101,7 +101,7 @@ begin
   new.workspace_id := old.workspace_id;
   new.stats := old.stats;
   if new.status = 'active' and (new.status, new.nodes, new.trigger_type, new.trigger_config)
-    is distinct from (old.status, old.nodes, old.trigger_type, old.trigger_config) and coalesce(current_setting('app.quiet', true), '') <> 'true' then
+    is distinct from (old.status, old.nodes, old.trigger_type, old.trigger_config) and not app.is_quiet() then
     select gap into v_gap from app.heraldo_automation_gaps(new) order by step nulls first limit 1;
     if v_gap is not null then
       raise exception '%', v_gap || case when old.status = 'active' then ' Pause the automation to save it unfinished.' else '' end using errcode = 'PT409';
@@ -188,7 +188,7 @@ language sql security definer set search_path = '' as $$
   select app.heraldo_enter(a, p_ids) from public.heraldo_automations a
   where a.workspace_id = p_workspace_id and a.status = 'active' and app.heraldo_trigger_of(a) = p_trigger
     and (app.heraldo_awaited(a) is not distinct from p_what or p_trigger = 'form' and app.heraldo_awaited(a) is null)
-    and coalesce(current_setting('app.quiet', true), '') <> 'true'
+    and not app.is_quiet()
 $$;
 
 -- Ends what readers are in: everything once they have left, and whatever this was the goal or the end of.

@@ -28,7 +28,7 @@ begin
     end if;
     insert into public.heraldo_notifications (user_id, workspace_id, kind, title, detail, campaign_id, count, is_shown, mail_at)
     values (v.user_id, p_workspace_id, p_event, v_title, p_detail, p_campaign_id,
-      coalesce(p_count, 1), v.in_app, case when v.by_mail then app.heraldo_mail_time(v.user_id, v.frequency) end)
+      coalesce(p_count, 1), v.in_app, case when v.by_mail then app.heraldo_mail_time(v.user_id, p_workspace_id, v.frequency) end)
     returning * into v_known;
     if v_known.mail_at is not null then
       -- Whatever is due for one person at the same time goes out as one letter.
@@ -42,12 +42,13 @@ begin
   end if;
 end $$;
 
--- When somebody gets their mail, if something happens now. Their time zone is the one that they chose for other notices.
-create or replace function app.heraldo_mail_time(p_user_id uuid, p_frequency text) returns timestamptz
+-- When somebody gets their mail, if something happens now. Their time zone is the one that they chose for other notices, else
+-- the workspace's.
+create or replace function app.heraldo_mail_time(p_user_id uuid, p_workspace_id uuid, p_frequency text) returns timestamptz
 language sql stable security definer set search_path = '' as $$
   select case p_frequency when 'off' then null when 'hourly' then date_trunc('hour', now()) + interval '1 hour'
     else app.mail_time(jsonb_populate_record(null::public.inkseal_notification_preferences, jsonb_build_object('digest_frequency', p_frequency,
-      'timezone', coalesce((select timezone from public.inkseal_notification_preferences where user_id = p_user_id limit 1), 'UTC')))) end
+      'timezone', coalesce((select timezone from public.inkseal_notification_preferences where user_id = p_user_id limit 1), app.workspace_zone(p_workspace_id))))) end
 $$;
 
 -- ---------------------------------------------------------------- alerts

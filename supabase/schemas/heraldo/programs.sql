@@ -9,7 +9,7 @@ create or replace function app.heraldo_tell_readers(p_workspace_id uuid, p_event
 language plpgsql security definer set search_path = '' as $$
 declare v_told jsonb[];
 begin
-  if not app.heraldo_hears(p_workspace_id, p_events) or current_setting('app.quiet', true) = 'true' then return; end if;
+  if not app.heraldo_hears(p_workspace_id, p_events) or app.is_quiet() then return; end if;
   v_told := array(
     select jsonb_build_object('subscriber', jsonb_build_object('id', id, 'email', email, 'first_name', first_name, 'last_name', last_name, 'tags', tags)) || p_more
     from public.heraldo_subscribers where id = any (p_ids));
@@ -51,7 +51,7 @@ create or replace function app.heraldo_readers_changed() returns trigger languag
 declare
   v record;
   -- An import, or a tag that gets another name.
-  v_is_quiet constant boolean := coalesce(current_setting('app.quiet', true), '') = 'true';
+  v_is_quiet constant boolean := app.is_quiet();
 begin
   for v in
     select n.workspace_id, array_agg(n.id) as ids from before o join after n on n.id = o.id

@@ -161,7 +161,7 @@ begin
   end if;
   -- Old customers in a file aren't welcomed as new ones, unless whoever brings them in says so.
   v_is_quiet := not (select starts_automations from public.heraldo_import_jobs where id = job_id);
-  perform set_config('app.quiet', v_is_quiet::text, true);
+  perform set_config('app.is_quiet', case when v_is_quiet then 'on' else '' end, true);
 
   with row as (
     select distinct on (email) * from (
@@ -195,7 +195,7 @@ begin
   end if;
   if v_is_quiet then
     perform app.heraldo_watch(a, false, v_ids) from public.heraldo_automations a where a.workspace_id = p_workspace_id and a.status = 'active';
-    perform set_config('app.quiet', '', true);
+    perform set_config('app.is_quiet', '', true);
   end if;
   imported := v_imported + v_updated;
   updated := v_updated;
@@ -453,7 +453,7 @@ begin
   end if;
   if v_to = p_from then return 0; end if;
   -- A tag by another name is no new one.
-  perform set_config('app.quiet', 'true', true);
+  perform set_config('app.is_quiet', 'on', true);
   if v_to is not null then
     update public.heraldo_subscribers set tags = array_replace(tags, p_from, v_to) || p_from
     where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] and v_to <> all (tags) limit 300);

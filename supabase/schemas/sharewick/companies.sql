@@ -27,10 +27,6 @@ language sql immutable set search_path = '' as $$
   end
 $$;
 
-create or replace function app.my_email() returns text language sql stable security definer set search_path = '' as $$
-  select lower(email) from auth.users where id = auth.uid()
-$$;
-
 create or replace function app.my_guest_companies() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(c.id), '{}')

@@ -125,3 +125,52 @@ begin
   perform public.count_letter(new.email, auth.uid());
   return new;
 end $$;
+
+-- Admins who invite the same address have an invitation of their own making.
+create or replace function app.own_invitation() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.by_domain := false;
+  return new;
+end $$;
+
+-- Invites the caller to companies whose portal is open to all of their address' domain.
+create or replace function app.invite_by_domain(p_about jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v_email text;
+begin
+  select lower(email) into v_email from auth.users
+  where id = auth.uid() and email_confirmed_at > created_at + interval '1 second';
+  delete from public.workspace_invitations i where i.by_domain and i.email = v_email and i.accepted_at is null
+    and not exists (
+      select from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
+      where c.workspace_id = i.workspace_id and p.allowed_domains @> array[split_part(v_email, '@', 2)]);
+  insert into public.workspace_invitations (workspace_id, email, role, invited_by, by_domain, app)
+  select distinct on (c.workspace_id) c.workspace_id, v_email, 'guest', c.created_by, true, 'sharewick'
+  from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
+  where p.allowed_domains @> array[split_part(v_email, '@', 2)]
+    and not exists (
+      select from public.workspace_members m where m.workspace_id = c.workspace_id and m.user_id = auth.uid())
+  order by c.workspace_id, c.created_at
+  on conflict (workspace_id, email) where accepted_at is null
+    do update set expires_at = excluded.expires_at where workspace_invitations.by_domain;
+  return null;
+end $$;
+
+create or replace function app.admit_by_domain() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.admit_investor(c.id, new.email, 'cap_table', null, p.id)
+  from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
+  where c.workspace_id = new.workspace_id and p.allowed_domains @> array[split_part(new.email, '@', 2)];
+  return new;
+end $$;
+
+-- Whoever is taken out of a workspace doesn't come back as an investor.
+create or replace function app.end_investor_invitations() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if old.user_id is distinct from auth.uid() then
+    delete from public.sharewick_investor_invitations i using public.sharewick_companies c, auth.users u
+    where c.id = i.company_id and c.workspace_id = old.workspace_id and u.id = old.user_id and i.email = lower(u.email);
+  end if;
+  return null;
+end $$;

@@ -9,7 +9,7 @@ begin
   where id = p_organization_id and (p_target_id is null or exists (select from auth.users where id = p_target_id))
   returning id into v_id;
   -- People hear by mail what others have done with their place.
-  if v_id is not null and p_target_id <> auth.uid() and coalesce(current_setting('app.quiet', true), '') <> 'yes'
+  if v_id is not null and p_target_id <> auth.uid() and not app.is_quiet()
     and p_type in ('role_changed', 'member_removed', 'team_member_added', 'team_member_removed')
   then
     perform public.schedule_work('organization-event', jsonb_build_object('activityId', v_id));

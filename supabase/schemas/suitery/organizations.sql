@@ -57,10 +57,10 @@ language plpgsql security definer set search_path = '' as $$
 declare v_count int;
 begin
   perform app.require_org_admin(p_organization_id);
-  perform set_config('app.quiet', case when cardinality(p_user_ids) > 1 then 'yes' else '' end, true);
+  perform set_config('app.is_quiet', case when cardinality(p_user_ids) > 1 then 'on' else '' end, true);
   update public.organization_roles set role = p_role where organization_id = p_organization_id and user_id = any (p_user_ids);
   get diagnostics v_count = row_count;
-  perform set_config('app.quiet', '', true);
+  perform set_config('app.is_quiet', '', true);
   if v_count < cardinality(p_user_ids) then
     raise exception 'Someone here has left the organization meanwhile. Nothing was changed.' using errcode = 'PT409';
   end if;

@@ -9,7 +9,7 @@ begin
   insert into public.workstep_timers (user_id, workspace_id, task_id, started_at)
   values (auth.uid(), v_task.workspace_id, p_task_id, clock_timestamp()) on conflict do nothing returning * into v_timer;
   if v_timer.user_id is null then raise exception 'Stop the current timer first' using errcode = 'PT409'; end if;
-  perform app.workstep_log(v_task.workspace_id, v_task.project_id, v_task.id, 'timer_started', null, null, null, v_task.title);
+  perform app.happened(v_task, 'timer_started');
   return v_timer;
 end $$;
 select app.offer('public.workstep_start_timer(uuid)', 'authenticated');

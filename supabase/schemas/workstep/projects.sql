@@ -73,8 +73,8 @@ begin
   if tg_op = 'DELETE' then
     -- Its tasks stay, without a section.
     update public.workstep_tasks set section_id = null where section_id = old.id and project_id = old.project_id;
-  elsif not app.workstep_is_quiet() then
-    perform app.workstep_log(new.workspace_id, new.project_id, null, 'section_created', null, null, new.name, null);
+  elsif not app.is_quiet() then
+    perform app.happened(new, 'section_created');
   end if;
   return null;
 end $$;
@@ -133,15 +133,14 @@ begin
   from public.workstep_timers r join public.workstep_tasks t on t.id = r.task_id
   where t.workspace_id = p_workspace_id and t.deleted_at < now() - interval '1 day';
   delete from public.workstep_tasks where workspace_id = p_workspace_id and deleted_at < now() - interval '1 day';
-  delete from public.workstep_notifications where workspace_id = p_workspace_id and created_at < now() - interval '90 days';
 
-  perform app.workstep_notify(assignee_id, p_workspace_id, 'due',
-    case when today = 0 then format('%s overdue', case late when 1 then '1 task is' else late || ' tasks are' end)
-      else format('%s due today', case today when 1 then '1 task is' else today || ' tasks are' end) end,
-    left(titles, 300), null, null, case when today + late = 1 then only_id end)
+  perform app.notify(tasks, 'due', array[assignee_id], jsonb_build_object(
+    'notice', case today when 0 then '1 task is overdue' else '1 task is due today' end,
+    'notices', case when today = 0 then late || ' tasks are overdue' when today = 1 then '1 task is due today' else today || ' tasks are due today' end,
+    'place', case when today + late > 1 then 'my-tasks' end))
   from (
     select t.assignee_id, count(*) filter (where t.due_date = v_today) as today, count(*) filter (where t.due_date < v_today) as late,
-      string_agg(t.title, ', ' order by t.due_date desc, t.id) as titles, (array_agg(t.id))[1] as only_id
+      array_agg(t order by t.due_date desc, t.id) as tasks
     from public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id and p.status = 'active'
     where t.workspace_id = p_workspace_id and not t.is_completed and t.deleted_at is null and t.due_date <= v_today and t.assignee_id is not null
     group by t.assignee_id

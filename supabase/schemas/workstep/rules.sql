@@ -25,7 +25,7 @@ declare
   v_id uuid;
   v_round constant int := app.rule_round();
 begin
-  if v_round is null or app.workstep_is_quiet() then return; end if;
+  if v_round is null or app.is_quiet() then return; end if;
   insert into public.workstep_automation_logs (workspace_id, project_id, automation_id, task_id, task_title, round, chain_id)
   values (p_rule.workspace_id, p_rule.project_id, p_rule.id, p_task.id, p_task.title, v_round, app.rule_chain())
   on conflict (chain_id, automation_id, task_id) do nothing returning id into v_id;
@@ -44,6 +44,7 @@ declare
   v_config jsonb;
   v_error text := p_move ->> 'error';
   v_responsible uuid;
+  v_failed jsonb;
 begin
   select * into v_run from public.workstep_automation_logs where id = p_run_id and status = 'active' and coalesce(step, '') = p_stood_at for update;
   if v_run.id is null then return; end if;
@@ -99,10 +100,12 @@ begin
     status = case when v_error is not null then 'failed' when p_move ->> 'next' is null then 'completed' else status end
   where id = p_run_id;
   v_responsible := app.first_here(v_rule.workspace_id, v_rule.created_by);
+  v_failed := jsonb_build_object('notice', format('“%s” failed', v_rule.name), 'message', v_error, 'severity', 'warning');
   if v_error is not null and not exists (
-    select from public.workstep_notifications where user_id = v_responsible and type = 'failed' and not is_read and title = format('“%s” failed', v_rule.name))
+    select from public.notices where user_id = v_responsible and event = 'failed' and not is_read and title = v_failed ->> 'notice')
   then
-    perform app.workstep_notify(v_responsible, v_rule.workspace_id, 'failed', format('“%s” failed', v_rule.name), v_error, v_rule.project_id, null, v_task.id);
+    if v_task.id is null then perform app.notify(v_rule, 'failed', array[v_responsible], v_failed);
+    else perform app.notify(v_task, 'failed', array[v_responsible], v_failed); end if;
   end if;
 end $$;
 select app.offer('public.workstep_settle_rule(uuid,text,boolean,jsonb)', 'service_role');

@@ -26,13 +26,11 @@ declare
   v_named constant uuid[] := app.people_named(new.workspace_id, new.content);
 begin
   select * into v_task from public.workstep_tasks where id = new.task_id;
-  perform app.workstep_log(new.workspace_id, v_task.project_id, new.task_id, 'comment_added', null, null, new.content, v_task.title);
-  perform app.workstep_notify(m.user_id, new.workspace_id, case when m.user_id = any (v_named) then 'mention' else 'comment' end,
-    case when m.user_id = any (v_named) then 'You were mentioned' else 'New comment: ' || left(v_task.title, 200) end,
-    left(new.content, 200), v_task.project_id, new.user_id, new.task_id)
-  from public.workspace_members m
-  where m.workspace_id = new.workspace_id and (m.user_id = any (v_named) or m.user_id = v_task.assignee_id
-    or exists (select from public.workstep_task_watchers w where w.task_id = new.task_id and w.user_id = m.user_id));
+  perform app.happened(v_task, 'comment_added', '{}', jsonb_build_object('message', left(new.content, 500)));
+  perform app.notify(v_task, 'mention', v_named, jsonb_build_object('notice', 'You were mentioned', 'message', left(new.content, 200)));
+  perform app.notify(v_task, 'comment', array(
+      select user_id from public.workstep_task_watchers where task_id = new.task_id union select v_task.assignee_id except select unnest(v_named)),
+    jsonb_build_object('notice', 'New comment: ' || left(v_task.title, 200), 'message', left(new.content, 200)));
   perform app.workstep_tell(v_task, 'comment.added', jsonb_build_object('comment', jsonb_build_object('id', new.id, 'content', new.content)));
   perform app.workstep_start_rules(v_task, 'comment_added');
   return null;

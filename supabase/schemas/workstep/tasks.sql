@@ -1,13 +1,3 @@
--- While tasks are imported or a project begins, nobody is told and no rule acts.
-create or replace function app.workstep_is_quiet() returns boolean language sql stable set search_path = '' as $$
-  select coalesce(current_setting('app.is_quiet', true), '') = 'on'
-$$;
-
-create or replace function app.workstep_name_of(p_user_id uuid) returns text
-language sql stable security definer set search_path = '' as $$
-  select coalesce(nullif(display_name, ''), split_part(email, '@', 1)) from public.profiles where user_id = p_user_id
-$$;
-
 -- What follows from a task's status, its section and its rule, whoever wrote them.
 create or replace function app.workstep_complete_task() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -91,26 +81,6 @@ begin
   return new;
 end $$;
 
-create or replace function app.workstep_log(
-  p_workspace_id uuid, p_project_id uuid, p_task_id uuid, p_action text, p_field text, p_old text, p_new text, p_title text
-) returns void language sql security definer set search_path = '' as $$
-  insert into public.workstep_activity_log (workspace_id, project_id, task_id, user_id, action, field_changed, old_value, new_value, metadata)
-  values (p_workspace_id, p_project_id, p_task_id, case when coalesce(current_setting('app.actor', true), '') = '' then auth.uid() end,
-    p_action, nullif(p_field, ''), nullif(left(p_old, 500), ''), nullif(left(p_new, 500), ''),
-    jsonb_strip_nulls(jsonb_build_object('task_title', p_title,
-      'user_name', coalesce(nullif(current_setting('app.actor', true), ''), app.workstep_name_of(auth.uid())))))
-$$;
-
-create or replace function app.workstep_notify(
-  p_user_id uuid, p_workspace_id uuid, p_type text, p_title text, p_message text, p_project_id uuid, p_author uuid, p_task_id uuid
-) returns void language sql security definer set search_path = '' as $$
-  insert into public.workstep_notifications (user_id, workspace_id, type, title, message, project_id, task_id)
-  select m.user_id, m.workspace_id, p_type, p_title, coalesce(p_message, ''),
-    coalesce(p_project_id, (select project_id from public.workstep_tasks where id = p_task_id)), p_task_id
-  from public.workspace_members m
-  where m.user_id = p_user_id and m.workspace_id = p_workspace_id and m.role <> 'guest' and m.user_id is distinct from p_author
-$$;
-
 -- Tells the webhooks of the task's project, and those of all projects.
 create or replace function app.workstep_tell(p_task public.workstep_tasks, p_event text, p_more jsonb default '{}') returns void
 language plpgsql security definer set search_path = '' as $$
@@ -136,33 +106,24 @@ begin
     select new.id, id, new.workspace_id from public.workstep_labels where id = any (new.label_ids) and workspace_id = new.workspace_id
     on conflict do nothing;
   end if;
-  if app.workstep_is_quiet() then return null; end if;
-  if new.parent_task_id is null then
-    perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_created', null, null, new.title, new.title);
-  end if;
+  if app.is_quiet() then return null; end if;
   perform app.workstep_tell(new, 'task.created');
   perform app.workstep_start_rules(new, 'task_created');
   return null;
 end $$;
 
--- History, activity, webhooks and rules, after everything but a move within the section.
+-- Webhooks and rules, after everything but a move within the section.
 create or replace function app.workstep_follow_task() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   v_old constant jsonb := to_jsonb(old);
   v_new constant jsonb := to_jsonb(new);
   v_changed text[];
-  v_field text;
   v_is_done constant boolean := new.is_completed and not old.is_completed;
-  -- Whether somebody goes on writing in the description, which is saved at each pause.
-  v_goes_on boolean;
 begin
   if (new.deleted_at is null) <> (old.deleted_at is null) then
     update public.workstep_tasks set deleted_at = new.deleted_at
     where parent_task_id = new.id and deleted_at is not distinct from old.deleted_at;
-    if new.deleted_at is not null and new.parent_task_id is null then
-      perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_deleted', null, null, new.title, new.title);
-    end if;
     if new.deleted_at is not null then perform app.workstep_tell(new, 'task.deleted'); end if;
     return null;
   end if;
@@ -170,28 +131,7 @@ begin
   v_changed := array(
     select f from unnest('{title,status,priority,assignee_id,section_id,due_date,start_date,estimated_hours,is_completed,description}'::text[]) f
     where v_old -> f is distinct from v_new -> f);
-  if v_changed = '{}' then return null; end if;
-  v_goes_on := 'description' = any (v_changed) and exists (
-    select from public.workstep_task_history where task_id = new.id and field = 'description'
-      and changed_by = auth.uid() and changed_at > now() - interval '10 minutes');
-  insert into public.workstep_task_history (workspace_id, task_id, field, old_value, new_value, changed_by)
-  select new.workspace_id, new.id, f, left(v_old ->> f, 500), left(v_new ->> f, 500), auth.uid() from unnest(v_changed) f
-  where f <> 'description' or not v_goes_on;
-  if app.workstep_is_quiet() then return null; end if;
-
-  foreach v_field in array v_changed loop
-    continue when v_field = 'is_completed' or v_field = 'status' and v_is_done or v_field = 'description' and v_goes_on;
-    perform app.workstep_log(new.workspace_id, new.project_id, new.id,
-      case v_field when 'status' then 'status_changed' when 'priority' then 'priority_changed' when 'assignee_id' then 'assignee_changed' else 'task_updated' end,
-      case v_field when 'assignee_id' then 'assignee' else v_field end,
-      case v_field when 'assignee_id' then coalesce(app.workstep_name_of(old.assignee_id), 'Unassigned') when 'description' then null
-        when 'section_id' then (select name from public.workstep_sections where id = old.section_id) else v_old ->> v_field end,
-      case v_field when 'assignee_id' then coalesce(app.workstep_name_of(new.assignee_id), 'Unassigned') when 'description' then null
-        when 'section_id' then (select name from public.workstep_sections where id = new.section_id) else v_new ->> v_field end, new.title);
-  end loop;
-  if v_is_done then
-    perform app.workstep_log(new.workspace_id, new.project_id, new.id, 'task_completed', null, null, new.title, new.title);
-  end if;
+  if v_changed = '{}' or app.is_quiet() then return null; end if;
 
   perform app.workstep_tell(new, 'task.updated', jsonb_build_object('changed', to_jsonb(v_changed)));
   if v_is_done then perform app.workstep_tell(new, 'task.completed'); end if;
@@ -210,37 +150,76 @@ begin
   return null;
 end $$;
 
--- One notice of one task or of many.
-create or replace function app.workstep_notify_of(
-  p_user_id uuid, p_workspace_id uuid, p_project_id uuid, p_type text, p_one text, p_many text, p_ids uuid[], p_titles text[]
-) returns void language sql security definer set search_path = '' as $$
-  select app.workstep_notify(p_user_id, p_workspace_id, p_type, case n when 1 then p_one else n || ' ' || p_many end,
-    left(array_to_string(p_titles, ', '), 1000), p_project_id, auth.uid(), case n when 1 then p_ids[1] end)
-  from cardinality(p_ids) n
-$$;
+-- Notes a change that several tasks have in common.
+create or replace function app.workstep_note(p_ids uuid[], p_field text, p_was jsonb, p_now jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_change constant jsonb := case p_field
+    when 'description' then '{}'
+    when 'section_id' then jsonb_build_object('from', (select name from public.workstep_sections where id::text = p_was #>> '{}'),
+      'to', (select name from public.workstep_sections where id::text = p_now #>> '{}'))
+    else jsonb_build_object('from', app.told_value(p_was), 'to', app.told_value(p_now)) end;
+begin
+  if p_field = 'is_deleted' then
+    if p_now = 'true' then
+      perform app.happened(array_agg(t order by position, id), 'task_deleted') from public.workstep_tasks t where id = any (p_ids) group by workspace_id;
+    end if;
+    return;
+  end if;
+  perform app.happened(array_agg(t order by position, id),
+    case when p_field = 'status' and p_now = '"done"' then 'task_completed' when p_field = 'assignee_id' then 'assignee_changed'
+      when p_field in ('status', 'priority') then p_field || '_changed' else 'task_updated' end,
+    '{}', jsonb_build_object('changes', jsonb_build_object(p_field, v_change)))
+  from public.workstep_tasks t
+  -- Whoever goes on writing in the description saves it at each pause.
+  where id = any (p_ids) and not (p_field = 'description' and exists (
+    select from public.history h where h.record_id = t.id and details #> '{changes,description}' is not null
+      and actor_id = auth.uid() and h.created_at > now() - interval '10 minutes'))
+  group by workspace_id;
+end $$;
 
--- Tells people once what a change means for them, however many tasks it touches.
+-- Notes what a statement did and tells people once what that means for them, however many tasks it touches.
 create or replace function app.workstep_tell_people() returns trigger
 language plpgsql security definer set search_path = '' as $$
+declare v_yours constant jsonb := '{"notice": "A task is yours now", "notices": "%s tasks are yours now"}';
 begin
-  if app.workstep_is_quiet() then return null; end if;
+  if tg_op = 'UPDATE' then
+    perform app.workstep_note(ids, field, was, is_now)
+    from (
+      select field, was -> field as was, is_now -> field as is_now, array_agg(id) as ids
+      from (
+        select id, (array_agg(facts order by n))[1] as was, (array_agg(facts order by n))[2] as is_now
+        from (
+          select n, id, case when deleted_at is not null then jsonb_build_object('is_deleted', parent_task_id is null) else jsonb_build_object(
+            'title', title, 'status', status, 'priority', priority, 'assignee_id', assignee_id, 'section_id', section_id, 'due_date', due_date,
+            'start_date', start_date, 'estimated_hours', estimated_hours, 'description', md5(description)) end as facts
+          from (select 1 as n, * from former union all select 2, * from changed) both_times
+        ) r group by id
+      ) task cross join jsonb_object_keys(is_now) field
+      where not was ? 'is_deleted' and was -> field is distinct from is_now -> field
+      group by 1, 2, 3
+    ) told;
+  end if;
+  if app.is_quiet() then return null; end if;
   if tg_op = 'INSERT' then
-    perform app.workstep_notify_of(assignee_id, workspace_id, project_id, 'assigned', 'A task is yours now', 'tasks are yours now',
-      array_agg(id order by position, id), array_agg(title order by position, id))
-    from changed where assignee_id is not null group by assignee_id, workspace_id, project_id;
+    perform app.happened(array_agg(c::public.workstep_tasks order by position, id), 'task_created')
+    from changed c where parent_task_id is null group by workspace_id;
+    perform app.notify(array_agg(c::public.workstep_tasks order by position, id), 'assigned', array[assignee_id], v_yours)
+    from changed c where assignee_id is not null group by assignee_id, workspace_id, project_id;
     return null;
   end if;
   -- Never joined with what was there before: a plan that was made for one task would take long for a thousand.
-  perform app.workstep_notify_of(assignee_id, workspace_id, project_id, 'assigned', 'A task is yours now', 'tasks are yours now',
-    array_agg(id order by position, id), array_agg(title order by position, id))
-  from changed
+  perform app.notify(array_agg(c::public.workstep_tasks order by position, id), 'assigned', array[assignee_id], v_yours)
+  from changed c
   where deleted_at is null and assignee_id is not null
     and (id, assignee_id) not in (select id, assignee_id from former where assignee_id is not null)
   group by assignee_id, workspace_id, project_id;
-  perform app.workstep_notify_of(w.user_id, c.workspace_id, project_id, 'watched', 'A task that you watch ' || one, 'tasks that you watch ' || many,
-    array_agg(c.id order by position, c.id), array_agg(title order by position, c.id))
+  perform app.notify(array_agg(task order by c.position, c.id), 'watched', array[w.user_id],
+    jsonb_build_object('notice', 'A task that you watch ' || one, 'notices', '%s tasks that you watch ' || many))
   from (
-    select *, status = 'done' as is_done, (id, status) not in (select id, status from former) as is_moved from changed
+    select c::public.workstep_tasks as task, id, position, workspace_id, project_id, status = 'done' as is_done,
+      (id, status) not in (select id, status from former) as is_moved
+    from changed c
     where deleted_at is null and id in (select id from former where deleted_at is null)
       and (id, status, coalesce(due_date, 'infinity')) not in (select id, status, coalesce(due_date, 'infinity') from former)
   ) c

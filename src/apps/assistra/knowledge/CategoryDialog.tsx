@@ -4,7 +4,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { counted } from '#lib/text.ts'
+import { counted } from '#core/ui/notation.ts'
 import { confirmDelete } from '../parts/confirmDelete.ts'
 import { useKnowledgeBase } from '../records/knowledge.ts'
 

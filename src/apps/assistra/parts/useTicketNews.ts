@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
+import { counted } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
-import { counted } from '#lib/text.ts'
 import type { Ticket } from '../records/tickets.ts'
 
 interface News {

@@ -9,27 +9,6 @@ import { write } from '#core/data/write.ts'
 import { sum } from '#lib/number.ts'
 import { useHelpdesk } from './desk.ts'
 
-// ---------------------------------------------------------------- what was done
-
-export const activityRecords = defineRecords({
-  table: 'assistra_ticket_activity',
-  key: 'assistra-activity',
-  scope: 'ticket_id',
-  order: [['created_at', 'asc']],
-})
-
-/** What was done with a ticket. The database notes it, whoever did it. */
-export function useTicketActivity(ticketId: string) {
-  const { rows, isLoading, query } = activityRecords.useList(ticketId)
-  useLiveRows(
-    'assistra-activity-',
-    ['assistra_ticket_activity'],
-    'ticket_id',
-    ticketId || undefined,
-  )
-  return { activities: rows, isLoading, query }
-}
-
 // ---------------------------------------------------------------- who is here
 
 /** Someone counts as here for so long after their last sign. */
@@ -54,7 +33,7 @@ const presentAt = (ticketId: string) =>
 export function useAgentPresence(ticketId: string) {
   const { workspaceId, userId } = useHelpdesk()
   const { data: viewers = [] } = useQuery({ ...presentAt(ticketId), refetchInterval: 15_000 })
-  useLiveRows('presence-', ['assistra_agent_presence'], 'ticket_id', ticketId || undefined)
+  useLiveRows(['assistra_agent_presence'], 'ticket_id', ticketId || undefined)
   useEffect(() => {
     if (!ticketId || !workspaceId || !userId) return
     const rows = () => supabase.from('assistra_agent_presence')
@@ -101,12 +80,6 @@ function known(ticketId: string, workspaceId: string | undefined, userId: string
 export function useTicketWatchers(ticketId: string) {
   const { workspaceId, userId } = useHelpdesk()
   const { rows: watchers, isLoading } = watcherRecords.useList(ticketId)
-  useLiveRows(
-    'assistra-watchers-',
-    ['assistra_ticket_watchers'],
-    'ticket_id',
-    ticketId || undefined,
-  )
   const isWatching = watchers.some(({ user_id }) => user_id === userId)
   const toggleWatch = () =>
     write({

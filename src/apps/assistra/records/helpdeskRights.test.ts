@@ -96,18 +96,18 @@ it('shows nothing any more to somebody who was removed, and tells the others in 
   await backend.service.from('workspace_members').insert(member).throwOnError()
   const ticket_id = await ask('Secret stool', { assignee_id: gone.id })
   const notices = async () =>
-    (await gone.client.from('assistra_notifications').select('title').throwOnError()).data
+    (await gone.client.from('notices').select('title').throwOnError()).data
   expect(await notices()).toHaveLength(1)
   await backend.service.from('workspace_members').delete().eq('user_id', gone.id).throwOnError()
   expect(await notices()).toEqual([])
   const answer = { workspace_id, ticket_id, body: 'Anybody there?', sender_type: 'customer' }
   await backend.service.from('assistra_messages').insert(answer).throwOnError()
   const told = await ben.client
-    .from('assistra_notifications')
-    .select('type')
-    .eq('link', ticket_id)
+    .from('notices')
+    .select('event')
+    .eq('place', `tickets/${ticket_id}`)
     .throwOnError()
-  expect(told.data).toEqual([{ type: 'reply' }])
+  expect(told.data).toEqual([{ event: 'reply' }])
 })
 
 it('mails nothing about tickets to a watcher who is only a guest by now', async () => {

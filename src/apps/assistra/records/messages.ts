@@ -52,7 +52,7 @@ interface SentMessage {
 export function useTicketMessages(ticketId: string) {
   const { workspaceId = '' } = useHelpdesk()
   const query = useQuery(messagesOf(ticketId))
-  useLiveRows('assistra-messages-', ['assistra_messages'], 'ticket_id', ticketId || undefined)
+  useLiveRows(['assistra_messages'], 'ticket_id', ticketId || undefined)
 
   /** The database signs what is written, and has a public answer sent along with it. */
   const sendMessage = ({ sender_type = 'agent', is_internal = false, ...message }: SentMessage) =>
@@ -63,7 +63,7 @@ export function useTicketMessages(ticketId: string) {
             .from('assistra_messages')
             .insert({ workspace_id: workspaceId, sender_type, is_internal, ...message }),
         ),
-      changes: ['assistra_messages', 'assistra_tickets', 'assistra_ticket_activity'],
+      changes: ['assistra_messages', 'assistra_tickets', 'history'],
       failure: false,
     })
   return { messages: query.data ?? [], isLoading: query.isLoading, query, sendMessage }

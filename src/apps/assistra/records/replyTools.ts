@@ -83,12 +83,7 @@ export function runMacro({ id, name }: Pick<Macro, 'id' | 'name'>, ticketIds: re
         p_ticket_ids: [...ticketIds],
         p_press,
       }),
-    changes: [
-      'assistra_tickets',
-      'assistra_messages',
-      'assistra_ticket_activity',
-      'assistra_macros',
-    ],
+    changes: ['assistra_tickets', 'assistra_messages', 'history', 'assistra_macros'],
     success: `“${name}” is done`,
     failure: `“${name}” was not run`,
   })
@@ -139,12 +134,7 @@ const scheduledOf = (ticketId: string) =>
 export function useScheduledMessages(ticketId: string) {
   const { workspaceId = '' } = useHelpdesk()
   const { data = [], isLoading } = useQuery(scheduledOf(ticketId))
-  useLiveRows(
-    'assistra-scheduled-',
-    ['assistra_scheduled_messages'],
-    'ticket_id',
-    ticketId || undefined,
-  )
+  useLiveRows(['assistra_scheduled_messages'], 'ticket_id', ticketId || undefined)
   return {
     scheduledMessages: data.filter(({ status }) => status === 'pending'),
     /** Those that could not be sent. Their text is still there for whoever sends it another way. */

@@ -93,7 +93,7 @@ export const changeTicket = (id: string, change: TicketChange) =>
       )
       if (!changed?.length) throw new Error('Your role in this workspace doesn’t allow this.')
     },
-    changes: ['assistra_tickets', 'assistra_ticket_activity'],
+    changes: ['assistra_tickets', 'history'],
   })
 
 const pageSize = 50

@@ -5,6 +5,7 @@ import { Card } from '#core/ui/Card.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { writeAxisDay } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -74,13 +75,13 @@ export default function ReportsPage() {
               <HelpdeskStatCard
                 icon={Inbox}
                 label="Tickets"
-                value={report.total.toLocaleString('en')}
+                value={writeFigure(report.total)}
                 color={shadeOf('blue')}
               />
               <HelpdeskStatCard
                 icon={CheckCheck}
                 label="Resolved"
-                value={report.resolved.toLocaleString('en')}
+                value={writeFigure(report.resolved)}
                 sub={
                   report.total > 0 &&
                   `${Math.round((report.resolved / report.total) * 100)}% of them`
@@ -90,7 +91,7 @@ export default function ReportsPage() {
               <HelpdeskStatCard
                 icon={Hourglass}
                 label="Waiting now"
-                value={report.waiting.toLocaleString('en')}
+                value={writeFigure(report.waiting)}
                 sub="Customers without an answer"
                 color={shadeOf('orange')}
               />
@@ -104,7 +105,7 @@ export default function ReportsPage() {
               <HelpdeskStatCard
                 icon={AlarmClock}
                 label="Deadlines missed"
-                value={report.breaches.toLocaleString('en')}
+                value={writeFigure(report.breaches)}
                 color={shadeOf('red')}
               />
             </div>

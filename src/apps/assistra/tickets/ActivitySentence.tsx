@@ -1,40 +1,42 @@
 import type { ReactNode } from 'react'
-import type { Row } from '#core/data/client.ts'
-
-type Activity = Pick<Row<'assistra_ticket_activity'>, 'activity_type' | 'old_value' | 'new_value'>
+import type { HistoryEntry } from '#core/history/history.ts'
+import { readObject, readText } from '#lib/read.ts'
 
 const Value = ({ children }: { children: ReactNode }) => (
   <strong className="font-medium text-foreground">{children}</strong>
 )
 
 /** What somebody did with a ticket, behind their name. */
-export function ActivitySentence({ activity }: { activity: Activity }) {
-  const { activity_type, old_value, new_value } = activity
-  switch (activity_type) {
+export function ActivitySentence({ entry }: { entry: HistoryEntry }) {
+  const { event, details } = entry
+  const { from, to } = readObject(details)
+  const before = readText(from, '')
+  const after = readText(to, '')
+  switch (event) {
     case 'status_change':
     case 'priority_change':
       return (
         <>
-          changed {activity_type === 'status_change' ? 'status' : 'priority'} from{' '}
-          <Value>{old_value}</Value> → <Value>{new_value}</Value>
+          changed {event === 'status_change' ? 'status' : 'priority'} from <Value>{before}</Value> →{' '}
+          <Value>{after}</Value>
         </>
       )
     case 'assignment':
       return (
         <>
-          assigned ticket to <Value>{new_value}</Value>
+          assigned ticket to <Value>{after}</Value>
         </>
       )
     case 'tag_added':
       return (
         <>
-          added tag <Value>{new_value}</Value>
+          added tag <Value>{after}</Value>
         </>
       )
     case 'tag_removed':
       return (
         <>
-          removed tag <Value>{old_value}</Value>
+          removed tag <Value>{before}</Value>
         </>
       )
     case 'created':
@@ -50,6 +52,6 @@ export function ActivitySentence({ activity }: { activity: Activity }) {
     case 'spam_flagged':
       return <span className="text-destructive">flagged this ticket as spam</span>
     default:
-      return activity_type.replaceAll('_', ' ')
+      return event.replaceAll('_', ' ')
   }
 }

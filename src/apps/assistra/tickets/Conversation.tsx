@@ -1,10 +1,12 @@
 import { Bot, CircleAlert, Clock, Ellipsis, Lock, Paperclip } from 'lucide-react'
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useWholeHistory } from '#core/history/history.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeShortMoment } from '#core/ui/notation.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -13,7 +15,7 @@ import { timeAgo } from '#lib/relativeTime.ts'
 import { LinkedText } from '../parts/LinkedText.tsx'
 import { useNow } from '../parts/useNow.ts'
 import { useHelpdeskAgents } from '../records/agents.ts'
-import { useTicketActivity } from '../records/aroundTicket.ts'
+
 import { useHelpdesk } from '../records/desk.ts'
 import {
   type Message,
@@ -24,7 +26,7 @@ import {
 import { type ScheduledMessage, useScheduledMessages } from '../records/replyTools.ts'
 import type { Ticket } from '../records/tickets.ts'
 import { ActivitySentence } from './ActivitySentence.tsx'
-import { writeMoment, writeWholeMoment } from './writeMoment.ts'
+import { writeWholeMoment } from './writeWholeMoment.ts'
 
 interface ConversationProps {
   ticket: Ticket
@@ -36,7 +38,7 @@ interface ConversationProps {
 /** What was said about a ticket, and what was done, in its order. */
 export function Conversation({ ticket, description, onWithdraw }: ConversationProps) {
   const { messages, query } = useTicketMessages(ticket.id)
-  const { activities } = useTicketActivity(ticket.id)
+  const activities = useWholeHistory(ticket.id)
   const { scheduledMessages, failedMessages, cancelScheduled } = useScheduledMessages(ticket.id)
   const { agentOf } = useHelpdeskAgents()
   const now = new Date(useNow())
@@ -47,7 +49,7 @@ export function Conversation({ ticket, description, onWithdraw }: ConversationPr
       [
         ...activities
           // A note stands here itself.
-          .filter(({ activity_type }) => activity_type !== 'note')
+          .filter(({ event }) => event !== 'note')
           .map((activity) => ({ at: activity.created_at, activity, message: undefined })),
         ...messages.map((message) => ({ at: message.created_at, message, activity: undefined })),
       ].sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0)),
@@ -119,7 +121,7 @@ export function Conversation({ ticket, description, onWithdraw }: ConversationPr
               className="px-9 text-muted-foreground text-xs"
             >
               <bdi>{activity.actor_name ?? 'The helpdesk'}</bdi>{' '}
-              <ActivitySentence activity={activity} /> · {timeAgo(activity.created_at, now)}
+              <ActivitySentence entry={activity} /> · {timeAgo(activity.created_at, now)}
             </p>
           )
         ),
@@ -173,8 +175,8 @@ function LaterMessage({ message, onCancel }: LaterMessageProps) {
         )}
         <span className="wrap-anywhere min-w-0 flex-1">
           {hasFailed
-            ? `${what} for ${writeMoment(scheduled_for)} was not sent. ${error}`
-            : `${what}, goes out ${writeMoment(scheduled_for)}${error ? `. It had to wait: ${error}` : ''}`}
+            ? `${what} for ${writeShortMoment(scheduled_for)} was not sent. ${error}`
+            : `${what}, goes out ${writeShortMoment(scheduled_for)}${error ? `. It had to wait: ${error}` : ''}`}
         </span>
         {canEdit && (
           <Button variant="ghost" size="sm" onClick={onCancel}>

@@ -1,6 +1,6 @@
 import { Button } from '#core/ui/Button.tsx'
+import { writeShortMoment } from '#core/ui/notation.ts'
 import type { MomentPreset } from '#lib/support/moments.ts'
-import { writeMoment } from './writeMoment.ts'
 
 interface MomentPresetsProps {
   presets: readonly MomentPreset[]
@@ -17,6 +17,6 @@ export const MomentPresets = ({ presets, onChoose }: MomentPresetsProps) =>
       onClick={() => onChoose(at(new Date()))}
     >
       {label}
-      <span className="text-muted-foreground text-xs">{writeMoment(at(new Date()))}</span>
+      <span className="text-muted-foreground text-xs">{writeShortMoment(at(new Date()))}</span>
     </Button>
   ))

@@ -7,7 +7,7 @@ import { Popover } from '#core/ui/Popover.tsx'
 import { addDays, localToday } from '#lib/day.ts'
 import { momentAt, snoozePresets } from '#lib/support/moments.ts'
 import { MomentPresets } from './MomentPresets.tsx'
-import { writeWholeMoment } from './writeMoment.ts'
+import { writeWholeMoment } from './writeWholeMoment.ts'
 
 interface SnoozePickerProps {
   snoozedUntil: string | null

@@ -21,7 +21,7 @@ import { LinksPanel } from './LinksPanel.tsx'
 import { SnoozePicker } from './SnoozePicker.tsx'
 import { TimePanel } from './TimePanel.tsx'
 import { WatchersPanel } from './WatchersPanel.tsx'
-import { writeWholeMoment } from './writeMoment.ts'
+import { writeWholeMoment } from './writeWholeMoment.ts'
 
 interface TicketFactsProps {
   ticket: Ticket

@@ -3,12 +3,12 @@ import { memo } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeShortMoment } from '#core/ui/notation.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { isSnoozed, nextDeadline } from '#lib/support/ticket.ts'
 import { TicketPriorityBadge, TicketStatusBadge } from '../parts/TicketBadges.tsx'
 import type { Agent } from '../records/agents.ts'
 import type { Ticket } from '../records/tickets.ts'
-import { writeMoment } from './writeMoment.ts'
 
 interface TicketRowProps {
   ticket: Ticket
@@ -86,7 +86,7 @@ export const TicketRow = memo(function TicketRow({
             <span className="flex items-center gap-1 text-muted-foreground">
               <AlarmClock aria-hidden className="size-3" />
               <span className="sr-only">Snoozed until</span>
-              {writeMoment(ticket.snoozed_until)}
+              {writeShortMoment(ticket.snoozed_until)}
             </span>
           )}
           {isLate && (

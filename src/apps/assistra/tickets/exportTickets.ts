@@ -1,13 +1,14 @@
 import { saveFile } from '#core/files/saveFile.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { counted } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
 import { localToday } from '#lib/day.ts'
 import { statusWords } from '#lib/support/ticket.ts'
-import { capitalize, counted } from '#lib/text.ts'
+import { capitalize } from '#lib/text.ts'
 import type { Agent } from '../records/agents.ts'
 import type { Ticket } from '../records/tickets.ts'
-import { writeWholeMoment } from './writeMoment.ts'
+import { writeWholeMoment } from './writeWholeMoment.ts'
 
 type AgentOf = (id: string | null) => Agent | undefined
 

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { Receipt } from 'lucide-react'
-import { use } from 'react'
 import { useNavigate } from 'react-router'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
@@ -9,8 +8,8 @@ import { useColleagues } from '#core/talk/useColleagues.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { DayWriterContext } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { NoFinance } from '../payroll/PayrollPage.tsx'
 import { statusTone, wordsOf } from '../records/module.ts'
@@ -36,7 +35,7 @@ type Claim = Awaited<ReturnType<NonNullable<ReturnType<typeof claimsOf>['queryFn
 export default function ExpenseClaims() {
   const { workspaceId, me } = useCrew()
   const navigate = useNavigate()
-  const writeDay = use(DayWriterContext)
+  const { day: writeDay } = useNotation()
   const colleagues = useColleagues()
   const query = useQuery(claimsOf(workspaceId))
   const nameOf = (id: string | null) => colleagues.find(({ userId }) => userId === id)?.name ?? ''

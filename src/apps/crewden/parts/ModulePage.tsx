@@ -1,11 +1,11 @@
-import { type ReactNode, use, useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import type { Register } from '#core/registers/register.ts'
 import type { Command } from '#core/ui/commands.ts'
-import { DayWriterContext } from '#core/ui/dayText.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { localToday, readDay } from '#lib/day.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
@@ -31,7 +31,7 @@ interface ModulePageProps {
 export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
   const { workspaceId, directory, choices, byId, me } = useCrew()
   const own = useModuleRegister(module)
-  const writeDay = use(DayWriterContext)
+  const { day: writeDay } = useNotation()
   const [asked, setAsked] = useState<ModuleEntry>()
   const [assigned, setAssigned] = useState<ModuleEntry>()
 

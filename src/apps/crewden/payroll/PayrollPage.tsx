@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Banknote, ChevronDown, ChevronRight, RefreshCw, Wallet } from 'lucide-react'
-import { use, useState } from 'react'
+import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { queryClient } from '#core/data/queries.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
@@ -11,12 +11,12 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
-import { DayWriterContext } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { formatCurrencyValue } from '#lib/money.ts'
@@ -113,7 +113,7 @@ interface RunCardProps {
 }
 
 function RunCard({ run, mayPay, isOpen, onToggle, onPay }: RunCardProps) {
-  const writeDay = use(DayWriterContext)
+  const { day: writeDay } = useNotation()
   const money = (amount: number | null) =>
     formatCurrencyValue(Number(amount), run.currency ?? 'USD')
   const untaxed = Number(run.total_net) + Number(run.total_deductions) - Number(run.total_gross)
@@ -241,7 +241,7 @@ function Payslips({ run }: { run: PayrollRun }) {
 }
 
 function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
-  const writeDay = use(DayWriterContext)
+  const { day: writeDay } = useNotation()
   const { data: accounts = [], isPending, error } = useQuery(accountsOf(run.company_id!))
   const draft = useQuery(draftStateOf(run))
   const [account, setAccount] = useState<string>()

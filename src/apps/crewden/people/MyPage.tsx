@@ -1,14 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { Download } from 'lucide-react'
-import { use, useState } from 'react'
+import { useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { savePdf } from '#core/files/saveFile.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { DayWriterContext } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import type { Day } from '#lib/day.ts'
@@ -112,7 +112,7 @@ function AskDialog({ module, onClose }: { module: Module; onClose: () => void })
 
 function Payslips({ person }: { person?: WholePerson }) {
   const { workspaceId } = useCrew()
-  const writeDay = use(DayWriterContext)
+  const { day: writeDay } = useNotation()
   const query = useQuery(payslipsOf(workspaceId))
   const gap = usePayrollGap(person)
   const save = async (id: string, name: string) => {

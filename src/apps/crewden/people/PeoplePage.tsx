@@ -1,14 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { UserPlus, Users } from 'lucide-react'
-import { use, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { DayWriterContext } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -23,7 +23,7 @@ import { HireDialog } from './HireDialog.tsx'
 export default function PeoplePage() {
   const { workspaceId, directory, people, me } = useCrew()
   const { open } = useFrame()
-  const writeDay = use(DayWriterContext)
+  const { day: writeDay } = useNotation()
   const departmentList = useQuery(departments.list(workspaceId)).data
   const [search, setSearch] = useState('')
   const [department, setDepartment] = useState('')

@@ -1,5 +1,4 @@
-import { use } from 'react'
-import { DayWriterContext } from '#core/ui/dayText.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { readList } from '#lib/read.ts'
 import { wordsOf } from '../records/module.ts'
@@ -7,7 +6,7 @@ import type { WholePerson } from '../records/people.ts'
 
 /** What HR knows of somebody, without what is empty. */
 export function PersonParticulars({ person }: { person: WholePerson }) {
-  const writeDay = use(DayWriterContext)
+  const { day: writeDay } = useNotation()
   const day = (value: string | null | undefined) => (value ? writeDay(value) : undefined)
   const facts: [string, string | null | undefined][] = [
     ['Employment', wordsOf(person.employment_type)],

@@ -1,9 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Undo2 } from 'lucide-react'
-import { use } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
-import { DayWriterContext } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { localToday } from '#lib/day.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
@@ -13,7 +12,7 @@ import { useCrew } from '../records/useCrew.ts'
 /** What somebody earns, from which day on, and what was decided for later. */
 export function SalaryHistory({ person }: { person: WholePerson }) {
   const { me } = useCrew()
-  const writeDay = use(DayWriterContext)
+  const { day: writeDay } = useNotation()
   const salaries = useQuery(salariesOf(person.id)).data ?? []
   const today = localToday()
   if (salaries.length === 0) return null

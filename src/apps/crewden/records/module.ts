@@ -1,4 +1,4 @@
-import type { Row, TableName } from '#core/data/client.ts'
+import type { AnnouncedTable, Row } from '#core/data/client.ts'
 import type {
   FieldChoice,
   FormValues,
@@ -11,7 +11,7 @@ import { dayOf, localToday } from '#lib/day.ts'
 import { capitalize } from '#lib/text.ts'
 import type { CardLook } from './cardLook.ts'
 
-export type ModuleTable = TableName & `crewden_${string}`
+export type ModuleTable = AnnouncedTable & `crewden_${string}`
 
 /**
  * Whose a kind of record is. The database decides by the same word; its line in the migration and

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { type ActivityTypeEntry, computeActivityTypes } from '#lib/deals/activityFigures.ts'
 import type { Activity, Deal } from '#lib/deals/deal.ts'
 import { activityLooks } from '../parts/looks.ts'
@@ -46,7 +47,7 @@ function ActivityTypeRow({ entry }: { entry: ActivityTypeEntry }) {
           </Badge>
         </p>
         <p className="flex flex-wrap gap-x-3 text-muted-foreground text-xs tabular-nums">
-          <span>{entry.totalCount.toLocaleString()} total</span>
+          <span>{writeFigure(entry.totalCount)} total</span>
           <span>{entry.completionRate}% done</span>
           <span className="font-medium text-foreground">{entry.winRateWithActivity}% win rate</span>
           <span>{entry.avgActivitiesPerWon} avg/won</span>
@@ -55,9 +56,7 @@ function ActivityTypeRow({ entry }: { entry: ActivityTypeEntry }) {
       <p className="text-right text-xs tabular-nums">
         {entry.wonDeals}W / {entry.lostDeals}L
         <br />
-        <span className="text-muted-foreground">
-          {entry.associatedDeals.toLocaleString()} deals
-        </span>
+        <span className="text-muted-foreground">{writeFigure(entry.associatedDeals)} deals</span>
       </p>
     </li>
   )

@@ -4,6 +4,7 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { type Deal, halfUp } from '#lib/deals/deal.ts'
 import { type Clock, filterDealsByPeriod } from '#lib/deals/figures.ts'
 import { computeSourceRoi, type LeadSource, type SourceRoi } from '#lib/deals/sourceFigures.ts'
@@ -48,7 +49,7 @@ export function LeadSourceRoiPanel({ deals, clock }: LeadSourceRoiPanelProps) {
       return { name: source.name, value: wonRevenue, cumulative: running }
     })
   const percent = (value: number | undefined) =>
-    value === undefined ? '—' : `${halfUp(value).toLocaleString()}%`
+    value === undefined ? '—' : `${writeFigure(halfUp(value))}%`
   const amount = (value: number | undefined) => (value === undefined ? '—' : money(value))
   const columns: Column<SourceRoi>[] = [
     {
@@ -69,7 +70,7 @@ export function LeadSourceRoiPanel({ deals, clock }: LeadSourceRoiPanelProps) {
       align: 'right',
       width: 88,
       sort: ({ totalDeals }) => totalDeals,
-      cell: ({ totalDeals }) => totalDeals.toLocaleString(),
+      cell: ({ totalDeals }) => writeFigure(totalDeals),
     },
     {
       id: 'pipeline',

@@ -13,6 +13,7 @@ import {
 import { memo, type ReactNode, useMemo, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { type Activity, byDeal, type Deal, percentOf } from '#lib/deals/deal.ts'
 import {
   type Clock,
@@ -103,14 +104,14 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
         <SnapshotStatTile
           icon={Plus}
           label="New deals"
-          value={month.monthCreatedCount.toLocaleString()}
+          value={writeFigure(month.monthCreatedCount)}
           colors="bg-primary-tint text-primary"
           subtext={<DeltaIndicator value={month.monthCreatedCount - before.created} />}
         />
         <SnapshotStatTile
           icon={CircleAlert}
           label="Deals at risk"
-          value={month.atRiskCount.toLocaleString()}
+          value={writeFigure(month.atRiskCount)}
           colors="bg-warning-tint text-warning"
           subtext={
             <>
@@ -124,7 +125,7 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
           label="Activities done"
           value={`${percentOf(month.completedActivities, month.totalActivities)}%`}
           colors="bg-accent text-foreground"
-          subtext={`${month.completedActivities.toLocaleString()} of ${month.totalActivities.toLocaleString()}, all time`}
+          subtext={`${writeFigure(month.completedActivities)} of ${writeFigure(month.totalActivities)}, all time`}
         />
       </div>
       <div className="grid grid-cols-2 gap-x-8 border-t pt-2 lg:grid-cols-4">

@@ -1,6 +1,7 @@
 import { Gauge, Percent, Scale, TrendingUp, Trophy } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
 import { type AnalyticsSummary, isLost, isWon, writeValue } from '#lib/deals/figures.ts'
 import { useDesk } from '../parts/desk.ts'
@@ -19,7 +20,7 @@ export function OverviewKpiCards({ summary }: SummaryProps) {
       label: 'Open Pipeline',
       icon: TrendingUp,
       value: summary.totalPipeline,
-      subtitle: `${openCount.toLocaleString()} active deals`,
+      subtitle: `${writeFigure(openCount)} active deals`,
     },
     {
       label: 'Weighted Pipeline',
@@ -31,14 +32,14 @@ export function OverviewKpiCards({ summary }: SummaryProps) {
       label: 'Won Revenue',
       icon: Trophy,
       value: summary.wonValue,
-      subtitle: `${wonCount.toLocaleString()} deals won`,
+      subtitle: `${writeFigure(wonCount)} deals won`,
     },
     {
       label: 'Win Rate',
       icon: Percent,
       value: winRate,
       text: `${winRate}%`,
-      subtitle: `${lostCount.toLocaleString()} lost · avg ${money(avgWonSize)}`,
+      subtitle: `${writeFigure(lostCount)} lost · avg ${money(avgWonSize)}`,
     },
     {
       label: 'Sales Velocity',
@@ -61,7 +62,7 @@ export function SalesVelocityCard({ summary }: SummaryProps) {
   const short = useShortMoney()
   const { openCount, avgWonSize, winRate, wonCount, lostCount, salesVelocity } = summary
   const factors = [
-    { value: openCount.toLocaleString(), label: 'Open Deals', note: 'in pipeline' },
+    { value: writeFigure(openCount), label: 'Open Deals', note: 'in pipeline' },
     { value: short(avgWonSize), label: 'Avg Won Size', note: 'per deal' },
     { value: `${winRate}%`, label: 'Win Rate', note: `of ${wonCount + lostCount} closed` },
   ]

@@ -13,6 +13,7 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { Activity, Deal, Stage } from '#lib/deals/deal.ts'
 import type { Clock } from '#lib/deals/figures.ts'
 import {
@@ -192,7 +193,7 @@ function Funnel({ deals, stages }: { deals: readonly Deal[]; stages: readonly St
             <li key={name} className="grid grid-cols-[7rem_1fr_3rem] items-center gap-3">
               <span className="truncate">{name}</span>
               <Bar fraction={count / largest} color={fill} className="h-5 rounded-sm" />
-              <span className="text-right tabular-nums">{count.toLocaleString()}</span>
+              <span className="text-right tabular-nums">{writeFigure(count)}</span>
             </li>
           ))}
         </ul>
@@ -261,7 +262,7 @@ const Velocity = ({ entries }: { entries: readonly StageVelocityEntry[] }) => (
                 {isBottleneck && <Badge tone="destructive">BOTTLENECK</Badge>}
               </span>
               <span className="text-muted-foreground text-xs">
-                {dealCount.toLocaleString()} deals · max {maxDays}d
+                {writeFigure(dealCount)} deals · max {maxDays}d
               </span>
             </span>
             <span className="text-right">

@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Ring } from '#core/ui/Ring.tsx'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
 import { type Clock, isOpen, isWon, monthText, timesOf } from '#lib/deals/figures.ts'
@@ -136,7 +137,7 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
         <div className="grid grid-cols-1 gap-4 lg:grid-cols-5">
           <Panel
             title="Next six months"
-            note={undated > 0 && `${undated.toLocaleString()} open deals without a closing day`}
+            note={undated > 0 && `${writeFigure(undated)} open deals without a closing day`}
             className="lg:col-span-3"
           >
             <div className="flex h-56 flex-col">
@@ -230,7 +231,7 @@ function StageRows({ rows }: { rows: readonly ForecastStage[] }) {
             <Dot color={color} />
             {name}
             <span className="text-muted-foreground text-xs">
-              ({dealCount.toLocaleString()} deals · {avgProb}% avg)
+              ({writeFigure(dealCount)} deals · {avgProb}% avg)
             </span>
             <span className="ml-auto">{money(totalValue)}</span>
             <span className="text-muted-foreground">→ {money(weightedValue)}</span>

@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { percentOf, type Stage } from '#lib/deals/deal.ts'
 import { useShortMoney } from '../parts/money.ts'
 import { BarRow, Panel, toneOf } from './Panel.tsx'
@@ -13,7 +14,7 @@ interface StagePoint {
 
 const filled = <T extends { color: string }>(series: readonly T[]): Record<string, unknown>[] =>
   series.map((point) => ({ ...point, fill: point.color }))
-const whole = (value: number) => (Number.isInteger(value) ? value.toLocaleString() : '')
+const whole = (value: number) => (Number.isInteger(value) ? writeFigure(value) : '')
 
 export const StageBarCharts = memo(function StageBarCharts({
   series,

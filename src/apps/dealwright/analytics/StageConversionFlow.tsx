@@ -2,6 +2,7 @@ import { ArrowDown, TriangleAlert } from 'lucide-react'
 import { Fragment, memo, useMemo } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
 import { computeStageFlow, type StageFlowEntry } from '#lib/deals/stageFigures.ts'
 import { useShortMoney } from '../parts/money.ts'
@@ -57,12 +58,12 @@ function Blocks({ flow }: { flow: readonly StageFlowEntry[] }) {
                   </span>
                 )}
                 <span className="ml-auto text-xs tabular-nums">
-                  {entry.totalEntered.toLocaleString()} deals · {money(entry.totalValue)}{' '}
+                  {writeFigure(entry.totalEntered)} deals · {money(entry.totalValue)}{' '}
                   <span className={toneOf(conversionRate, 70, 40)}>{conversionRate}% →</span>
                 </span>
               </p>
               <p className="text-muted-foreground text-xs tabular-nums">
-                {entry.stillHere.toLocaleString()} active
+                {writeFigure(entry.stillHere)} active
                 {entry.dropped > 0 && (
                   <span className="text-destructive">
                     {' '}

@@ -1,5 +1,6 @@
 import { memo, useMemo } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
 import { writeValue } from '#lib/deals/figures.ts'
 import { type AtRiskDeal, computeStageHealths, findAtRiskDeals } from '#lib/deals/stageFigures.ts'
@@ -48,7 +49,7 @@ export const StageHealthPanel = memo(function StageHealthPanel({
               </Badge>
             </p>
             <p className="text-muted-foreground text-xs tabular-nums">
-              {health.dealCount.toLocaleString()} deals · {money(health.totalValue)} ·{' '}
+              {writeFigure(health.dealCount)} deals · {money(health.totalValue)} ·{' '}
               {health.avgDaysInStage}d old on average · {health.conversionRate}% conversion
             </p>
             {health.recommendations.length > 0 && (
@@ -74,7 +75,7 @@ export const StageHealthPanel = memo(function StageHealthPanel({
       </ul>
       {risks.length > mostShown && (
         <p className="text-center text-muted-foreground text-xs">
-          and {(risks.length - mostShown).toLocaleString()} more
+          and {writeFigure(risks.length - mostShown)} more
         </p>
       )}
     </Panel>

@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
 import { isClosed, isLost, isWon } from '#lib/deals/figures.ts'
 import {
@@ -113,7 +114,7 @@ export const WinLossAnalysis = memo(function WinLossAnalysis({
                   { key: 'won', label: 'Won', color: '#10b981' },
                   { key: 'lost', label: 'Lost', color: '#ef4444' },
                 ]}
-                numberFormat={(value) => (Number.isInteger(value) ? value.toLocaleString() : '')}
+                numberFormat={(value) => (Number.isInteger(value) ? writeFigure(value) : '')}
               />
             )}
           </Panel>

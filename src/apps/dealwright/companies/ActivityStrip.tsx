@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import type { Activity } from '#lib/deals/deal.ts'
 import { countByWeek } from '#lib/deals/weeks.ts'
 import { sum } from '#lib/number.ts'
-import { counted } from '#lib/text.ts'
 
 /** How busy the last weeks were with customers. */
 export function ActivityStrip({ activities }: { activities: readonly Activity[] }) {
@@ -13,7 +13,7 @@ export function ActivityStrip({ activities }: { activities: readonly Activity[] 
   return (
     <div className="flex items-end gap-3 text-muted-foreground text-xs">
       <span>
-        {total.toLocaleString()} {total === 1 ? 'activity' : 'activities'} done in twelve weeks
+        {writeFigure(total)} {total === 1 ? 'activity' : 'activities'} done in twelve weeks
       </span>
       <span aria-hidden className="flex h-6 items-end gap-0.5">
         {weeks.map((count, at) => (

@@ -1,10 +1,10 @@
 import { useMemo } from 'react'
 import { StatusBadge } from '#core/ui/Badge.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { CardGrid } from '#core/views/CardGrid.tsx'
 import { CardTitle } from '#core/views/CardTitle.tsx'
 import { type CompanyRollup, classifyCompanyHealth } from '#lib/deals/companies.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
-import { counted } from '#lib/text.ts'
 import { useMoney } from '../parts/money.ts'
 import { companyHealthLooks } from './companyHealthLooks.ts'
 

@@ -1,4 +1,5 @@
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { type CompanyRollup, classifyCompanyHealth } from '#lib/deals/companies.ts'
 import { halfUp } from '#lib/deals/deal.ts'
 import { sum } from '#lib/number.ts'
@@ -20,24 +21,24 @@ export function CompanyFigures({ companies }: { companies: readonly CompanyRollu
         value={money(sum(companies.map(({ totalPipeline }) => totalPipeline)))}
         detail={
           <>
-            {count(({ openCount }) => openCount > 0).toLocaleString()} active <MissingRates />
+            {writeFigure(count(({ openCount }) => openCount > 0))} active <MissingRates />
           </>
         }
       />
       <Figure
         label="Won Revenue"
         value={money(sum(companies.map(({ wonValue }) => wonValue)))}
-        detail={`${count(({ wonCount }) => wonCount > 0).toLocaleString()} have bought`}
+        detail={`${writeFigure(count(({ wonCount }) => wonCount > 0))} have bought`}
       />
       <Figure
         label="Avg Win Rate"
         value={`${rate}%`}
-        detail={`${count((company) => classifyCompanyHealth(company) === 'healthy').toLocaleString()} healthy`}
+        detail={`${writeFigure(count((company) => classifyCompanyHealth(company) === 'healthy'))} healthy`}
       />
       <Figure
         label="At Risk"
-        value={critical.toLocaleString()}
-        detail={critical ? `of ${companies.length.toLocaleString()}` : 'All clear'}
+        value={writeFigure(critical)}
+        detail={critical ? `of ${writeFigure(companies.length)}` : 'All clear'}
       />
     </FigureRow>
   )

@@ -7,6 +7,7 @@ import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import {
@@ -198,7 +199,7 @@ export default function CompanyList() {
             {canEdit && duplicates > 0 && (
               <Button variant="outline" size="sm" onClick={() => setDialog('duplicates')}>
                 <Merge aria-hidden />
-                {duplicates.toLocaleString()} Duplicates
+                {writeFigure(duplicates)} Duplicates
               </Button>
             )}
             <Button variant="outline" size="sm" onClick={() => setDialog('export')}>

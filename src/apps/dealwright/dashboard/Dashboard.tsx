@@ -14,12 +14,12 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
+import { counted, writeFigure, writeInWords } from '#core/ui/notation.ts'
 import { type Day, localToday } from '#lib/day.ts'
 import { type Activity, type AmountOf, type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
 import { findStaleDeals } from '#lib/deals/duplicates.ts'
 import { computePipelineMetrics } from '#lib/deals/metrics.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
-import { counted } from '#lib/text.ts'
 import { ActivityRows } from '../parts/ActivityRows.tsx'
 import { CrmView } from '../parts/CrmView.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
@@ -29,7 +29,7 @@ import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 import { GoalList } from './GoalList.tsx'
 
-const longDay = new Intl.DateTimeFormat('en-US', { weekday: 'long', month: 'long', day: 'numeric' })
+const longDay = { weekday: 'long', month: 'long', day: 'numeric' } as const
 
 /** The figures of a day. */
 const morningOf = rememberLast(
@@ -96,7 +96,7 @@ function LoadedDashboard() {
         <div className="mr-auto">
           <h2 className="font-semibold text-xl">{greeting}</h2>
           <p className="text-muted-foreground">
-            {longDay.format(now)} — {data.todaysActivities.length} activities today,{' '}
+            {writeInWords(now, longDay)} — {data.todaysActivities.length} activities today,{' '}
             {data.closingThisWeek.length} deals closing this week <MissingRates />
           </p>
         </div>
@@ -144,10 +144,10 @@ function LoadedDashboard() {
             <span className="flex flex-wrap items-center gap-1.5">
               {health}
               {data.staleCount > 0 && (
-                <Badge tone="warning">{data.staleCount.toLocaleString()} stale</Badge>
+                <Badge tone="warning">{writeFigure(data.staleCount)} stale</Badge>
               )}
               {data.overdueCount > 0 && (
-                <Badge tone="destructive">{data.overdueCount.toLocaleString()} overdue</Badge>
+                <Badge tone="destructive">{writeFigure(data.overdueCount)} overdue</Badge>
               )}
               {data.staleCount + data.overdueCount === 0 && <Badge tone="success">All clear</Badge>}
             </span>

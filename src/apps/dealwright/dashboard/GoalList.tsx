@@ -4,6 +4,7 @@ import { supabase } from '#core/data/client.ts'
 import { BackendError } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { Card } from '#core/ui/Card.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { computeGoalProgress, type Goal, goalPeriod } from '#lib/deals/metrics.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
@@ -62,7 +63,7 @@ function GoalRow({ goal }: { goal: Goal }) {
   const { currency = settings.currency } = goal
   // In the currency of the sums; without a rate, nobody can say how far it is.
   const target = isMoney ? amountOf({ value: goal.target, currency }) : goal.target
-  const write = (figure: number) => (isMoney ? money(Math.round(figure)) : figure.toLocaleString())
+  const write = (figure: number) => (isMoney ? money(Math.round(figure)) : writeFigure(figure))
   return (
     <div className="flex flex-col gap-1">
       <p className="flex justify-between gap-2">

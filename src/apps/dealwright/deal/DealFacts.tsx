@@ -223,7 +223,7 @@ function Attachments({ dealId }: { dealId: string }) {
           <li key={id} className="flex h-8 items-center gap-2">
             <button
               type="button"
-              onClick={() => void openAttachment(workspaceId, file_key)}
+              onClick={() => void openAttachment(workspaceId, { file_key, file_name })}
               className="min-w-0 flex-1 truncate text-left hover:underline"
             >
               {file_name}

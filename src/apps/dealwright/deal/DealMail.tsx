@@ -152,7 +152,7 @@ const states: Record<string, string | undefined> = {
 function Sent({ deal, activities }: Pick<DealMailProps, 'deal' | 'activities'>) {
   const query = useQuery(dealSends(deal.id, true))
   const engagement = useQuery(dealEngagement(deal.id, true)).data ?? undefined
-  useLiveRows('dealwright-sends-', ['dealwright_email_sends'], 'deal_id', deal.id)
+  useLiveRows(['dealwright_email_sends'], 'deal_id', deal.id)
   const now = new Date()
   const sends = query.data ?? []
   const pulse = computeDealEngagementScore(deal, activities, engagement, sends)

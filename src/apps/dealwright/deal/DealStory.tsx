@@ -6,17 +6,21 @@ import {
   MessageSquare,
   Paperclip,
   Trophy,
+  UserRound,
 } from 'lucide-react'
 import { useMemo } from 'react'
+import { useWholeHistory } from '#core/history/history.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
+import { writeTime } from '#core/ui/notation.ts'
 import { dayOf } from '#lib/day.ts'
 import type { Activity, Deal, Stage } from '#lib/deals/deal.ts'
 import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { buildDealTimeline, type TimelineEntry } from '#lib/deals/timeline.ts'
 import { formatFileSize } from '#lib/fileSize.ts'
+import { readObject, readText } from '#lib/read.ts'
 import { useDesk } from '../parts/desk.ts'
-import { activityLooks, writeTime } from '../parts/looks.ts'
+import { activityLooks } from '../parts/looks.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 import { attachments } from './attachments.ts'
@@ -35,6 +39,7 @@ const icons: Record<TimelineEntry['type'], LucideIcon> = {
   comment: MessageSquare,
   attachment: Paperclip,
   outcome: Trophy,
+  handover: UserRound,
 }
 
 /** A deal's story, the newest first: moves, calls, mails, comments and files. */
@@ -44,6 +49,7 @@ export function DealStory({ deal, stages, activities }: DealStoryProps) {
   const money = useMoney()
   const { comments } = useDealComments(isSample ? undefined : deal.id)
   const { rows: files } = attachments.useList(isSample ? undefined : deal.id)
+  const history = useWholeHistory(isSample ? '' : deal.id)
   const nameOf = usePeople(comments.map(({ authorId }) => authorId))
   const days = useMemo(() => {
     const entries = buildDealTimeline(deal, stages, activities, {
@@ -59,11 +65,19 @@ export function DealStory({ deal, stages, activities }: DealStoryProps) {
         fileName: file.file_name,
         fileSize: file.file_size,
       })),
+      handovers: history
+        .filter(({ event }) => event === 'assigned')
+        .map((entry) => ({
+          id: String(entry.id),
+          createdAt: entry.created_at,
+          to: readText(readObject(entry.details).to, ''),
+          by: entry.actor_name ?? 'a rule',
+        })),
       money,
       fileSize: formatFileSize,
     })
     return [...Map.groupBy(entries.reverse(), ({ date }) => dayOf(new Date(date)))]
-  }, [deal, stages, activities, comments, files, nameOf, money])
+  }, [deal, stages, activities, comments, files, history, nameOf, money])
 
   return (
     <div className="flex flex-col gap-4 pt-4">

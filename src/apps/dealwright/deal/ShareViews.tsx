@@ -1,5 +1,5 @@
 import { defineRecords } from '#core/data/records.ts'
-import { useMomentWriter } from '#core/ui/dayText.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 
 const views = defineRecords({
@@ -13,7 +13,7 @@ const views = defineRecords({
 /** Who opened a proposal, and when. Whoever has the link needs no name for it. */
 export function ShareViews({ shareId }: { shareId: string }) {
   const { query } = views.useList(shareId)
-  const writeMoment = useMomentWriter()
+  const { moment: writeMoment } = useNotation()
   return (
     <QueryView
       query={query}

@@ -1,3 +1,4 @@
+import type { Row } from '#core/data/client.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { s3Bucket } from '#core/files/s3Bucket.ts'
@@ -36,8 +37,12 @@ export const attachFile = ({ workspaceId, dealId, file }: Attached) =>
     failure: `“${file.name}” could not be attached`,
   })
 
-export async function openAttachment(workspaceId: string, key: string): Promise<void> {
-  const { data, error } = await s3Bucket('dealwright', workspaceId).createSignedUrl(key, 3600)
+export async function openAttachment(
+  workspaceId: string,
+  { file_key, file_name }: Pick<Row<'dealwright_deal_attachments'>, 'file_key' | 'file_name'>,
+): Promise<void> {
+  const bucket = s3Bucket('dealwright', workspaceId)
+  const { data, error } = await bucket.createSignedUrl(file_key, 3600, file_name)
   if (!data) throw error
   window.open(data.signedUrl, '_blank', 'noopener')
 }

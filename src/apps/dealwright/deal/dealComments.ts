@@ -4,7 +4,6 @@ import { defineComments } from '#core/talk/comments.ts'
 export const { useComments: useDealComments } = defineComments({
   table: 'dealwright_deal_comments',
   key: 'dealwright-deal-comments',
-  channel: 'deal-comments-',
   about: 'deal_id',
   read: (row) => ({
     id: row.id,

@@ -1,7 +1,7 @@
+import { counted } from '#core/ui/notation.ts'
 import { localToday } from '#lib/day.ts'
 import { type Activity, type Deal, daysFrom, isOverdue, type Stage } from '#lib/deals/deal.ts'
 import { latestOf } from '#lib/deals/health.ts'
-import { counted } from '#lib/text.ts'
 
 /** What a model is told of a deal. The activities are the deal's own. */
 export function dealSummary(deal: Deal, stages: readonly Stage[], activities: readonly Activity[]) {

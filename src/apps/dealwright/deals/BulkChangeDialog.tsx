@@ -2,10 +2,11 @@ import { useState } from 'react'
 import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { dealLabels } from '#lib/deals/board.ts'
 import { type Deal, type Priority, priorities } from '#lib/deals/deal.ts'
-import { capitalize, counted } from '#lib/text.ts'
+import { capitalize } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
 
 interface BulkChangeDialogProps {

@@ -6,12 +6,12 @@ import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { useNotation } from '#core/ui/notation.ts'
+import { counted, useNotation, writeFigure } from '#core/ui/notation.ts'
 import { Progress } from '#core/ui/Progress.tsx'
 import type { Deal } from '#lib/deals/deal.ts'
 import type { DuplicateGroup } from '#lib/deals/duplicates.ts'
 import { normalizeContactName } from '#lib/deals/names.ts'
-import { capitalize, counted } from '#lib/text.ts'
+import { capitalize } from '#lib/text.ts'
 import { dayIn } from '#lib/zone.ts'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
@@ -136,7 +136,7 @@ export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsP
       {sure.length > 1 && !progress && (
         <Button variant="outline" size="sm" className="self-end" onClick={() => void mergeSure()}>
           <Merge aria-hidden />
-          Merge all {sure.length.toLocaleString('en')} of high confidence
+          Merge all {writeFigure(sure.length)} of high confidence
         </Button>
       )}
       {progress && (

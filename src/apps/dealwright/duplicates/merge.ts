@@ -3,9 +3,9 @@ import { toBackendError } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import type { Fields } from '#core/live/keptChange.ts'
+import { counted } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { companyIdFromName } from '#lib/deals/names.ts'
-import { counted } from '#lib/text.ts'
 
 export type MergedKind = 'contacts' | 'companies' | 'deals'
 

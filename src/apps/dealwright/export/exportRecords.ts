@@ -1,11 +1,11 @@
 import { saveFile } from '#core/files/saveFile.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { counted } from '#core/ui/notation.ts'
 import { writeCsv } from '#lib/csv.ts'
 import { dayOf, localToday } from '#lib/day.ts'
 import { type CompanyRollup, classifyCompanyHealth } from '#lib/deals/companies.ts'
 import type { Activity, Contact, Deal, Stage } from '#lib/deals/deal.ts'
 import { type WorkbookSheet, writeWorkbook } from '#lib/tables/writeWorkbook.ts'
-import { counted } from '#lib/text.ts'
 
 export const exportedKinds = ['companies', 'deals', 'contacts', 'activities'] as const
 export type ExportedKind = (typeof exportedKinds)[number]

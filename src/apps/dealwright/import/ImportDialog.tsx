@@ -1,6 +1,6 @@
 import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
-import { counted } from '#lib/text.ts'
 import { ImportNotes } from './ImportNotes.tsx'
 import { fieldsOf, type ImportEntity, nounOf } from './importFields.ts'
 import { useImport } from './useImport.ts'
@@ -30,5 +30,5 @@ export function ImportDialog({ entity, onClose }: ImportDialogProps) {
 
 export const tellImported = (entity: ImportEntity, added: number, known: number): string =>
   `${counted(added, nounOf[entity]).replace('activitys', 'activities')} imported${
-    known > 0 ? `, ${known.toLocaleString()} were here already` : ''
+    known > 0 ? `, ${writeFigure(known)} were here already` : ''
   }`

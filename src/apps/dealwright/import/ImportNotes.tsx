@@ -1,7 +1,8 @@
 import { Notice } from '#core/ui/Notice.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Progress } from '#core/ui/Progress.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { counted, nameKey } from '#lib/text.ts'
+import { nameKey } from '#lib/text.ts'
 import { type ImportEntity, nounOf } from './importFields.ts'
 import type { Records, useImport } from './useImport.ts'
 
@@ -15,7 +16,7 @@ interface ImportNotesProps {
 export function ImportNotes({ entity, records, importing }: ImportNotesProps) {
   const { progress } = importing
   if (progress) {
-    const text = `${progress.done.toLocaleString()} of ${progress.of.toLocaleString()}`
+    const text = `${writeFigure(progress.done)} of ${writeFigure(progress.of)}`
     return <Progress label="Importing" value={progress.done} max={progress.of} valueText={text} />
   }
   const { rows, notes, unknownStages = [] } = importing.planOf(entity, records)

@@ -1,3 +1,4 @@
+import { writeFigure } from '#core/ui/notation.ts'
 import { findCurrency } from '#lib/currency.ts'
 import { isOfOurTime } from '#lib/day.ts'
 import { isEmail } from '#lib/email.ts'
@@ -13,7 +14,7 @@ const isCurrency = (code: string) =>
   findCurrency(code.trim()) ? undefined : 'No currency code, like USD'
 /** One text that is too long to be stored would keep the whole file out. */
 const upTo = (most: number) => (text: string) =>
-  text.length > most ? `Longer than ${most.toLocaleString()} letters` : undefined
+  text.length > most ? `Longer than ${writeFigure(most)} letters` : undefined
 const isAddress = (email: string) =>
   isEmail(email.trim()) ? upTo(500)(email) : 'This is no e-mail address'
 // What some programs write for "no day" would keep the whole file out.

@@ -1,3 +1,4 @@
+import { counted } from '#core/ui/notation.ts'
 import { findCurrency } from '#lib/currency.ts'
 import { type Day, localToday } from '#lib/day.ts'
 import {
@@ -14,7 +15,7 @@ import { cleanCompanyName } from '#lib/deals/names.ts'
 import { normalizeEmail } from '#lib/email.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
-import { counted, nameKey } from '#lib/text.ts'
+import { nameKey } from '#lib/text.ts'
 import { startOfDayIn } from '#lib/zone.ts'
 import type { Imported, NewDeal } from '../records/dealActions.ts'
 import type { activityFields, contactFields, dealFields, ImportEntity } from './importFields.ts'

@@ -13,6 +13,7 @@ import {
 import type { ComponentType } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { readObject, readText } from '#lib/read.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
@@ -129,7 +130,7 @@ function FrontScreen() {
               icon={Send}
               color="#0ea5e9"
               label="API requests"
-              value={stats.totalApiRequests.toLocaleString()}
+              value={writeFigure(stats.totalApiRequests)}
             />
             <HubStatCard
               icon={TriangleAlert}
@@ -141,13 +142,13 @@ function FrontScreen() {
               icon={Webhook}
               color="#8b5cf6"
               label="Webhook messages"
-              value={stats.webhookDeliveries.toLocaleString()}
+              value={writeFigure(stats.webhookDeliveries)}
             />
             <HubStatCard
               icon={TriangleAlert}
               color="#ef4444"
               label="Webhook failures"
-              value={stats.webhookFailures.toLocaleString()}
+              value={writeFigure(stats.webhookFailures)}
             />
           </div>
         )}

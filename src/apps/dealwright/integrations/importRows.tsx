@@ -11,6 +11,7 @@ import {
 } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
@@ -93,7 +94,7 @@ export const ImportOptionRow = (props: ImportOptionRowProps) => {
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-2 font-medium">
           {label}
-          {count !== undefined && <Badge>{count.toLocaleString()}</Badge>}
+          {count !== undefined && <Badge>{writeFigure(count)}</Badge>}
         </span>
         {description && <span className="block text-muted-foreground">{description}</span>}
         {hint && (

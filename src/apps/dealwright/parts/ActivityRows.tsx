@@ -1,12 +1,13 @@
 import { Check } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
+import { writeTime } from '#core/ui/notation.ts'
 import { dayOf } from '#lib/day.ts'
 import type { Activity, Deal } from '#lib/deals/deal.ts'
 import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { useCrm } from '../records/crm.ts'
 import { useDesk } from './desk.ts'
-import { activityLooks, writeTime } from './looks.ts'
+import { activityLooks } from './looks.ts'
 
 interface ActivityRowsProps {
   activities: readonly Activity[]

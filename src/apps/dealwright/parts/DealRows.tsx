@@ -1,7 +1,7 @@
+import { writeShortDay } from '#core/ui/notation.ts'
 import type { Deal } from '#lib/deals/deal.ts'
 import { useCrm } from '../records/crm.ts'
 import { useDesk } from './desk.ts'
-import { writeShortDay } from './looks.ts'
 import { useMoney } from './money.ts'
 import { StageMark } from './StageMark.tsx'
 

@@ -3,8 +3,8 @@ import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
-import { counted } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
 
 /** Moves the active pipeline's deals into another one, stage by stage; the pipeline itself is gone then. */

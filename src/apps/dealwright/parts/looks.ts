@@ -20,17 +20,3 @@ export const activityLooks: Record<
   note: { label: 'Note', icon: StickyNote, color: '#f59e0b' },
   stage_change: { label: 'Stage change', icon: ArrowRight, color: '#84cc16' },
 }
-
-const time = new Intl.DateTimeFormat('en-US', { hour: 'numeric', minute: '2-digit' })
-const shortDay = new Intl.DateTimeFormat('en-US', {
-  month: 'short',
-  day: 'numeric',
-  timeZone: 'UTC',
-})
-
-/** "2:05 PM", in the reader's own zone. */
-export const writeTime = (moment: string): string => time.format(new Date(moment))
-
-/** "Mar 5": the same day everywhere. */
-export const writeShortDay = (day: string): string =>
-  day ? shortDay.format(new Date(`${day.slice(0, 10)}T00:00Z`)) : ''

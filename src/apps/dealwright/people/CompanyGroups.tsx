@@ -1,9 +1,9 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Building2, ChevronRight } from 'lucide-react'
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
+import { counted } from '#core/ui/notation.ts'
 import { useWidth } from '#core/ui/useWidth.ts'
 import type { Contact } from '#lib/deals/deal.ts'
-import { counted } from '#lib/text.ts'
 import { useMoney } from '../parts/money.ts'
 import type { ContactFigures } from './contactFigures.ts'
 

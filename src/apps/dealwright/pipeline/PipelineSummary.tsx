@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { sumOf } from '#lib/deals/deal.ts'
-import { counted } from '#lib/text.ts'
 import { MissingRates } from '../parts/MissingRates.tsx'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
@@ -31,7 +31,7 @@ export function PipelineSummary() {
   const figures = [
     ['Pipeline', money(total)],
     ['Weighted', money(weighted)],
-    ['Open', open.length.toLocaleString()],
+    ['Open', writeFigure(open.length)],
     ['Avg Size', money(valued ? total / valued : 0)],
   ]
   return (

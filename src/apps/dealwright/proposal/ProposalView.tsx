@@ -1,6 +1,6 @@
 import { FileText } from 'lucide-react'
+import { writeDay, writeMoney } from '#core/ui/notation.ts'
 import { formatFileSize } from '#lib/fileSize.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
 
 export interface Proposal {
   title: string
@@ -25,9 +25,6 @@ interface ProposalViewProps {
   onOpen?: (documentId: string) => void
 }
 
-const dayText = new Intl.DateTimeFormat(undefined, { dateStyle: 'long', timeZone: 'UTC' })
-const writeDay = (day: string) => dayText.format(new Date(`${day.slice(0, 10)}T00:00Z`))
-
 /** A proposal as its customer sees it, and as its sender sees it before. */
 export function ProposalView({ proposal, onOpen }: ProposalViewProps) {
   const { title, description, sender, companyName, value, currency = 'USD', closeDate } = proposal
@@ -49,11 +46,9 @@ export function ProposalView({ proposal, onOpen }: ProposalViewProps) {
       </header>
       {description && <p className="whitespace-pre-wrap text-pretty">{description}</p>}
       {value !== undefined && (
-        <p className="font-semibold text-3xl tabular-nums">
-          {formatCurrencyValue(value, currency)}
-        </p>
+        <p className="font-semibold text-3xl tabular-nums">{writeMoney(value, currency)}</p>
       )}
-      {closeDate && <p>Planned for {writeDay(closeDate)}</p>}
+      {closeDate && <p>Planned for {writeDay(closeDate.slice(0, 10))}</p>}
       {nextSteps.length > 0 && (
         <section>
           <h2 className="mb-1 font-medium">Next steps</h2>

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useEffect, useMemo } from 'react'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { sendKept } from '#core/live/openLists.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
@@ -41,12 +40,6 @@ export function LiveCrm({ workspace, userId, children }: LiveCrmProps) {
   const stageList = stages.useList(workspaceId)
   const settings = useQuery(settingsOf(workspaceId))
   const rates = useQuery(ratesOf(workspaceId))
-  useLiveRows(
-    'dealwright-',
-    ['dealwright_pipelines', 'dealwright_stages'],
-    'workspace_id',
-    workspaceId,
-  )
   useEffect(() => {
     for (const kind of [dealRows, contactRows, activityRows]) sendKept(kind as never, userId)
   }, [userId])

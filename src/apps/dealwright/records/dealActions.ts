@@ -1,8 +1,8 @@
 import { leaveOut, offerUndo } from '#core/live/offerUndo.ts'
+import { counted } from '#core/ui/notation.ts'
 import { placesAt } from '#lib/databases/sheetChange.ts'
 import type { Activity, Contact, Deal, Outcome, Stage } from '#lib/deals/deal.ts'
 import { findContactAfterEdit, linkDealContact } from '#lib/deals/names.ts'
-import { counted } from '#lib/text.ts'
 import type { ChangingRows } from './crm.ts'
 import { importedIds } from './importedIds.ts'
 import {

@@ -413,9 +413,9 @@ it('ends a series of mails at once, and says why, where no mail server is set up
     .single()
   expect(run).toEqual({ status: 'failed' })
   const { data: notice } = await ben.client
-    .from('dealwright_notifications')
+    .from('notices')
     .select('title, message')
-    .eq('deal_id', id)
+    .eq('place', `?deal=${id}`)
   expect(notice).toContainEqual({
     title: '“Greeting” stopped',
     message: expect.stringContaining('No mail server is set up'),
@@ -450,9 +450,9 @@ it('ends a series of mails at once, and says why, where no mail server is set up
   expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
   await makeBen('editor')
   const { data: told } = await ann.client
-    .from('dealwright_notifications')
+    .from('notices')
     .select('title')
-    .in('deal_id', [left.id, lost.id])
+    .in('place', [`?deal=${left.id}`, `?deal=${lost.id}`])
     .order('title')
   expect(told).toEqual([{ title: 'Ask them why' }, { title: '“Farewell” stopped' }])
 })

@@ -67,7 +67,7 @@ it('tells whoever is named in a comment, and nobody whose name only begins like 
   const deal = await addDeal('Door')
   await comment(ben, deal.id, 'Ask @Anna')
   await comment(ben, deal.id, 'Look, @Ann!')
-  const told = ann.client.from('dealwright_notifications').select('message').eq('type', 'mention')
+  const told = ann.client.from('notices').select('message').eq('event', 'mention')
   expect((await told).data).toEqual([{ message: 'Look, @Ann!' }])
 
   // An investor who is a guest reads no word of it.
@@ -75,7 +75,7 @@ it('tells whoever is named in a comment, and nobody whose name only begins like 
   const place = { workspace_id: workspaceId, user_id: gus.id, role: 'guest' } as const
   await backend.service.from('workspace_members').insert(place)
   await comment(ben, deal.id, 'Not a word to @Gus')
-  expect((await gus.client.from('dealwright_notifications').select()).data).toEqual([])
+  expect((await gus.client.from('notices').select()).data).toEqual([])
 })
 
 it('sends a rule’s mails in the name of whoever wrote it, not of who adds the deal', async () => {
@@ -346,8 +346,7 @@ it('keeps sums from being lost, digests from strangers, and notices from who has
   const { data: digest } = await backend.service.rpc('dealwright_digest', whose)
   expect(digest).toMatchObject({ due: [] })
 
-  const notices = async () =>
-    (await ben.client.from('dealwright_notifications').select('message')).data
+  const notices = async () => (await ben.client.from('notices').select('message')).data
   expect(await notices()).toEqual([{ message: 'Owned' }])
   await backend.service.from('workspace_members').delete().eq('user_id', ben.id)
   expect(await notices()).toEqual([])

@@ -5,6 +5,7 @@ import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import type { Goal } from '#lib/deals/metrics.ts'
 import { useMoney } from '../parts/money.ts'
@@ -51,7 +52,7 @@ export default function GoalsTab() {
           <EntryRow
             key={goal.id}
             name={metrics.find(({ value }) => value === goal.type)?.label ?? goal.type}
-            detail={`${goal.type === 'revenue' ? money(goal.target, goal.currency) : goal.target.toLocaleString()} ${spans.find(({ value }) => value === goal.period)?.label.toLowerCase() ?? ''}`}
+            detail={`${goal.type === 'revenue' ? money(goal.target, goal.currency) : writeFigure(goal.target)} ${spans.find(({ value }) => value === goal.period)?.label.toLowerCase() ?? ''}`}
             onEdit={() => setEdited(goal)}
             onDelete={() => remove(goal)}
           />

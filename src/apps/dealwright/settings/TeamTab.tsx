@@ -5,6 +5,7 @@ import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeFigure, writeMoment } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { askAndChangeRole } from '#core/workspaces/people/changeRole.tsx'
@@ -146,7 +147,7 @@ function toldOf({ action, entityType, entityTitle, details }: AuditLogEntry): st
   if (action === 'reset') return 'deleted all data'
   if (action === 'brought back') return 'brought all data back'
   const count = typeof details.count === 'number' ? details.count : undefined
-  const what = count ? `${count.toLocaleString()} ${entityType}s` : `the ${entityType}`
+  const what = count ? `${writeFigure(count)} ${entityType}s` : `the ${entityType}`
   const change = details.to ? ` from ${details.from} to ${details.to}` : ''
   return `${action} ${what}${entityTitle ? ` “${entityTitle}”` : ''}${change}`
 }
@@ -178,7 +179,7 @@ function AuditLog() {
                 </span>
                 <time
                   dateTime={entry.createdAt}
-                  title={new Date(entry.createdAt).toLocaleString('en')}
+                  title={writeMoment(entry.createdAt)}
                   className="shrink-0 text-muted-foreground text-xs"
                 >
                   {timeAgo(entry.createdAt, now)}

@@ -370,9 +370,6 @@ it('reminds the owner of a deal once', async () => {
   // The day before yesterday, so that it holds around midnight, too.
   await remind(day(-2))
   await remind(day(0))
-  const { data } = await ann.client
-    .from('dealwright_notifications')
-    .select('title')
-    .eq('title', 'Closes soon')
+  const { data } = await ann.client.from('notices').select('title').eq('title', 'Closes soon')
   expect(data).toHaveLength(1)
 })

@@ -1,6 +1,7 @@
 import { ArrowDown, ArrowUp, Flame } from 'lucide-react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { MemberStats } from '#lib/deals/teamFigures.ts'
 import { capitalize } from '#lib/text.ts'
 import { Panel, toneOf } from '../analytics/Panel.tsx'
@@ -74,11 +75,11 @@ export function PerformanceBreakdownTable(props: PerformanceBreakdownTableProps)
                   </th>
                   <td>{money(stats.totalPipelineValue)}</td>
                   <td className="text-success">{money(stats.wonRevenue)}</td>
-                  <td>{stats.openDeals.toLocaleString()}</td>
+                  <td>{writeFigure(stats.openDeals)}</td>
                   <td className={toneOf(winRate, 50, 30)}>{winRate}%</td>
                   <td>
                     <span className="inline-flex items-center gap-1">
-                      {activitiesLogged.toLocaleString()}
+                      {writeFigure(activitiesLogged)}
                       {activitiesLogged > 10 && (
                         <Flame aria-label="Very active" className="size-3 text-warning" />
                       )}

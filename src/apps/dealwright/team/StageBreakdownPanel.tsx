@@ -1,4 +1,5 @@
 import { Avatar } from '#core/ui/Avatar.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
 import type { MemberStats } from '#lib/deals/teamFigures.ts'
 import { Dot, Panel } from '../analytics/Panel.tsx'
@@ -54,7 +55,7 @@ export function StageBreakdownPanel({ sortedStats, stages, deals }: StageBreakdo
                   )
                 })}
               </span>
-              <span className="text-right tabular-nums">{own.length.toLocaleString()}</span>
+              <span className="text-right tabular-nums">{writeFigure(own.length)}</span>
             </li>
           )
         })}

@@ -11,10 +11,10 @@ import { useMemo, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { computeMemberStats, computeTeamTotals, type MemberStats } from '#lib/deals/teamFigures.ts'
-import { counted } from '#lib/text.ts'
 import { useCountedDeals } from '../analytics/figuresOf.ts'
 import { CrmView } from '../parts/CrmView.tsx'
 import { MissingRates } from '../parts/MissingRates.tsx'
@@ -108,10 +108,10 @@ function TeamKpiStrip({ stats }: { stats: readonly MemberStats[] }) {
   const tiles = [
     [TrendingUp, 'Team Pipeline', money(totals.totalPipeline)],
     [CircleDollarSign, 'Won Revenue', money(totals.totalWonRevenue)],
-    [Handshake, 'Open Deals', totals.totalDeals.toLocaleString()],
-    [Trophy, 'Deals Won', totals.totalWon.toLocaleString()],
+    [Handshake, 'Open Deals', writeFigure(totals.totalDeals)],
+    [Trophy, 'Deals Won', writeFigure(totals.totalWon)],
     [Percent, 'Team Win Rate', `${totals.winRate}%`],
-    [Flame, 'Activities', totals.totalActivities.toLocaleString()],
+    [Flame, 'Activities', writeFigure(totals.totalActivities)],
   ] as const
   return (
     <dl className="grid grid-cols-2 gap-3 md:grid-cols-3 xl:grid-cols-6">

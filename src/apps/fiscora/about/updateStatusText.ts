@@ -1,3 +1,5 @@
+import { explainDownload } from '#desktop/explainDownload.ts'
+
 /** Where the desktop app is with its next version, in one line. */
 export function updateStatusText(
   state: string,
@@ -16,7 +18,7 @@ export function updateStatusText(
     case 'downloaded':
       return `Update${version} ready - restart to install.`
     case 'error':
-      return errorMessage || 'Update check failed.'
+      return explainDownload(errorMessage || 'Update check failed.')
     default:
       return 'You are up to date.'
   }

@@ -71,7 +71,7 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
   ])
   const [isRejecting, setIsRejecting] = useState(false)
   const [isPrinted, setIsPrinted] = useState(false)
-  useLiveRows('fiscora-expense-', live, 'company_id', expense.company_id)
+  useLiveRows(live, 'company_id', expense.company_id)
 
   const status = shownStatus(expense)
   const isOwn = expense.submitted_by === user?.id

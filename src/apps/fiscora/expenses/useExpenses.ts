@@ -216,7 +216,7 @@ export function useExpenses(
     [query.data, people],
   )
   const { createExpense } = useCreateExpense()
-  useLiveRows('fiscora-expenses-', live, 'company_id', companyId ?? undefined)
+  useLiveRows(live, 'company_id', companyId)
   return {
     expenses,
     query,

@@ -53,8 +53,8 @@ export function FinanceAppRoot() {
   const appearance = useAppearance(activeCompany)
   useListDensity()
   useSettingsFragment()
-  useLiveRows('fiscora-companies-', liveCompanies, 'workspace_id', activeCompany?.workspace_id)
-  useLiveRows('fiscora-preferences-', livePreferences, 'user_id', user?.id)
+  useLiveRows(liveCompanies, 'workspace_id', activeCompany?.workspace_id)
+  useLiveRows(livePreferences, 'user_id', user?.id)
 
   // What was read once stays on screen while it can't be read again.
   const failed = !query.data ? query : !role.capabilities ? role : undefined

@@ -1,6 +1,6 @@
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { useMomentWriter } from '#core/ui/dayText.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 
 const dayLength = 86_400_000
@@ -9,7 +9,7 @@ const ageTone = (days: number): Tone =>
 
 /** How long ago an application was handed in. */
 export function SubmittedAgeBadge({ submittedAt }: { submittedAt: string }) {
-  const writeMoment = useMomentWriter()
+  const { moment: writeMoment } = useNotation()
   const days = Math.max(0, Math.floor((Date.now() - Date.parse(submittedAt)) / dayLength))
   return (
     <Tooltip content={`Submitted ${writeMoment(submittedAt)}`}>

@@ -20,7 +20,7 @@ export default function LoansPage() {
   const { detail } = useFrame()
   const { activeCompany } = useCompanies()
   const [id, mode] = detail.split('/')
-  useLiveRows('fiscora-loans-', live, 'workspace_id', activeCompany?.workspace_id)
+  useLiveRows(live, 'workspace_id', activeCompany?.workspace_id)
   if (!id) return <LoanList />
   return id === 'new' ? <LoanEditor /> : <OneLoan key={id} id={id} isEdited={mode === 'edit'} />
 }

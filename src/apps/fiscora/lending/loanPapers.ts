@@ -1,7 +1,6 @@
 import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { s3Bucket } from '#core/files/s3Bucket.ts'
-import { getCachedSignedUrl } from '#core/files/signedUrls.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { financeToast } from '../kit/financeToast.ts'
 import {
@@ -57,10 +56,12 @@ export const removePaper = (loan: LoanApplication, paper: LoanPaper) =>
     changes,
   })
 
-export async function openPaper(loan: LoanApplication, { key }: LoanPaper): Promise<void> {
+export async function openPaper(loan: LoanApplication, { key, name }: LoanPaper): Promise<void> {
   try {
-    const url = await getCachedSignedUrl('fiscora', loan.workspace_id, key, 600)
-    window.open(url, '_blank', 'noopener')
+    const bucket = s3Bucket('fiscora', loan.workspace_id)
+    const { data, error } = await bucket.createSignedUrl(key, 600, name)
+    if (!data) throw error
+    window.open(data.signedUrl, '_blank', 'noopener')
   } catch (error) {
     financeToast.error(error, 'Could not open the paper')
   }

@@ -1,10 +1,10 @@
-import { useMomentWriter } from '#core/ui/dayText.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { describeModuleAudit, useModuleAudit } from './moduleAudit.ts'
 
 export function ModuleHistory() {
   const { entries, error, refetch } = useModuleAudit()
-  const writeMoment = useMomentWriter()
+  const { moment: writeMoment } = useNotation()
   if (error) {
     return (
       <LoadFailure

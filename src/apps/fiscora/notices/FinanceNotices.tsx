@@ -45,7 +45,7 @@ const urgent = ['invoice.overdue', 'invoice.unsent', 'bill.due', 'low_stock', 't
 export function FinanceNotices() {
   const { companyId, setActiveSection } = useCompanyContext()
   const query = useQuery(noticesOf(companyId))
-  useLiveRows('fiscora-notices-', tables, 'company_id', companyId ?? undefined)
+  useLiveRows(tables, 'company_id', companyId)
   const [read, setRead] = useStoredValue(`fiscora-notices-read-${companyId}`, (stored) => ({
     until: readText(readObject(stored).until, ''),
     ids: readList(readObject(stored).ids).map(String),

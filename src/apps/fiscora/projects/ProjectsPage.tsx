@@ -18,7 +18,7 @@ export default function ProjectsPage() {
   const { companyId } = useCompanyContext()
   const { detail } = useFrame()
   const { query } = useProjects()
-  useLiveRows('fiscora-projects-', live, 'company_id', companyId ?? undefined)
+  useLiveRows(live, 'company_id', companyId)
   if (!detail) return <ProjectList />
   return (
     <QueryView query={query} isEmpty={() => false} failure="The project could not be loaded.">

@@ -1,7 +1,6 @@
 import type { NewRow, Row } from '#core/data/client.ts'
 import { BackendError } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
@@ -43,13 +42,10 @@ const run = async ({ id, generated_count }: RecurringJournal): Promise<void> => 
   invalidateFinanceSummaries(queryClient)
 }
 
-const liveTables = ['ledgra_recurring_journals'] as const
-
 /** The company's schedules, the next one to book first. */
 export function useRecurringJournals() {
   const { companyId } = useCompanyContext()
   const { rows, isLoading, query } = schedules.useList(companyId)
-  useLiveRows('fiscora-schedules-', liveTables, 'company_id', companyId ?? undefined)
   return {
     schedules: rows,
     isLoading,

@@ -49,7 +49,7 @@ export default function HoursPage() {
   const [who, setWho] = useState('all')
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<TimeEntry | 'new'>()
-  useLiveRows('fiscora-time-', timeTables, 'company_id', companyId ?? undefined)
+  useLiveRows(timeTables, 'company_id', companyId)
 
   const shown = useMemo(
     () =>

@@ -11,7 +11,7 @@ export function RunningTimer() {
   const { user } = useAuth()
   const timer = useActiveTimer()
   const { open } = useAppPlace('/fiscora', undefined)
-  useLiveRows('fiscora-timer-', timeTables, 'user_id', user?.id)
+  useLiveRows(timeTables, 'user_id', user?.id)
   if (!timer.active) return null
   const { ledgra_projects: project, description } = timer.active
   return (

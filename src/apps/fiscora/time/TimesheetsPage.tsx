@@ -24,7 +24,7 @@ export default function TimesheetsPage() {
   const { query, approvals } = useTimesheetApprovals()
   const [shownStatus, setShownStatus] = useState<'pending' | 'all'>('pending')
   const [openId, setOpenId] = useState<string>()
-  useLiveRows('fiscora-timesheets-', live, 'company_id', companyId ?? undefined)
+  useLiveRows(live, 'company_id', companyId)
   const opened = approvals.find(({ id }) => id === openId)
   const isPending = shownStatus === 'pending'
   const shown = isPending ? approvals.filter(({ status }) => status === 'pending') : approvals

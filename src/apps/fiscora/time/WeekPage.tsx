@@ -52,7 +52,7 @@ export default function WeekPage() {
   const before = useTimeTracking({ from: addDays(from, -7), to: addDays(from, -1), userId })
   const { approvals, person } = useTimesheetApprovals()
   const commit = useWeekWrites({ from, to, userId })
-  useLiveRows('fiscora-own-time-', live, 'user_id', user?.id)
+  useLiveRows(live, 'user_id', user?.id)
 
   const unsubmitted = week.entries.filter(
     ({ approval_status, timer_started_at }) =>

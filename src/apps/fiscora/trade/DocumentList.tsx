@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import type { LucideIcon } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -19,6 +20,7 @@ import { exportWorkbook } from '../reports/kit/exportWorkbook.ts'
 import {
   type DocumentKind,
   documentCount,
+  documentKinds,
   documentsOf,
   type Listed,
   listedDocuments,
@@ -78,6 +80,7 @@ export function DocumentList<K extends DocumentKind>({
     // The list stays in view while a narrower one is read.
     placeholderData: (before) => before,
   })
+  useLiveRows([documentKinds[kind].table], 'company_id', companyId)
   const isCut = !all && query.data?.length === listedDocuments
   const { data: count = 0 } = useQuery(documentCount(kind, companyId, wanted, isCut))
   useCommands(add ? [add] : [])

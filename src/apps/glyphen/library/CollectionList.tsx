@@ -5,6 +5,7 @@ import type { useIconCache } from '#core/icons/iconCache.ts'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { ContextMenu, MenuItem } from '#core/ui/Menu.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 
 const groupLabels: Record<string, string> = {
   general: 'General',
@@ -69,7 +70,7 @@ export function CollectionList({ collections, selected, onSelect, cache }: Colle
                         <span className="min-w-0 flex-1 truncate">{name}</span>
                         {own === undefined ? (
                           <span className="text-muted-foreground text-xs tabular-nums">
-                            {count.toLocaleString()}
+                            {writeFigure(count)}
                           </span>
                         ) : (
                           <Check aria-label="cached" className="size-3.5 text-success" />
@@ -79,12 +80,12 @@ export function CollectionList({ collections, selected, onSelect, cache }: Colle
                   >
                     {own === undefined ? (
                       <MenuItem onClick={() => void cache.downloadCollection(id)}>
-                        Download all ({count.toLocaleString()} icons)
+                        Download all ({writeFigure(count)} icons)
                       </MenuItem>
                     ) : (
                       <>
                         <MenuItem onClick={() => void cache.refreshCollection(id)}>
-                          Refresh ({own.toLocaleString()} icons)
+                          Refresh ({writeFigure(own)} icons)
                         </MenuItem>
                         <MenuItem onClick={() => void cache.deleteCollection(id)}>
                           Remove from cache

@@ -13,6 +13,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { MoreBelow } from '#core/ui/MoreBelow.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Progress } from '#core/ui/Progress.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -78,7 +79,7 @@ export default function IconLibrary() {
               <Progress
                 label={`Icons of ${progress.collectionId}`}
                 value={progress.status === 'complete' ? 100 : null}
-                valueText={progress.status === 'complete' ? progress.total.toLocaleString() : '…'}
+                valueText={progress.status === 'complete' ? writeFigure(progress.total) : '…'}
               />
             )}
           </div>
@@ -122,7 +123,7 @@ export default function IconLibrary() {
           )}
           {names.data && (
             <p className="mb-3 text-muted-foreground text-xs tabular-nums">
-              {search.totalCount.toLocaleString()} icons
+              {writeFigure(search.totalCount)} icons
             </p>
           )}
           {names.data &&

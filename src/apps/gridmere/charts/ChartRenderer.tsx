@@ -2,6 +2,7 @@ import { ChartColumn } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { type ChartConfig, chartTypes, isReadyToDraw } from '#lib/charts/chartConfig.ts'
 import { chartPalette, paletteColor } from '#lib/charts/palettes.ts'
@@ -76,8 +77,8 @@ function ShapedChart({ config, rows, properties, linked, onDataClick }: ChartRen
       {legendPosition === 'bottom' && legend}
       {'left' in shape && shape.left > 0 && (
         <p className="text-center text-muted-foreground text-xs">
-          {shape.left.toLocaleString()} more have no room here. Filter the data, or choose a column
-          with fewer values.
+          {writeFigure(shape.left)} more have no room here. Filter the data, or choose a column with
+          fewer values.
         </p>
       )}
       <ChartTable config={config} shape={shape} />
@@ -147,7 +148,7 @@ function ChartTable({ config, shape }: { config: ChartConfig; shape: DrawnShape 
             <tr key={x}>
               <th>{x}</th>
               {names.map((name, index) => (
-                <td key={name}>{figures[index]!.toLocaleString()}</td>
+                <td key={name}>{writeFigure(figures[index]!)}</td>
               ))}
             </tr>
           ))}

@@ -1,4 +1,5 @@
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { popupClass } from '#core/ui/popupClass.ts'
 import { roundTo } from '#lib/number.ts'
 
@@ -23,7 +24,7 @@ interface ChartTooltipProps {
 }
 
 const textOf = (value: unknown): string => {
-  if (typeof value === 'number') return value.toLocaleString()
+  if (typeof value === 'number') return writeFigure(value)
   return Array.isArray(value) ? value.join(', ') : String(value ?? '')
 }
 

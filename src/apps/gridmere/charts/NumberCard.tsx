@@ -4,9 +4,12 @@ import type { ChartConfig } from '#lib/charts/chartConfig.ts'
 import type { NumberValue } from '#lib/charts/shapeChart.ts'
 import { formatNumberValue, numberFormat } from '#lib/databases/formatNumber.ts'
 import type { DatabaseProperty } from '#lib/databases/model.ts'
+import { pageFigures } from '#lib/pageNotation.ts'
 
 const isCount = (aggregation: string | undefined) =>
   aggregation === 'count' || aggregation === 'countDistinct'
+
+const twoPlaces = pageFigures({ maximumFractionDigits: 2 })
 
 /** A figure between its prefix and suffix; without them it is written as its column is. */
 export function writeFigure(
@@ -19,7 +22,7 @@ export function writeFigure(
   if (!prefix && !suffix && hasFormat && !isCount(yAxis.aggregation)) {
     return formatNumberValue(value, settings)
   }
-  return prefix + value.toLocaleString(undefined, { maximumFractionDigits: 2 }) + suffix
+  return prefix + twoPlaces(value) + suffix
 }
 
 interface NumberCardProps {

@@ -10,6 +10,7 @@ import {
 } from 'lucide-react'
 import type { RefObject } from 'react'
 import { MenuAt, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 
 export interface CellMenuAt {
   x: number
@@ -49,7 +50,7 @@ export function CellContextMenu({
   ...on
 }: CellContextMenuProps) {
   const isMany = isRowSelected && selectedRowCount > 1
-  const rows = isMany ? `${selectedRowCount.toLocaleString('en')} rows` : 'row'
+  const rows = isMany ? `${writeFigure(selectedRowCount)} rows` : 'row'
   return (
     <MenuAt
       open

@@ -11,6 +11,7 @@ import {
 } from 'react'
 import { useHeldRow } from '#core/live/useHeldRow.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { RowSelection } from '#core/views/useRowSelection.ts'
@@ -476,7 +477,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     void data.commit(
       change,
       'cells',
-      `Paste ${size === 1 ? '1 cell' : `${size.toLocaleString('en')} cells`}`,
+      `Paste ${size === 1 ? '1 cell' : `${writeFigure(size)} cells`}`,
     )
     const last = insertion.added.at(-1)
     const to = placeAt({ row: plan.block.bottom, column: plan.block.right })
@@ -488,7 +489,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
       toast.warning(
         plan.unread === 1
           ? '1 cell could not be read'
-          : `${plan.unread.toLocaleString('en')} cells could not be read`,
+          : `${writeFigure(plan.unread)} cells could not be read`,
         {
           description: 'The texts don’t fit their columns. What stood there before is unchanged.',
         },

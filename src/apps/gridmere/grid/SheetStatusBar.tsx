@@ -2,12 +2,13 @@ import { CircleAlert, CloudUpload, Rows3, Rows4, Sigma } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { useSheet } from '../workbook/useSheet.ts'
 import type { Summary } from './SummaryRow.tsx'
 
 const counted = (count: number, one: string) =>
-  `${count.toLocaleString()} ${count === 1 ? one : `${one}s`}`
+  `${writeFigure(count)} ${count === 1 ? one : `${one}s`}`
 
 interface SheetStatusBarProps {
   summary: Summary
@@ -23,7 +24,7 @@ export function SheetStatusBar({ summary, validationErrorCount = 0 }: SheetStatu
     <div className="flex h-8 shrink-0 items-center gap-2 border-t px-3 text-muted-foreground text-xs">
       <span className="tabular-nums">
         {data.isComplete ? counted(filteredRows.length, 'row') : 'Loading rows…'}
-        {isFiltered && ` of ${data.rows.length.toLocaleString()}`}
+        {isFiltered && ` of ${writeFigure(data.rows.length)}`}
       </span>
       {selectedCount > 0 && (
         <span className="tabular-nums">• {counted(selectedCount, 'cell')} selected</span>

@@ -34,7 +34,7 @@ const commentedCells = (databaseId: string | undefined) =>
 /** The cells with comments that nobody has resolved. */
 export function useCommentedCells(databaseId: string | undefined) {
   const query = useQuery({ ...commentedCells(databaseId), structuralSharing: false })
-  useLiveRows('gridmere-comments-', ['gridmere_cell_comments'], 'database_id', databaseId)
+  useLiveRows(['gridmere_cell_comments'], 'database_id', databaseId)
   const cells = query.data ?? none
   const { refetch } = query
   const hasComment = useCallback(

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { RadioGroup } from '#core/ui/RadioGroup.tsx'
-import { counted } from '#lib/text.ts'
 import type { SheetDialogProps } from '../workbook/sheetParts.ts'
 import { useSheet } from '../workbook/useSheet.ts'
 import { useSheetExportImport } from './useSheetExportImport.ts'
@@ -18,7 +18,7 @@ export default function ExportDialog({ onClose }: SheetDialogProps) {
       title="Export this tab"
       description={
         isPart
-          ? `${counted(shown, 'row')} of ${data.rows.length.toLocaleString('en')}: those that the filters show.`
+          ? `${counted(shown, 'row')} of ${writeFigure(data.rows.length)}: those that the filters show.`
           : counted(shown, 'row')
       }
       size="sm"

@@ -10,6 +10,7 @@ import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.t
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Progress } from '#core/ui/Progress.tsx'
 import { RadioGroup } from '#core/ui/RadioGroup.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
@@ -17,7 +18,6 @@ import { toast } from '#core/ui/toast.tsx'
 import { type Cell, textOf } from '#lib/tables/cells.ts'
 import type { Conventions } from '#lib/tables/conventions.ts'
 import { findHeaderRow } from '#lib/tables/fields.ts'
-import { counted } from '#lib/text.ts'
 import type { SheetDialogProps } from '../workbook/sheetParts.ts'
 import { useSheet } from '../workbook/useSheet.ts'
 import { workbookTabs } from '../workbook/workbooks.ts'
@@ -163,7 +163,7 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
               label={`Importing ${table.name}`}
               value={stored || null}
               max={count}
-              valueText={`${stored.toLocaleString('en')} of ${counted(count, 'row')}`}
+              valueText={`${writeFigure(stored)} of ${counted(count, 'row')}`}
               className="py-8"
             />
           ) : (
@@ -171,8 +171,8 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
               <p className="text-muted-foreground">
                 <span className="font-medium text-foreground">{table.name}</span>{' '}
                 {(size / 1024).toFixed(1)} KB •{' '}
-                {Math.max(rows.length - headerRow - 1, 0).toLocaleString('en')} rows •{' '}
-                {columns.length} columns
+                {writeFigure(Math.max(rows.length - headerRow - 1, 0))} rows • {columns.length}{' '}
+                columns
               </p>
               <SheetChoice
                 label="Select Sheet"

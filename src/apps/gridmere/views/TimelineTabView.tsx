@@ -1,5 +1,6 @@
 import { ChartGantt } from 'lucide-react'
 import { useMemo } from 'react'
+import { writeFigure } from '#core/ui/notation.ts'
 import { shadeOf } from '#core/ui/shades.ts'
 import { changeDates, spanOf } from '#core/views/rowDates.ts'
 import type { SpanPart } from '#core/views/spans.ts'
@@ -121,7 +122,7 @@ function Bars({ view, start, end, groupBy }: BarsProps) {
     if (!groupBy) return rows.map(bar)
     return groupRows(rows, groupBy, linked).flatMap(({ key, label, rows: group }) => {
       if (group.length === 0) return []
-      const heading = `${label || `No ${groupBy.name}`} (${group.length.toLocaleString('en')})`
+      const heading = `${label || `No ${groupBy.name}`} (${writeFigure(group.length)})`
       return [{ id: `group-${key}`, title: heading, isHeading: true }, ...group.map(bar)]
     })
   }, [rows, groupBy, linked, color, title, start, last, isSelected])

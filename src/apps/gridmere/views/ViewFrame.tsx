@@ -6,6 +6,7 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { SelectionBar } from '#core/ui/SelectionBar.tsx'
 import type { DatabaseProperty } from '#lib/databases/model.ts'
@@ -56,7 +57,7 @@ export function ViewFrame({
       <div className="flex h-10 shrink-0 items-center gap-2 border-b px-3">
         {canEdit && onAdd && !missing && <InlineAddItem onAdd={onAdd} />}
         <span className="ml-auto text-muted-foreground text-xs tabular-nums">
-          {rows.length.toLocaleString('en')} {rows.length === 1 ? 'row' : 'rows'}
+          {writeFigure(rows.length)} {rows.length === 1 ? 'row' : 'rows'}
         </span>
         <Button variant="ghost" size="sm" onClick={configure.onClick}>
           <Settings2 aria-hidden /> {configure.label}
@@ -91,7 +92,7 @@ export function ViewFrame({
           commands={[
             {
               id: 'gridmere.select-all',
-              label: `Select all ${rows.length.toLocaleString('en')}`,
+              label: `Select all ${writeFigure(rows.length)}`,
               icon: ListChecks,
               available: selectedCount < rows.length,
               run: () => selectAll(rows.map(({ id }) => id)),

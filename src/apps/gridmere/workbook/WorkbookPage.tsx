@@ -4,7 +4,6 @@ import { useNavigate } from 'react-router'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -72,12 +71,6 @@ interface OpenWorkbookProps {
 function OpenWorkbook({ sheet, begun, canEdit }: OpenWorkbookProps) {
   const tabs = workbookTabs.useList(sheet.id)
   const boards = dashboards.useList(sheet.id)
-  useLiveRows(
-    'gridmere-workbook-',
-    ['sheet_databases', 'gridmere_dashboards'],
-    'sheet_id',
-    sheet.id,
-  )
   const history = useUndoHistory<ChangeKind>()
   const { clearHistory } = history
   const [createDashboard, setCreateDashboard] = useState(false)

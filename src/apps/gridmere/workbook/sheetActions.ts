@@ -1,3 +1,4 @@
+import { writeFigure } from '#core/ui/notation.ts'
 import { type Cells, rowPlaces } from '#lib/databases/model.ts'
 import { rewrittenFormulas } from '#lib/databases/rewrittenFormulas.ts'
 import {
@@ -15,7 +16,7 @@ import type { ChangeKind, SheetHistory } from './sheetHistory.ts'
 import type { SheetTable } from './sheetTable.ts'
 
 const count = (number: number, one: string) =>
-  number === 1 ? `1 ${one}` : `${number.toLocaleString('en')} ${one}s`
+  number === 1 ? `1 ${one}` : `${writeFigure(number)} ${one}s`
 
 const withPatches = (
   patches: Record<string, PropertyPatch>,

@@ -66,7 +66,7 @@ export function useSheetViews(databaseId: string | undefined) {
   const query = useQuery(savedViews(databaseId))
   const userId = useAuth().user?.id
   const [isMutating, setMutating] = useState(false)
-  useLiveRows('gridmere-views-', ['gridmere_views'], 'database_id', databaseId)
+  useLiveRows(['gridmere_views'], 'database_id', databaseId)
   const views = query.data ?? none
 
   const actions = useMemo(() => {

@@ -3,6 +3,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { readList, readObject } from '#lib/read.ts'
 
@@ -33,7 +34,7 @@ export function ImportJobDetailDialog({ job, onClose }: ImportJobDetailDialogPro
       <DialogBody className="flex flex-col gap-4 pb-5">
         <FigureRow>
           {counts.map(([label, value]) => (
-            <Figure key={label} label={label} value={value.toLocaleString('en')} />
+            <Figure key={label} label={label} value={writeFigure(value)} />
           ))}
         </FigureRow>
         <dl className="grid grid-cols-2 gap-x-6 gap-y-2">

@@ -5,9 +5,9 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import type { TableField } from '#lib/tables/fields.ts'
-import { counted } from '#lib/text.ts'
 import { audiences } from '../records/audiences.ts'
 import { customFields } from '../records/content.ts'
 import { customKind } from './customFields.ts'
@@ -60,7 +60,7 @@ export function ImportReadersDialog({
         if (progress) {
           return (
             <div role="status" className="flex flex-col gap-2">
-              {`${progress.done.toLocaleString('en')} of ${counted(progress.total, 'reader')}`}
+              {`${writeFigure(progress.done)} of ${counted(progress.total, 'reader')}`}
               <Bar fraction={progress.done / progress.total} />
             </div>
           )

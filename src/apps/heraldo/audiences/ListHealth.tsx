@@ -15,6 +15,7 @@ import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { formatDay } from '#core/views/spans.ts'
@@ -196,7 +197,7 @@ export default function ListHealth() {
                       onClick={() => setOpened(row)}
                     >
                       Score: {scanScore(row.total_scanned, issues)}% ·{' '}
-                      {row.total_scanned.toLocaleString('en')} scanned · {issues} issues
+                      {writeFigure(row.total_scanned)} scanned · {issues} issues
                       <span className="ml-2 text-muted-foreground text-xs">
                         {relativeTime(row.created_at)}
                       </span>

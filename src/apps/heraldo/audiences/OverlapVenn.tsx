@@ -1,5 +1,5 @@
 import { Badge } from '#core/ui/Badge.tsx'
-import { counted } from '#lib/text.ts'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import type { audienceOverlap } from './overlap.ts'
 
 type Pair = ReturnType<typeof audienceOverlap>[number]
@@ -39,14 +39,14 @@ export function OverlapVenn({ pair }: { pair: Pair }) {
         <g textAnchor="middle" className="fill-foreground text-[9px]">
           {texts.map(({ x, count, name }) => (
             <text key={x} x={x} y={48}>
-              {count.toLocaleString('en')}
+              {writeFigure(count)}
               <tspan x={x} dy={10} className="fill-muted-foreground text-[7px]">
                 {name}
               </tspan>
             </text>
           ))}
           <text x={100} y={51} className="font-semibold text-[10px]">
-            {overlap.toLocaleString('en')}
+            {writeFigure(overlap)}
           </text>
         </g>
       </svg>

@@ -8,10 +8,11 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { writeDate } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { counted, plural } from '#lib/text.ts'
+import { plural } from '#lib/text.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import {
   addToAudience,
@@ -182,7 +183,7 @@ export default function ReaderList() {
       />
       {total > readersPerPage && (
         <div className="flex shrink-0 items-center justify-end gap-2 text-muted-foreground">
-          {`${(from + 1).toLocaleString('en')} to ${Math.min(from + readersPerPage, total).toLocaleString('en')}`}
+          {`${writeFigure(from + 1)} to ${writeFigure(Math.min(from + readersPerPage, total))}`}
           <IconButton
             icon={ChevronLeft}
             label="Page before"

@@ -11,8 +11,8 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { readRecordFilter } from '#lib/databases/recordFilters.ts'
-import { counted } from '#lib/text.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { type Segment, segments } from '../records/audiences.ts'
@@ -40,7 +40,7 @@ const register = defineRegister<Segment>({
       label: 'Readers',
       kind: 'number',
       width: 100,
-      cell: ({ match_count }) => match_count?.toLocaleString('en') ?? '—',
+      cell: ({ match_count }) => writeFigure(match_count) ?? '—',
     },
     {
       key: 'last_refreshed_at',

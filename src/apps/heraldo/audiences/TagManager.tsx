@@ -11,7 +11,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { counted } from '#lib/text.ts'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 
 interface ReaderTag {
@@ -46,7 +46,7 @@ const columns: Column<ReaderTag>[] = [
     align: 'right',
     width: 120,
     sort: ({ subscriber_count }) => subscriber_count,
-    cell: ({ subscriber_count }) => subscriber_count.toLocaleString('en'),
+    cell: ({ subscriber_count }) => writeFigure(subscriber_count),
   },
 ]
 

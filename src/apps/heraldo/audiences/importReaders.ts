@@ -1,9 +1,9 @@
 import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
+import { counted } from '#core/ui/notation.ts'
 import { isEmail } from '#lib/email.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
-import { counted } from '#lib/text.ts'
 
 export const readerFields = [
   { key: 'email', label: 'Email', required: 'column', headers: ['E-mail address', 'Mail'] },

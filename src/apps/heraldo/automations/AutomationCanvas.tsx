@@ -5,6 +5,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuGroup, MenuItem } from '#core/ui/Menu.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { AutomationNode } from '#lib/marketing/automationSteps.ts'
 import { configText, lookOfStep, stepKinds } from './stepLooks.ts'
 
@@ -158,8 +159,8 @@ function Step({ node, selectedId, counts, gaps, names, canEdit, onSelect, onRemo
       </button>
       {active + waiting > 0 && (
         <Badge tone="primary" className="-top-2 -right-2 absolute rounded-full">
-          {(active + waiting).toLocaleString('en')}
-          {waiting > 0 && ` (${waiting.toLocaleString('en')} waiting)`}
+          {writeFigure(active + waiting)}
+          {waiting > 0 && ` (${writeFigure(waiting)} waiting)`}
         </Badge>
       )}
       {canEdit && (

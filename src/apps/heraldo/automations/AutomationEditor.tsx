@@ -11,10 +11,10 @@ import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { type AutomationNode, askedOf } from '#lib/marketing/automationSteps.ts'
 import { readText } from '#lib/read.ts'
-import { counted } from '#lib/text.ts'
 import { earnedBy, revenueOf } from '../records/revenue.ts'
 import { AutomationCanvas } from './AutomationCanvas.tsx'
 import {
@@ -174,8 +174,8 @@ export function AutomationEditor({
     <>
       <Toolbar className="justify-between">
         <p className="text-muted-foreground">
-          {counted(totals.entries, 'reader')} so far · {totals.active.toLocaleString('en')} on the
-          way · {totals.rate}% reached the end
+          {counted(totals.entries, 'reader')} so far · {writeFigure(totals.active)} on the way ·{' '}
+          {totals.rate}% reached the end
           {earned.text && ` · ${earned.text} earned`}
         </p>
         <span className="flex gap-2">

@@ -7,6 +7,7 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { matchesSearch } from '#lib/text.ts'
@@ -56,10 +57,10 @@ export default function AutomationList() {
         <FigureRow>
           <Figure
             label="Readers who came in"
-            value={totalEntries.toLocaleString('en')}
+            value={writeFigure(totalEntries)}
             detail="drip sequences included"
           />
-          <Figure label="On the way now" value={totalActive.toLocaleString('en')} />
+          <Figure label="On the way now" value={writeFigure(totalActive)} />
           <Figure label="Reach the end" value={`${avgConversionRate}%`} detail="on average" />
           <Figure
             label="Does best"
@@ -139,7 +140,7 @@ export const automationColumns: Column<AutomationPerformance>[] = [
       width,
       align: 'right',
       sort: (row) => row[id],
-      cell: (row) => row[id].toLocaleString('en'),
+      cell: (row) => writeFigure(row[id]),
     }),
   ),
   {

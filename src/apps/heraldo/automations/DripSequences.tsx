@@ -9,10 +9,10 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { readList, readObject, readText } from '#lib/read.ts'
-import { counted } from '#lib/text.ts'
 import { MailStateNotice } from '../parts/MailStateNotice.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { AutomationRateBar } from './AutomationRateBar.tsx'
@@ -119,7 +119,7 @@ const columns: Column<Automation>[] = [
     width: 90,
     align: 'right',
     sort: (row) => totalsOf(row).entries,
-    cell: (row) => totalsOf(row).entries.toLocaleString('en'),
+    cell: (row) => writeFigure(totalsOf(row).entries),
   },
   {
     id: 'rate',

@@ -2,6 +2,7 @@ import { ArrowDown, ArrowUp, X } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { type AutomationNode, askedOf } from '#lib/marketing/automationSteps.ts'
 import { readText } from '#lib/read.ts'
 import { lookOfStep } from './stepLooks.ts'
@@ -108,7 +109,7 @@ function StepText({ step, place, count, names }: StepTextProps) {
         Wait {String(asked.delay_value || '?')} {said('delay_unit') || 'days'}
         {count > 0 && (
           <Badge tone="warning" className="ml-2">
-            {count.toLocaleString('en')} waiting
+            {writeFigure(count)} waiting
           </Badge>
         )}
       </span>
@@ -129,7 +130,7 @@ function StepText({ step, place, count, names }: StepTextProps) {
         <span className="min-w-0 truncate font-medium">
           {names.get(said('campaign_id')) || said('subject') || step.label || 'Email'}
         </span>
-        {count > 0 && <Badge tone="primary">{count.toLocaleString('en')} contacts</Badge>}
+        {count > 0 && <Badge tone="primary">{writeFigure(count)} contacts</Badge>}
       </span>
       <span className="block text-muted-foreground text-xs">Step {place + 1}</span>
     </>

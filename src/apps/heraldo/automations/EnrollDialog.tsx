@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { audiences } from '../records/audiences.ts'
 import { type Automation, enrollAudience } from './automations.ts'
@@ -31,7 +32,7 @@ export function EnrollDialog({ automation, onClose }: EnrollDialogProps) {
           options={rows.map(({ id, name, subscriber_count }) => ({
             value: id,
             label: name,
-            detail: subscriber_count.toLocaleString('en'),
+            detail: writeFigure(subscriber_count),
           }))}
         />
       </Field>

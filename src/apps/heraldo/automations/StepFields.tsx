@@ -4,6 +4,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { type AutomationNode, askedOf, delayUnits } from '#lib/marketing/automationSteps.ts'
 import { sendRates } from '#lib/marketing/rates.ts'
@@ -136,8 +137,8 @@ function MailFigures({ workspaceId, mailId }: { workspaceId: string; mailId: str
   const { openRate, clickRate } = sendRates(counts)
   return (
     <p className="text-muted-foreground text-xs">
-      {counts.sent.toLocaleString('en')} sent · {openRate}% opened · {clickRate}% clicked ·{' '}
-      {counts.unsubscribed.toLocaleString('en')} left
+      {writeFigure(counts.sent)} sent · {openRate}% opened · {clickRate}% clicked ·{' '}
+      {writeFigure(counts.unsubscribed)} left
     </p>
   )
 }

@@ -7,10 +7,11 @@ import { Card } from '#core/ui/Card.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { readObject } from '#lib/read.ts'
-import { capitalize, counted } from '#lib/text.ts'
+import { capitalize } from '#lib/text.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { deployTemplate, storedTemplates } from './automations.ts'
 import { builtinTemplates, categoryOf, difficultyOf } from './builtinTemplates.ts'
@@ -43,7 +44,7 @@ export default function TemplateLibrary() {
           const { total, totalUses } = automationTemplateStats(own)
           return (
             total > 0 && (
-              <Section title="Yours" description={`Used ${totalUses.toLocaleString('en')} times`}>
+              <Section title="Yours" description={`Used ${writeFigure(totalUses)} times`}>
                 {cards(own)}
               </Section>
             )

@@ -4,6 +4,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeFigure, writeInWords } from '#core/ui/notation.ts'
 import type { PlannedSend } from './plannedSends.ts'
 
 const columns: Column<PlannedSend>[] = [
@@ -14,7 +15,7 @@ const columns: Column<PlannedSend>[] = [
     width: 190,
     sort: (plan) => plan.scheduled_at,
     cell: ({ scheduled_at }) =>
-      new Date(scheduled_at).toLocaleString('en-US', {
+      writeInWords(scheduled_at, {
         weekday: 'short',
         month: 'short',
         day: 'numeric',
@@ -27,7 +28,7 @@ const columns: Column<PlannedSend>[] = [
     header: 'Readers',
     align: 'right',
     width: 100,
-    cell: (plan) => (plan.audience_size ? plan.audience_size.toLocaleString('en') : '—'),
+    cell: (plan) => (plan.audience_size ? writeFigure(plan.audience_size) : '—'),
   },
   {
     id: 'state',

@@ -6,6 +6,7 @@ import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu } from '#core/ui/Menu.tsx'
+import { writeTime } from '#core/ui/notation.ts'
 import type { PlannedSend } from './plannedSends.ts'
 
 interface PlanWeekProps {
@@ -88,9 +89,7 @@ function PlanChip({ plan, commands }: { plan: PlannedSend; commands: Command[] |
           </DropdownMenu>
         )}
       </div>
-      <p className="text-muted-foreground">
-        {new Date(scheduled_at).toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' })}
-      </p>
+      <p className="text-muted-foreground">{writeTime(scheduled_at)}</p>
       {conflict && (
         <Badge tone="warning">
           <TriangleAlert aria-hidden className="size-3" /> Conflict

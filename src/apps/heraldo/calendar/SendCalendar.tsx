@@ -4,6 +4,7 @@ import { Button } from '#core/ui/Button.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeDate, writeFigure, writeShortDate } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -85,11 +86,7 @@ export default function SendCalendar() {
               This week
             </Button>
             <span className="font-medium">
-              {new Intl.DateTimeFormat('en', {
-                month: 'short',
-                day: 'numeric',
-                year: 'numeric',
-              }).formatRange(week[0]!, week[6]!)}
+              {writeShortDate(week[0]!)} – {writeDate(week[6]!)}
             </span>
           </>
         )}
@@ -112,10 +109,7 @@ export default function SendCalendar() {
                   <FigureRow>
                     <Figure label="Planned ahead" value={summary.upcoming} />
                     <Figure label="Too close together" value={summary.conflicts} />
-                    <Figure
-                      label="Readers in all"
-                      value={summary.totalAudience.toLocaleString('en')}
-                    />
+                    <Figure label="Readers in all" value={writeFigure(summary.totalAudience)} />
                   </FigureRow>
                 )}
                 {look === 'list' ? (

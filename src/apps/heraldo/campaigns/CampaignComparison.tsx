@@ -6,6 +6,7 @@ import { Card } from '#core/ui/Card.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
@@ -79,7 +80,7 @@ export default function CampaignComparison() {
             {comparisonMetrics.map(({ key, label, isRate, lowerIsBetter }) => {
               const [x, y] = [a[key], b[key]]
               const isBetter = lowerIsBetter ? x < y : x > y
-              const text = (value: number) => (isRate ? `${value}%` : value.toLocaleString('en'))
+              const text = (value: number) => (isRate ? `${value}%` : writeFigure(value))
               return (
                 <div
                   key={key}

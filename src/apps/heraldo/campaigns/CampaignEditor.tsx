@@ -11,6 +11,7 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeMoment } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
@@ -148,13 +149,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           comes to its step.
         </Notice>
       )}
-      {time && (
-        <Notice>
-          This goes out on{' '}
-          {new Date(time).toLocaleString(undefined, { dateStyle: 'full', timeStyle: 'short' })}, as
-          it stands then.
-        </Notice>
-      )}
+      {time && <Notice>This goes out on {writeMoment(time)}, as it stands then.</Notice>}
       <div className="grid grid-cols-1 min-h-0 flex-1 items-start gap-6 lg:grid-cols-2">
         <div className="flex min-w-0 flex-col gap-4">
           <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">

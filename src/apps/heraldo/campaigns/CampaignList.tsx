@@ -17,6 +17,7 @@ import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { runOffered } from '#core/ui/runOffered.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -216,7 +217,7 @@ function columnsWith(figures: CampaignFigures[], countsOpens: boolean): Column<C
       align: 'right',
       width: 90,
       sort: ({ id }) => byId.get(id)?.sent,
-      cell: ({ id }) => byId.get(id)?.sent.toLocaleString('en') ?? '—',
+      cell: ({ id }) => writeFigure(byId.get(id)?.sent) ?? '—',
     },
     rateColumn('openRate', 'Opened'),
     rateColumn('clickRate', 'Clicked'),

@@ -14,10 +14,10 @@ import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Funnel } from '#core/ui/Funnel.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { noSends, sendRates } from '#lib/marketing/rates.ts'
-import { counted } from '#lib/text.ts'
 import { funnelStages } from '../figures/campaigns/campaignRules.ts'
 import { CampaignTests } from '../figures/campaigns/Tests.tsx'
 import { linksOf } from '../figures/parts/figureQueries.ts'
@@ -127,30 +127,26 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
       )}
       {job && <JobProgress job={job} />}
       <FigureRow>
-        <Figure label="Sent" value={own.sent.toLocaleString('en')} />
+        <Figure label="Sent" value={writeFigure(own.sent)} />
         <Figure
           label="Delivered"
-          value={own.delivered.toLocaleString('en')}
+          value={writeFigure(own.delivered)}
           detail={mail && !mail.knowsBounces ? 'Later ones unknown' : undefined}
         />
         <Figure
           label="Opened"
-          value={countsOpens ? own.opened.toLocaleString('en') : '—'}
+          value={countsOpens ? writeFigure(own.opened) : '—'}
           detail={countsOpens ? `${rates.openRate}%` : 'Not counted'}
         />
         <Figure
           label="Clicked"
-          value={countsOpens ? own.clicked.toLocaleString('en') : '—'}
+          value={countsOpens ? writeFigure(own.clicked) : '—'}
           detail={countsOpens ? `${rates.clickRate}%` : 'Not counted'}
         />
-        <Figure
-          label="Bounced"
-          value={own.bounced.toLocaleString('en')}
-          detail={`${rates.bounceRate}%`}
-        />
+        <Figure label="Bounced" value={writeFigure(own.bounced)} detail={`${rates.bounceRate}%`} />
         <Figure
           label="Unsubscribed"
-          value={own.unsubscribed.toLocaleString('en')}
+          value={writeFigure(own.unsubscribed)}
           detail={`${rates.unsubscribeRate}%`}
         />
       </FigureRow>
@@ -203,7 +199,7 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
                         <span className="truncate" title={url}>
                           {url}
                         </span>
-                        <span className="tabular-nums">{clicks.toLocaleString('en')}</span>
+                        <span className="tabular-nums">{writeFigure(clicks)}</span>
                       </p>
                       <Bar fraction={clicks / (list[0]?.clicks || 1)} />
                     </div>
@@ -254,7 +250,7 @@ function JobProgress({ job }: { job: SendJob }) {
                 : 'Cancelled'}
         </span>
         <span className="text-muted-foreground tabular-nums">
-          {job.processed.toLocaleString('en')} of {job.total_recipients.toLocaleString('en')}
+          {writeFigure(job.processed)} of {writeFigure(job.total_recipients)}
         </span>
       </p>
       <Bar

@@ -1,6 +1,6 @@
 import { Card } from '#core/ui/Card.tsx'
 import { HeatGrid } from '#core/ui/HeatGrid.tsx'
-import { counted } from '#lib/text.ts'
+import { counted } from '#core/ui/notation.ts'
 import { dayLabel, hourLabel, peakOf } from './engagement.ts'
 
 /** When mail was opened, through the hours of the week. */

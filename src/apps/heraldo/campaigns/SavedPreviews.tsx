@@ -6,6 +6,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeMoment } from '#core/ui/notation.ts'
 import { previewClients, previewDevices } from '#lib/marketing/emailPreview.ts'
 import { sum } from '#lib/number.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
@@ -69,13 +70,7 @@ export function SavedPreviews({ campaign, shown }: SavedPreviewsProps) {
               <Badge>{(previewClients[row.client] ?? previewClients.gmail)?.label}</Badge>
               {row.dark_mode && <Moon aria-label="Dark" className="size-3.5" />}
               <span className="text-muted-foreground text-xs">
-                Score: {row.accessibility_score} ·{' '}
-                {new Date(row.created_at).toLocaleString('en-US', {
-                  month: 'short',
-                  day: 'numeric',
-                  hour: '2-digit',
-                  minute: '2-digit',
-                })}
+                Score: {row.accessibility_score} · {writeMoment(row.created_at)}
               </span>
             </button>
             {canEdit && (

@@ -6,6 +6,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { namesIn } from '#lib/fillIn.ts'
@@ -13,7 +14,6 @@ import { readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { linkOf } from '#lib/marketing/emailHtml.ts'
 import { readTest } from '#lib/marketing/subjectTest.ts'
 import { daysToSend } from '#lib/marketing/warmUp.ts'
-import { counted } from '#lib/text.ts'
 import { readerFields } from '../audiences/importReaders.ts'
 import { type Domain, domains, plans } from '../domains/domains.ts'
 import { type Campaign, checkOf, startCampaign, useMailState } from '../records/campaigns.ts'
@@ -102,10 +102,10 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
               )}
               {days > 1 && (
                 <Notice title={`This takes about ${counted(days, 'day')}`}>
-                  {check.data?.domain} sends {perDay.toLocaleString('en')} mails today, while it is
-                  warmed up
-                  {sentToday > 0 && `, and ${sentToday.toLocaleString('en')} are out already`}. Your
-                  keenest readers come first.
+                  {check.data?.domain} sends {writeFigure(perDay)} mails today, while it is warmed
+                  up
+                  {sentToday > 0 && `, and ${writeFigure(sentToday)} are out already`}. Your keenest
+                  readers come first.
                 </Notice>
               )}
               {check.data?.per_day === 0 && (

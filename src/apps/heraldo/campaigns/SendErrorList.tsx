@@ -2,7 +2,6 @@ import { CircleCheck, MailCheck, RotateCw, X } from 'lucide-react'
 import { useState } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { Badge, StatusBadge, type Tone } from '#core/ui/Badge.tsx'
@@ -104,7 +103,6 @@ const canRetry = ({ status, retry_count, max_retries }: SendError) =>
 export default function SendErrorList() {
   const { workspaceId, canEdit } = useMarketing()
   const { query } = sendErrors.useList(workspaceId)
-  useLiveRows('send-errors-', ['heraldo_send_errors'], 'workspace_id', workspaceId)
   const [resolved, setResolved] = useState<SendError>()
   const commandsOf = (row: SendError): Command[] => [
     {

@@ -9,6 +9,7 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { capitalize } from '#lib/text.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
@@ -63,21 +64,21 @@ const columns: Column<ListedJob>[] = [
     header: 'Sent',
     align: 'right',
     width: 90,
-    cell: ({ sent }) => sent.toLocaleString('en'),
+    cell: ({ sent }) => writeFigure(sent),
   },
   {
     id: 'failed',
     header: 'Failed',
     align: 'right',
     width: 80,
-    cell: ({ failed }) => failed.toLocaleString('en'),
+    cell: ({ failed }) => writeFigure(failed),
   },
   {
     id: 'bounced',
     header: 'Bounced',
     align: 'right',
     width: 90,
-    cell: ({ bounced }) => bounced.toLocaleString('en'),
+    cell: ({ bounced }) => writeFigure(bounced),
   },
   {
     id: 'when',
@@ -102,11 +103,9 @@ export default function SendJobList() {
           <Figure
             label="Being sent"
             value={stats.sending}
-            detail={
-              stats.sending ? `${stats.velocityPerMinute.toLocaleString('en')} a minute` : undefined
-            }
+            detail={stats.sending ? `${writeFigure(stats.velocityPerMinute)} a minute` : undefined}
           />
-          <Figure label="Sent in all" value={stats.totalSent.toLocaleString('en')} />
+          <Figure label="Sent in all" value={writeFigure(stats.totalSent)} />
           <Figure label="Reached" value={`${stats.avgDeliveryRate.toFixed(1)}%`} />
         </FigureRow>
       )}

@@ -1,3 +1,4 @@
+import { writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { audiences, segments } from '../records/audiences.ts'
@@ -41,7 +42,7 @@ export function TargetChoice({ campaign, onChange }: TargetChoiceProps) {
                 options: lists.map(({ id, name, subscriber_count }) => ({
                   value: `audience ${id}`,
                   label: name,
-                  detail: subscriber_count.toLocaleString('en'),
+                  detail: writeFigure(subscriber_count),
                 })),
               },
             ]
@@ -53,7 +54,7 @@ export function TargetChoice({ campaign, onChange }: TargetChoiceProps) {
                 options: found.map(({ id, name, match_count }) => ({
                   value: `segment ${id}`,
                   label: name,
-                  detail: match_count?.toLocaleString('en'),
+                  detail: writeFigure(match_count),
                 })),
               },
             ]

@@ -3,7 +3,6 @@ import { defineComments } from '#core/talk/comments.ts'
 export const { useComments: useCampaignComments } = defineComments({
   table: 'heraldo_comments',
   key: 'heraldo-comments',
-  channel: 'heraldo-comments-',
   about: 'campaign_id',
   read: (row) => ({
     id: row.id,

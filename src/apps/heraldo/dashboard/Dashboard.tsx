@@ -10,6 +10,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Ring } from '#core/ui/Ring.tsx'
@@ -56,7 +57,7 @@ export default function Dashboard() {
   const feed = useQuery(feedOf(workspaceId))
   const { rows } = campaigns.useList(workspaceId)
   const { data: mail } = useMailState()
-  useLiveRows('activity-feed-', ['heraldo_activity_feed'], 'workspace_id', workspaceId)
+  useLiveRows(['heraldo_activity_feed'], 'workspace_id', workspaceId)
 
   const { data: revenue = [] } = useQuery(revenueOf(workspaceId, 30))
   const earned = earnedBy(
@@ -79,7 +80,7 @@ export default function Dashboard() {
           <FigureRow>
             <Figure
               label="Subscribers"
-              value={readers.data?.active.toLocaleString('en') ?? '—'}
+              value={writeFigure(readers.data?.active) ?? '—'}
               detail="Total active"
             />
             <Figure label="Active Campaigns" value={running} detail="Running or scheduled" />

@@ -4,6 +4,7 @@ import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
@@ -97,7 +98,7 @@ const register = defineRegister<Domain>({
       cell: ({ daily_send_limit, warmup_day, warmup_status }) =>
         daily_send_limit === null
           ? 'No limit'
-          : `${daily_send_limit.toLocaleString('en')}${warmup_status === 'warming' ? ` · day ${warmup_day}` : ''}`,
+          : `${writeFigure(daily_send_limit)}${warmup_status === 'warming' ? ` · day ${warmup_day}` : ''}`,
     },
     {
       key: 'checked_at',
@@ -145,7 +146,7 @@ export default function DomainList() {
   const { currentWorkspace } = useWorkspace()
   const id = currentWorkspace?.id
   const { rows } = domains.useList(id)
-  useLiveRows('heraldo-domains-', ['heraldo_domain_reputation'], 'workspace_id', id)
+  useLiveRows(['heraldo_domain_reputation'], 'workspace_id', id)
   const stats = domainReputationStats(rows)
   return (
     <>

@@ -4,6 +4,7 @@ import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { utcToday } from '#lib/day.ts'
@@ -20,7 +21,7 @@ const strategies = warmupStrategies.map(({ value, label, description }) => ({
 const between = (least: number, most: number) => (text: string) =>
   Number(text) >= least && Number(text) <= most
     ? undefined
-    : `Enter ${least} to ${most.toLocaleString('en')}.`
+    : `Enter ${least} to ${writeFigure(most)}.`
 
 const registerWith = (showSchedule: (plan: Plan) => void) =>
   defineRegister<Plan>({

@@ -4,6 +4,7 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { OpensHeatmap } from '../campaigns/OpensHeatmap.tsx'
@@ -72,9 +73,7 @@ export default function EngagementView() {
                     <span className="w-24">
                       <Bar fraction={pct / 100} />
                     </span>
-                    <span className="w-14 text-right tabular-nums">
-                      {clicks.toLocaleString('en')}
-                    </span>
+                    <span className="w-14 text-right tabular-nums">{writeFigure(clicks)}</span>
                   </div>
                 ))}
               </Card>

@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
+import { counted, writeMoney } from '#core/ui/notation.ts'
 import { percent, sendRates } from '#lib/marketing/rates.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
 import { sum } from '#lib/number.ts'
-import { counted } from '#lib/text.ts'
 import { dayIn } from '#lib/zone.ts'
 import { plannedSends } from '../calendar/plannedSends.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
@@ -71,7 +70,7 @@ export function useChiefFigures(): Record<string, string | undefined> {
   const isThisMonth = (at: string | null) => at !== null && dayIn(zone, at).startsWith(month)
   const growth = sum(days.map((day) => day.new_subscribers - day.unsubscribes))
   const earned = sumReturns(returns.query.data ?? [])
-  const money = (amount: number) => formatCurrencyValue(amount, returns.currency)
+  const money = (amount: number) => writeMoney(amount, returns.currency)
   const subjects = analyseSubjects(bySubject(opened, tests))
   const pattern = opened.length
     ? subjects.traits

@@ -5,9 +5,10 @@ import { Card } from '#core/ui/Card.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { capitalize, counted } from '#lib/text.ts'
+import { capitalize } from '#lib/text.ts'
 import { OpenCard } from '../parts/OpenCard.tsx'
 import { OpenList } from '../parts/OpenList.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
@@ -71,8 +72,8 @@ export function FormCard({ form, onOpen }: FormCardProps) {
         </span>
       }
       figures={[
-        { label: 'Views', value: form.views.toLocaleString() },
-        { label: 'Leads', value: form.submissions.toLocaleString() },
+        { label: 'Views', value: writeFigure(form.views) },
+        { label: 'Leads', value: writeFigure(form.submissions) },
         { label: 'CVR', value: `${form.conversion_rate ?? 0}%` },
       ]}
       onOpen={onOpen}

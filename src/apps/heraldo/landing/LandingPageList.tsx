@@ -4,6 +4,7 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { readStored } from '../forms/forms.ts'
 import { OpenCard } from '../parts/OpenCard.tsx'
@@ -62,8 +63,8 @@ export function LandingPageCard({ page, onOpen }: LandingPageCardProps) {
         </span>
       }
       figures={[
-        { label: 'Views', value: page.views.toLocaleString() },
-        { label: 'Converts', value: page.conversions.toLocaleString() },
+        { label: 'Views', value: writeFigure(page.views) },
+        { label: 'Converts', value: writeFigure(page.conversions) },
         { label: 'CVR', value: `${page.conversion_rate ?? 0}%` },
       ]}
       onOpen={onOpen}

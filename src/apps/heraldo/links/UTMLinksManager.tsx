@@ -16,6 +16,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Page, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -147,9 +148,9 @@ function LinkRow({ link, most, canEdit, onOpen }: LinkRowProps) {
         <Bar fraction={link.click_count / most} />
       </span>
       <span className="w-20 text-right tabular-nums">
-        {link.click_count.toLocaleString()}
+        {writeFigure(link.click_count)}
         <span className="block text-muted-foreground text-xs">
-          {link.unique_clicks.toLocaleString()} unique
+          {writeFigure(link.unique_clicks)} unique
         </span>
       </span>
       <span className="w-16 text-right text-muted-foreground text-xs">

@@ -1,3 +1,5 @@
+import { writeShortDate } from '#core/ui/notation.ts'
+
 const day = 1440
 
 /** A list's short stamp: "just now", "5m ago", "3d ago", then the date. */
@@ -9,5 +11,5 @@ export function relativeTime(moment: string | null | undefined, now = Date.now()
   if (minutes < day) return `${Math.floor(minutes / 60)}h ago`
   if (minutes < 7 * day) return `${Math.floor(minutes / day)}d ago`
   if (minutes < 30 * day) return `${Math.floor(minutes / (7 * day))}w ago`
-  return new Date(moment).toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
+  return writeShortDate(moment)
 }

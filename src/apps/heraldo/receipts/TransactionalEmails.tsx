@@ -7,6 +7,7 @@ import { DataTable } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { deliveryQuality as deliveryRateGrade } from '../channels/deliveryQuality.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { messageFigures, type TemplateStats } from './messages.ts'
@@ -14,7 +15,7 @@ import { messageFigures, type TemplateStats } from './messages.ts'
 const medals = ['🥇', '🥈', '🥉']
 const bad = (count: number) => (
   <span className={count > 0 ? 'font-semibold text-destructive' : 'text-muted-foreground'}>
-    {count.toLocaleString('en')}
+    {writeFigure(count)}
   </span>
 )
 
@@ -30,7 +31,7 @@ export default function TransactionalEmails() {
     width: 95,
     align: 'right' as const,
     sort: (row: TemplateStats) => row[id],
-    cell: (row: TemplateStats) => row[id].toLocaleString('en'),
+    cell: (row: TemplateStats) => writeFigure(row[id]),
   })
   return (
     <>
@@ -155,7 +156,7 @@ export function TemplateStatsDetail({ stats, onClose }: TemplateStatsDetailProps
       <DialogBody className="flex flex-col gap-5 pb-5">
         <FigureRow>
           {counts.map(([label, value]) => (
-            <Figure key={label} label={label} value={value.toLocaleString('en')} />
+            <Figure key={label} label={label} value={writeFigure(value)} />
           ))}
         </FigureRow>
         {rates.map(({ label, value, color }) => (

@@ -1,6 +1,6 @@
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
+import { writeMoney } from '#core/ui/notation.ts'
 
 export interface Revenue {
   campaign_id: string | null
@@ -31,6 +31,6 @@ export function earnedBy(revenue: readonly Revenue[] = [], campaignIds: readonly
     sums.set(currency, (sums.get(currency) ?? 0) + amount)
     purchases += count
   }
-  const text = [...sums].map(([currency, amount]) => formatCurrencyValue(amount, currency))
+  const text = [...sums].map(([currency, amount]) => writeMoney(amount, currency))
   return { text: text.join(' and '), purchases }
 }

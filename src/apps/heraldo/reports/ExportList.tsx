@@ -1,7 +1,6 @@
 import { Download, FileDown, Trash } from 'lucide-react'
 import { useState } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
@@ -10,6 +9,7 @@ import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -80,7 +80,7 @@ const columns: Column<Export>[] = [
     width: 90,
     align: 'right',
     sort: ({ total_rows }) => total_rows,
-    cell: ({ total_rows }) => total_rows.toLocaleString('en'),
+    cell: ({ total_rows }) => writeFigure(total_rows),
   },
   {
     id: 'size',
@@ -111,7 +111,6 @@ export default function ExportList() {
   const { rows, query } = jobs.useList(workspaceId)
   const [type, setType] = useState('subscribers')
   const [format, setFormat] = useState('csv')
-  useLiveRows('heraldo-exports-', ['heraldo_exports'], 'workspace_id', workspaceId)
   const commands = (job: Export): Command[] => [
     {
       id: `export.save.${job.id}`,
@@ -165,7 +164,7 @@ export default function ExportList() {
           />
           <Figure
             label="Rows in all"
-            value={sum(rows.map(({ total_rows }) => total_rows)).toLocaleString('en')}
+            value={writeFigure(sum(rows.map(({ total_rows }) => total_rows)))}
           />
           <Figure
             label="Size in all"

@@ -1,6 +1,7 @@
 import { Card } from '#core/ui/Card.tsx'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import { Funnel } from '#core/ui/Funnel.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { funnelStages } from '../figures/campaigns/campaignRules.ts'
 import { metrics, metricText, type Snapshot, type Widget, widgetTypes } from './reports.ts'
 
@@ -74,7 +75,7 @@ export function ReportWidget({ widget, snapshot }: ReportWidgetProps) {
             {sent.slice(0, 20).map((row) => (
               <tr key={row.id} className="tabular-nums [&>*+*]:text-right">
                 <td className="max-w-48 truncate py-1">{row.name}</td>
-                <td>{row.sent.toLocaleString('en')}</td>
+                <td>{writeFigure(row.sent)}</td>
                 <td>{row.openRate}%</td>
                 <td>{row.clickRate}%</td>
               </tr>

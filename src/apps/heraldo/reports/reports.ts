@@ -2,9 +2,9 @@ import type { Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { writeFigure, writeMoney } from '#core/ui/notation.ts'
 import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
 import { percent, type SendCounts } from '#lib/marketing/rates.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
 import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { saveOver } from '../records/saveOver.ts'
 
@@ -168,11 +168,11 @@ export function readSnapshot(data: unknown): Snapshot | undefined {
 
 /** A metric of a report as people read it. */
 export function metricText(metric: string, { rows, totals, readers, revenue }: Snapshot): string {
-  const known = (value: unknown) => (typeof value === 'number' ? value.toLocaleString('en') : '—')
+  const known = (value: unknown) => (typeof value === 'number' ? writeFigure(value) : '—')
   const { sent, delivered, opened, clicked, bounced, unsubscribed } = totals
   const texts: Record<string, string> = {
-    total_sent: sent.toLocaleString('en'),
-    delivered: delivered.toLocaleString('en'),
+    total_sent: writeFigure(sent),
+    delivered: writeFigure(delivered),
     open_rate: `${percent(opened, delivered)}%`,
     click_rate: `${percent(clicked, delivered)}%`,
     bounce_rate: `${percent(bounced, sent)}%`,
@@ -180,9 +180,7 @@ export function metricText(metric: string, { rows, totals, readers, revenue }: S
     campaigns_sent: String(rows.filter((row) => row.sent > 0).length),
     subscribers: known(readers.subscribers),
     engagement_score: known(readers.engagement_score),
-    revenue: revenue
-      .map(({ currency, amount }) => formatCurrencyValue(amount, currency))
-      .join(' · '),
+    revenue: revenue.map(({ currency, amount }) => writeMoney(amount, currency)).join(' · '),
   }
   return texts[metric] || '—'
 }

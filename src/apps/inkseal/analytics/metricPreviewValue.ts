@@ -1,3 +1,4 @@
+import { writeFigure } from '#core/ui/notation.ts'
 import type { SigningAuditEntry } from '../records/audit.ts'
 import type { SigningDocument } from '../records/documents.ts'
 
@@ -35,7 +36,7 @@ export function metricPreviewValue(
       return `${days.length > 0 ? mean.toFixed(1) : '—'} days`
     }
     case 'audit_events':
-      return entries.length.toLocaleString()
+      return writeFigure(entries.length)
     default:
       return '—'
   }

@@ -1,3 +1,4 @@
+import { writeShortDate } from '#core/ui/notation.ts'
 import { sum } from '#lib/number.ts'
 import type { SigningDocument } from '../records/documents.ts'
 
@@ -45,7 +46,6 @@ export interface Cohort {
   periods: number[]
 }
 
-const monthAndDay = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric' })
 const month = new Intl.DateTimeFormat('en-US', { month: 'short' })
 
 function cohortWindow(mode: CohortMode, back: number, now: Date) {
@@ -59,7 +59,7 @@ function cohortWindow(mode: CohortMode, back: number, now: Date) {
   const day = now.getDate() - 7 * back - now.getDay()
   const start = new Date(now.getFullYear(), now.getMonth(), day)
   const end = new Date(now.getFullYear(), now.getMonth(), day + 7)
-  return { start, end, label: `W${Math.ceil(start.getDate() / 7)} · ${monthAndDay.format(start)}` }
+  return { start, end, label: `W${Math.ceil(start.getDate() / 7)} · ${writeShortDate(start)}` }
 }
 
 /** Agreements by the week or month in which they were made, with how soon they were completed. */

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeExactMoment } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { auditActionLabel } from '#lib/signing/auditActions.ts'
@@ -12,8 +13,6 @@ import { AgreementPicker } from '../parts/AgreementPicker.tsx'
 import { custodyQuery, findingOf } from '../records/auditLog.ts'
 import type { SigningDocument } from '../records/documents.ts'
 import { auditActionStyle } from './auditActionStyles.ts'
-
-const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'long' })
 
 const notes: Partial<Record<EntryState, string>> = {
   removed: 'A retention rule has removed the personal details.',
@@ -65,7 +64,7 @@ function Custody({ documentId }: { documentId: string }) {
                 const ChainIcon = isBad(states.get(entry.id)) ? Link2Off : Link2
                 const details = [
                   actorOf(entry),
-                  moment.format(new Date(entry.at)),
+                  writeExactMoment(entry.at),
                   entry.ip_address,
                   placeOf(entry.geolocation),
                 ]

@@ -4,6 +4,7 @@ import { saveFile } from '#core/files/saveFile.ts'
 import { warnOfUnwritten } from '#core/papers/savePaper.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { OptionCardPicker } from '#core/ui/OptionCardPicker.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -117,7 +118,7 @@ export default function AuditExportPanel({
         </Button>
         <p role="status" className="text-muted-foreground">
           {read > 0
-            ? `${read.toLocaleString()} events read…`
+            ? `${writeFigure(read)} events read…`
             : 'Every event of the period, not only those on the screen.'}
         </p>
       </div>

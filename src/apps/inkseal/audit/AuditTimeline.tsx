@@ -5,6 +5,7 @@ import { refreshTables } from '#core/data/queries.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeInWords } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -19,9 +20,6 @@ import { auditActionStyle, auditActionStyles } from './auditActionStyles.ts'
 /** How many events are read at first. */
 const latest = 500
 
-const dayInWords = new Intl.DateTimeFormat(undefined, { dateStyle: 'full' })
-const timeInWords = new Intl.DateTimeFormat(undefined, { timeStyle: 'medium' })
-
 /** The events of all agreements, the newest first and by day. The search looks through all of them. */
 export function AuditTimeline({ workspaceId }: { workspaceId: string }) {
   const [search, setSearch] = useState('')
@@ -35,7 +33,9 @@ export function AuditTimeline({ workspaceId }: { workspaceId: string }) {
   const { showAgreement } = useAgreementPlaces()
   const entries = data ?? []
   const byDay = useMemo(
-    () => [...Map.groupBy(data ?? [], (entry) => dayInWords.format(new Date(entry.created_at)))],
+    () => [
+      ...Map.groupBy(data ?? [], (entry) => writeInWords(entry.created_at, { dateStyle: 'full' })),
+    ],
     [data],
   )
   const isFiltered = text !== '' || action !== 'all'
@@ -108,7 +108,7 @@ export function AuditTimeline({ workspaceId }: { workspaceId: string }) {
                     dateTime={entry.created_at}
                     className="w-24 shrink-0 text-right text-muted-foreground tabular-nums"
                   >
-                    {timeInWords.format(new Date(entry.created_at))}
+                    {writeInWords(entry.created_at, { timeStyle: 'medium' })}
                   </time>
                 </li>
               )

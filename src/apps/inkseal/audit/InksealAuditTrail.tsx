@@ -4,6 +4,7 @@ import { Suspense, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { StatTile } from '#core/ui/Figure.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
@@ -45,7 +46,7 @@ export default function InksealAuditTrail() {
   const total = figures?.events ?? 0
   const count = (...actions: string[]) =>
     figures
-      ? actions.reduce((sum, action) => sum + (figures.actions[action] ?? 0), 0).toLocaleString()
+      ? writeFigure(actions.reduce((sum, action) => sum + (figures.actions[action] ?? 0), 0))
       : '…'
 
   return (
@@ -54,7 +55,7 @@ export default function InksealAuditTrail() {
         <StatTile
           icon={History}
           label="Events"
-          value={figures ? figures.events.toLocaleString() : '…'}
+          value={figures ? writeFigure(figures.events) : '…'}
           ink="text-primary"
         />
         <StatTile
@@ -89,7 +90,7 @@ export default function InksealAuditTrail() {
           </Suspense>
           {tab === 'geo' && shown > 0 && total > shown && (
             <p className="mt-5 flex items-center gap-3 text-muted-foreground">
-              The latest {shown.toLocaleString()} of {total.toLocaleString()} events.
+              The latest {writeFigure(shown)} of {writeFigure(total)} events.
               <Button
                 variant="outline"
                 size="sm"

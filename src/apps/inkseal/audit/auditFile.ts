@@ -1,3 +1,4 @@
+import { writeFigure } from '#core/ui/notation.ts'
 import { writeCsv } from '#lib/csv.ts'
 import type { Paper } from '#lib/papers/paper.ts'
 import { type AuditLogEntry, auditColumns, hashRecipe } from '#lib/signing/auditLog.ts'
@@ -64,7 +65,7 @@ export async function writeAuditFile(format: AuditFormat, log: AuditExport): Pro
 }
 
 const factsOf = ({ period, madeAt, entries, finding }: AuditExport) => [
-  `${period}, ${entries.length.toLocaleString('en')} events, exported ${madeAt}. Times are in UTC.`,
+  `${period}, ${writeFigure(entries.length)} events, exported ${madeAt}. Times are in UTC.`,
   finding,
 ]
 

@@ -1,4 +1,4 @@
-import { writeMoment } from '#core/ui/dayText.ts'
+import { writeExactMoment } from '#core/ui/notation.ts'
 import { mean } from '#lib/number.ts'
 import { readBoolean, readNumber, readObject, readText } from '#lib/read.ts'
 import type { SigningAuditEntry } from '../records/audit.ts'
@@ -174,7 +174,7 @@ export function buildReplay({ document, signers, events, history }: Recorded): R
     ({ signer_id, created_at, ...event }): ReplayEvent => ({
       ...event,
       participant: nameOf(signer_id),
-      timestamp: writeMoment(created_at, 'medium'),
+      timestamp: writeExactMoment(created_at),
       relativeMs: Date.parse(created_at) - start,
     }),
   )
@@ -182,8 +182,8 @@ export function buildReplay({ document, signers, events, history }: Recorded): R
     session: {
       id: document.id,
       documentTitle: document.title,
-      startedAt: writeMoment(new Date(start), 'medium'),
-      endedAt: writeMoment(new Date(end), 'medium'),
+      startedAt: writeExactMoment(new Date(start)),
+      endedAt: writeExactMoment(new Date(end)),
       totalDurationMs: end - start,
       participants: signers.map(({ name }) => name),
       pageCount: document.page_count ?? 0,

@@ -47,7 +47,7 @@ const jobRecipients = (jobId: string | undefined) =>
 export function useBulkSend() {
   const { user } = useAuth()
   const [job, setJob] = useState<{ id?: string; total: number }>()
-  useLiveRows('inkseal-bulk-', ['inkseal_bulk_recipients'], 'job_id', job?.id)
+  useLiveRows(['inkseal_bulk_recipients'], 'job_id', job?.id)
   const { data } = useQuery({
     ...jobRecipients(job?.id),
     // Also where live changes don't arrive.

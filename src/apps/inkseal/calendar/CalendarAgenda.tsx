@@ -1,12 +1,13 @@
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeInWords } from '#core/ui/notation.ts'
 import type { Day } from '#lib/day.ts'
 import { capitalize } from '#lib/text.ts'
 import { CALENDAR_EVENT_TYPES, type CalendarEvent, dayInUtc } from './calendarEvents.ts'
 
 const heading = (day: Day) =>
   // Noon, so that no time zone moves it.
-  new Date(`${day}T12:00:00`).toLocaleDateString('en-US', {
+  writeInWords(`${day}T12:00:00`, {
     weekday: 'short',
     month: 'short',
     day: 'numeric',

@@ -1,5 +1,6 @@
 import { useFrame } from '#core/frame/useFrame.ts'
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { listPlace } from '../parts/listPlace.ts'
 import type { AgreementState, AgreementTotals } from '../records/agreements.ts'
 
@@ -28,7 +29,7 @@ export function AgreementFigures({ totals }: { totals: AgreementTotals }) {
               value > 0 && ink,
             )}
           >
-            {value.toLocaleString('en')}
+            {writeFigure(value)}
           </span>
         </button>
       ))}

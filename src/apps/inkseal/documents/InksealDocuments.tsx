@@ -5,6 +5,7 @@ import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Tabs } from '#core/ui/Tabs.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
@@ -80,7 +81,7 @@ export default function InksealDocuments() {
               <>
                 {label}
                 <span className="font-normal text-muted-foreground text-xs tabular-nums">
-                  {totals.data?.[value]?.toLocaleString('en')}
+                  {writeFigure(totals.data?.[value])}
                 </span>
               </>
             ),

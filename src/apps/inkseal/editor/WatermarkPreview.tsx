@@ -8,7 +8,7 @@ const paint = (color: string) => color.replace(/^hsl\((var\(--[\w-]+\))\)$/, '$1
 export function WatermarkPreview({ watermark }: { watermark: Watermark }) {
   const [lines] = useState(() => Array.from({ length: 12 }, () => 60 + Math.random() * 35))
   const text = watermark.text
-    .replace('{{date}}', new Date().toLocaleDateString())
+    .replace('{{date}}', new Date().toLocaleDateString('en-US'))
     .replace('{{recipient}}', 'Alex Morgan')
     .replace('{{doc_id}}', 'DOC-2026-001')
   const { position, rotation, enabled } = watermark

@@ -1,6 +1,5 @@
 import type { Row } from '#core/data/client.ts'
 import { callDatabase, callFunction } from '#core/data/functions.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
@@ -60,12 +59,6 @@ const cancelSession = (id: string) =>
 /** A workspace's sessions, the newest first. Who signs next is decided by the server. */
 export function useInPersonSessions(workspaceId: string | null | undefined) {
   const { rows, isLoading, query } = sessions.useList(workspaceId)
-  useLiveRows(
-    'inkseal-ips-',
-    ['inkseal_in_person_sessions'],
-    'workspace_id',
-    workspaceId ?? undefined,
-  )
   const list = rows.map(toSession)
   return {
     sessions: list,

@@ -12,6 +12,7 @@ import {
   UserCheck,
 } from 'lucide-react'
 import type { Icon } from '#core/ui/icon.ts'
+import { writeShortDate } from '#core/ui/notation.ts'
 
 const emerald = 'bg-emerald-500/15 text-emerald-700 dark:text-emerald-300'
 const indigo = 'bg-indigo-500/15 text-indigo-700 dark:text-indigo-300'
@@ -70,5 +71,5 @@ export function formatNotificationAge(time: string, now = Date.now()): string {
   if (hours < 24) return `${hours}h ago`
   if (days === 1) return 'Yesterday'
   if (days < 7) return `${days}d ago`
-  return new Date(time).toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
+  return writeShortDate(time)
 }

@@ -1,5 +1,6 @@
 import { ChevronRight, FileText } from 'lucide-react'
 import { StatusBadge } from '#core/ui/Badge.tsx'
+import { writeShortDate } from '#core/ui/notation.ts'
 import type { SigningDocument } from '../records/documents.ts'
 import { documentStatusLook } from '../records/looks.ts'
 
@@ -11,10 +12,7 @@ interface RecentAgreementRowProps {
 /** An agreement in a short list of what was changed. */
 export function RecentAgreementRow({ document, onOpen }: RecentAgreementRowProps) {
   const { label, tone } = documentStatusLook(document.status)
-  const day = new Date(document.updated_at).toLocaleDateString(undefined, {
-    month: 'short',
-    day: 'numeric',
-  })
+  const day = writeShortDate(document.updated_at)
   return (
     <button
       type="button"

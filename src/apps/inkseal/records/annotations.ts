@@ -1,5 +1,4 @@
 import type { Row } from '#core/data/client.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 
 /** A mark on a page for the members who prepare an agreement, placed like a field. */
@@ -12,10 +11,7 @@ const annotationRecords = defineRecords({
   order: [['created_at', 'asc']],
 })
 
-const tables = ['inkseal_annotations'] as const
-
 export function useAgreementAnnotations(documentId: string | null | undefined) {
-  useLiveRows('inkseal-annotations-', tables, 'document_id', documentId ?? undefined)
   const { rows: annotations, ...list } = annotationRecords.useList(documentId)
   return {
     annotations,

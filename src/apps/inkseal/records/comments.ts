@@ -3,7 +3,6 @@ import { defineComments } from '#core/talk/comments.ts'
 const agreementComments = defineComments({
   table: 'inkseal_comments',
   key: 'inkseal-comments',
-  channel: 'inkseal-comments-',
   about: 'document_id',
   read: (row) => ({
     id: row.id,

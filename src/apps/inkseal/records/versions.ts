@@ -1,6 +1,5 @@
 import { type NewRow, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 
@@ -37,7 +36,6 @@ const deleteVersion = (id: string) =>
   })
 
 export function useAgreementVersions(documentId: string | null | undefined) {
-  useLiveRows('inkseal-versions-', tables, 'document_id', documentId ?? undefined)
   const { rows: versions, ...list } = versionRecords.useList(documentId)
   return { versions, ...list, createVersion, deleteVersion }
 }

@@ -49,7 +49,7 @@ export function SendReviewStep({
           <p className="whitespace-pre-wrap">{message}</p>
         </Box>
       )}
-      {sendAt && <Box title="Scheduled for">{writeMoment(sendAt, 'short')}</Box>}
+      {sendAt && <Box title="Scheduled for">{writeMoment(sendAt)}</Box>}
       <p className="flex items-center gap-2 text-muted-foreground">
         <TriangleAlert aria-hidden className="size-4 text-warning" />
         Expires in {expiryDays} days

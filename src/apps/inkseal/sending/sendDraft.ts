@@ -1,5 +1,6 @@
 import { addDays } from 'date-fns'
 import { messageOf } from '#core/data/errors.ts'
+import { writeInWords, writeTime } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { documentRecords } from '../records/documents.ts'
 import { acquireActionLock, releaseActionLock } from './actionLock.ts'
@@ -18,9 +19,8 @@ export interface Sending {
 }
 
 const day = (date: Date, weekday?: 'short') =>
-  date.toLocaleDateString('en-US', { weekday, month: 'short', day: 'numeric', year: 'numeric' })
-const time = (date: Date) =>
-  date.toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' })
+  writeInWords(date, { weekday, month: 'short', day: 'numeric', year: 'numeric' })
+const time = (date: Date) => writeTime(date)
 
 /** "Mon, Jan 5, 2026 at 3:07 PM"; the weekday only where there is room for it. */
 export const writeMoment = (date: Date, weekday?: 'short') =>

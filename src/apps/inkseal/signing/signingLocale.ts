@@ -1,4 +1,5 @@
 import { createContext, use } from 'react'
+import { writeDate, writeFigure } from '#core/ui/notation.ts'
 
 const english = {
   review: {
@@ -44,7 +45,7 @@ interface SigningLocale {
   formatRelativeTime: (time: string | number | Date) => string
 }
 
-const localDate = (time: string | number | Date) => new Date(time).toLocaleDateString()
+const localDate = (time: string | number | Date) => writeDate(time)
 
 const usual: SigningLocale = {
   locale: 'en',
@@ -52,7 +53,7 @@ const usual: SigningLocale = {
   t: english,
   setLocale: () => {},
   formatDate: localDate,
-  formatNumber: (value) => value.toLocaleString(),
+  formatNumber: (value) => writeFigure(value),
   formatRelativeTime: localDate,
 }
 

@@ -2,9 +2,9 @@ import { CircleCheck, CircleX, FileSearch } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useParams } from 'react-router'
 import { callOutside } from '#core/outside/callOutside.ts'
-import { writeMoment } from '#core/ui/dayText.ts'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeExactMoment } from '#core/ui/notation.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { sha256 } from '#lib/sha256.ts'
 
@@ -106,7 +106,7 @@ function Verdict({ fileName, digest, match }: Answer) {
             <li key={name + signed_at} className="flex justify-between gap-4">
               <span className="truncate">{name}</span>
               <time dateTime={signed_at} className="shrink-0 text-muted-foreground">
-                {writeMoment(signed_at, 'medium')}
+                {writeExactMoment(signed_at)}
               </time>
             </li>
           ))}

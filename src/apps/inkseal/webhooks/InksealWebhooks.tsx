@@ -1,5 +1,5 @@
 import { ListChecks, Power, RotateCw, Send, Webhook as WebhookIcon } from 'lucide-react'
-import { useLiveRows } from '#core/data/liveRows.ts'
+import { useMemo } from 'react'
 import { testWebhook } from '#core/programs/deliveries.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
@@ -7,6 +7,7 @@ import { registerColumns } from '#core/registers/registerColumns.tsx'
 import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
@@ -84,13 +85,13 @@ const log = defineRegister<WebhookDelivery>({
     },
   },
 })
-const columns = registerColumns(log)
 
 /** Addresses of other systems that hear of agreements, and how the messages went. */
 export default function InksealWebhooks() {
   const { currentWorkspace } = useWorkspace()
+  const write = useNotation()
+  const columns = useMemo(() => registerColumns(log, write), [write])
   const { query } = deliveryRecords.useList(currentWorkspace?.id)
-  useLiveRows('inkseal-deliveries-', ['webhook_deliveries'], 'workspace_id', currentWorkspace?.id)
   if (!reaches(currentWorkspace?.role, 'admin')) {
     return <Notice>Only admins of the workspace see its webhooks.</Notice>
   }

@@ -20,7 +20,6 @@ export default function InksealWorkflows() {
   const workspaceId = useWorkspace().currentWorkspace?.id
   const { workflows, query, createWorkflow } = useInksealWorkflows(workspaceId)
   useLiveRows(
-    'inkseal-workflows-',
     ['inkseal_workflow_runs', 'inkseal_workflow_step_results'],
     'workspace_id',
     workspaceId,

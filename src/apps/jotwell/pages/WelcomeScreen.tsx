@@ -2,6 +2,7 @@ import { FileUp, FolderUp, Plus } from 'lucide-react'
 import { motion } from 'motion/react'
 import { Button } from '#core/ui/Button.tsx'
 import { Kbd } from '#core/ui/Kbd.tsx'
+import { writeShortDate } from '#core/ui/notation.ts'
 import { PageIcon } from './PageIcon.tsx'
 import type { Page } from './pageTree.ts'
 
@@ -16,8 +17,7 @@ interface WelcomeScreenProps {
   onOpenPage: (pageId: string) => void
 }
 
-const dateOf = (time: string) =>
-  new Date(time).toLocaleDateString(undefined, { month: 'short', day: 'numeric' })
+const dateOf = (time: string) => writeShortDate(time)
 
 export function WelcomeScreen({
   pages,

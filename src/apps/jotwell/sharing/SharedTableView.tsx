@@ -1,4 +1,5 @@
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { SharedTable } from '#lib/richText/sharedPage.ts'
 
 /** A table on a shared page. A wide one scrolls within itself. */
@@ -45,7 +46,7 @@ export const SharedTableView = ({
     </div>
     {rowCount > rows.length && (
       <p className="text-muted-foreground text-sm">
-        The first {rows.length} of {rowCount.toLocaleString()} rows.
+        The first {rows.length} of {writeFigure(rowCount)} rows.
       </p>
     )}
   </section>

@@ -2,15 +2,8 @@ import { Star, Trash2 } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeShortMoment } from '#core/ui/notation.ts'
 import type { CheckHistoryEntry } from './useCheckHistory.ts'
-
-const time = new Intl.DateTimeFormat('en-US', {
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-  hour12: true,
-})
 
 const toneOf = (score: number) =>
   score >= 90 ? 'success' : score >= 70 ? 'warning' : 'destructive'
@@ -43,7 +36,7 @@ export function HistoryEntryCard({
           {text.length > 80 && '...'}
         </span>
         <span className="mt-1.5 flex flex-wrap items-center gap-2 text-muted-foreground text-xs">
-          {time.format(timestamp)}
+          {writeShortMoment(timestamp)}
           <Badge tone={toneOf(analysis.score)}>Score: {analysis.score}</Badge>
           {count > 0 && <span>{`${count} ${count === 1 ? 'issue' : 'issues'}`}</span>}
         </span>

@@ -1,3 +1,4 @@
+import { writeInWords } from '#core/ui/notation.ts'
 import type { RunnelRun, RunnelWorkflow } from './workflow.ts'
 
 const buckets = [
@@ -50,7 +51,7 @@ export function computeRunAnalytics(
         success: own.filter(({ status }) => status === 'success').length,
         failed: own.filter(({ status }) => status === 'failed').length,
         total: own.length,
-        label: new Date(`${date}T00:00:00Z`).toLocaleDateString('en-US', {
+        label: writeInWords(`${date}T00:00:00Z`, {
           month: 'short',
           day: 'numeric',
           timeZone: 'UTC',

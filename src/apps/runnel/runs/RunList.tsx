@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { writeMoment } from '#core/ui/dayText.ts'
+import { writeExactMoment } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { sampleRuns } from '../model/samples.ts'
 
@@ -40,7 +40,7 @@ export default function RunList() {
                 <StatusBadge tone={tones[run.status]}>{run.status}</StatusBadge>
                 <span className="w-16 text-right tabular-nums">{run.duration_ms / 1000} s</span>
                 <span className="text-muted-foreground text-xs max-sm:hidden">
-                  {writeMoment(run.started_at, 'medium')}
+                  {writeExactMoment(run.started_at)}
                 </span>
               </button>
               {isOpen && (

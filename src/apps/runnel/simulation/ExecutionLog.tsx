@@ -2,6 +2,7 @@ import { ChevronDown, CircleCheck, CircleX, LoaderCircle, Pause } from 'lucide-r
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeInWords } from '#core/ui/notation.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import type { ExecLogEntry } from './useWorkflowSimulation.ts'
 
@@ -62,7 +63,7 @@ export function ExecutionLog({ entries, isRunning, isPaused, onClear }: Executio
             return (
               <li key={id} className="flex items-center gap-2 py-0.5">
                 <span className="text-muted-foreground tabular-nums">
-                  {new Date(timestamp).toLocaleTimeString('en-GB')}
+                  {writeInWords(timestamp, { timeStyle: 'medium' })}
                 </span>
                 <Icon aria-hidden className={cn('size-3.5', ink, isLatest && 'animate-spin')} />
                 <span className="text-muted-foreground">{nodeIcon}</span>

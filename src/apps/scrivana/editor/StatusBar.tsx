@@ -1,6 +1,7 @@
 import { BookOpen, Eye, Focus, Minus, PanelRight, Plus } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { offeredPanels } from '../frame/DocumentSidebar.tsx'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import type { TextStats } from '../text/useTextStats.ts'
@@ -15,10 +16,10 @@ export function StatusBar({ wordCount, charCount, readingTime }: TextStats) {
   return (
     <footer className="flex h-8 shrink-0 items-center gap-1 border-t bg-card px-2 text-muted-foreground text-xs print:hidden">
       <span className="min-w-0 flex-1 truncate px-1 tabular-nums">
-        {wordCount.toLocaleString('en')} words
+        {writeFigure(wordCount)} words
         <span className="max-md:hidden">
           {' '}
-          · {charCount.toLocaleString('en')} characters · {readingTime} read
+          · {writeFigure(charCount)} characters · {readingTime} read
         </span>
       </span>
       <IconButton

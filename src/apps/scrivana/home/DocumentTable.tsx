@@ -2,6 +2,7 @@ import { Star } from 'lucide-react'
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
@@ -89,7 +90,7 @@ export function DocumentTable({ documents, folders, query, empty }: DocumentTabl
         align: 'right',
         hidden: true,
         sort: ({ word_count }) => word_count,
-        cell: ({ word_count }) => word_count.toLocaleString('en'),
+        cell: ({ word_count }) => writeFigure(word_count),
       },
       {
         id: 'changed',

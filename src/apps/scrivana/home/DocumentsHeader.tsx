@@ -1,6 +1,7 @@
 import { FilePlus2, FileUp, LayoutTemplate, Sparkles } from 'lucide-react'
 import { AppBrandMark } from '#core/apps/AppBrandMark.tsx'
 import { Button } from '#core/ui/Button.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 
 interface DocumentsHeaderProps {
   /** What is listed; the app's own name for everything. */
@@ -25,7 +26,7 @@ export function DocumentsHeader({
     <header className="flex flex-wrap items-center justify-between gap-x-6 gap-y-3">
       <h1>
         <AppBrandMark appId="scrivana" label={label} iconClassName="size-8">
-          {documentCount.toLocaleString('en')} document{documentCount === 1 ? '' : 's'}
+          {writeFigure(documentCount)} document{documentCount === 1 ? '' : 's'}
         </AppBrandMark>
       </h1>
       <div className="flex flex-wrap items-center gap-2">

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { analyzeDocumentText } from '../text/analyzeDocumentText.ts'
 import type { TextStats } from '../text/useTextStats.ts'
 
@@ -33,8 +34,8 @@ function Statistics({ content, wordCount, charCount, paragraphCount, readingTime
   return (
     <div className="flex flex-col gap-4">
       <dl className="grid grid-cols-3 max-sm:grid-cols-2 gap-2">
-        <Tile label="Words" value={wordCount.toLocaleString()} />
-        <Tile label="Characters" value={charCount.toLocaleString()} />
+        <Tile label="Words" value={writeFigure(wordCount)} />
+        <Tile label="Characters" value={writeFigure(charCount)} />
         <Tile label="Paragraphs" value={paragraphCount} />
         <Tile label="Sentences" value={analysis.sentenceCount} />
         <Tile label="Unique Words" value={analysis.uniqueWords} />

@@ -1,7 +1,6 @@
 import { type Json, type Row, supabase } from '#core/data/client.ts'
 import { BackendError, toBackendError } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { type NewPosting, postingsOf } from '#lib/grants/postings.ts'
@@ -29,11 +28,8 @@ const postingRecords = defineRecords({
   ],
 })
 
-const liveTables = ['sharewick_journal_postings'] as const
-
 /** In step with everyone who queues, so that no month is queued twice. */
 export function useJournalPostings(companyId: string) {
-  useLiveRows('sharewick-postings-', liveTables, 'sharewick_company_id', companyId)
   const { rows: postings, ...list } = postingRecords.useList(companyId)
   return { postings, ...list }
 }

@@ -75,8 +75,8 @@ export function EquityProvider({
   const { settings } = useEquitySettings(company.id)
   const { restriction } = useCompanyAccess(company.id)
   const format = useRegionFormatters(settings)
-  useLiveRows('sharewick-', liveTables, 'company_id', company.id)
-  useLiveRows('sharewick-staff-', liveStaff, 'workspace_id', company.workspace_id)
+  useLiveRows(liveTables, 'company_id', company.id)
+  useLiveRows(liveStaff, 'workspace_id', company.workspace_id)
 
   const canEdit =
     reaches(currentWorkspace?.role, 'editor') && (!restriction || restriction === 'editor')

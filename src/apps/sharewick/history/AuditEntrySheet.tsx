@@ -1,7 +1,7 @@
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
+import { formatEventTime } from '#core/ui/eventTime.ts'
 import { formatAuditValue } from '#lib/equity/history.ts'
 import { readObject } from '#lib/read.ts'
-import { formatEventTime } from '#lib/relativeTime.ts'
 import { useNames } from '../parts/useNames.ts'
 import type { EquityAuditEntry } from '../records/auditLog.ts'
 import { performerOf, words } from './auditWords.ts'

@@ -51,7 +51,7 @@ const liveTables = ['sharewick_crewden_sync_events'] as const
 export function useCrewdenSyncEvents(workspaceId: string | undefined, companyId?: string) {
   const inbox = inboxOf(workspaceId, companyId)
   const query = useQuery(inbox)
-  useLiveRows('sharewick-crewden-sync-', liveTables, 'workspace_id', workspaceId)
+  useLiveRows(liveTables, 'workspace_id', workspaceId)
   return {
     events: query.data ?? [],
     loading: query.isLoading,

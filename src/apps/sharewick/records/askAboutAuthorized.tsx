@@ -1,17 +1,15 @@
-import { useContext } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { confirm } from '#core/ui/confirm.tsx'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { beyondAuthorized } from '#lib/equity/shareClasses.ts'
 import { sum } from '#lib/number.ts'
 import { writeNumber } from '#lib/numericText.ts'
 import { shareClassRecords } from './shareClasses.ts'
 
 /** Written as in the form that the question belongs to. */
-const Count = ({ of: shares }: { of: number }) =>
-  writeNumber(String(shares), useContext(NumberLocaleContext))
+const Count = ({ of: shares }: { of: number }) => writeNumber(String(shares), useNotation().locale)
 
 /** Shares that a class gains. */
 export interface AddedShares {

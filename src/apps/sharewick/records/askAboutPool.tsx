@@ -1,9 +1,8 @@
-import { useContext } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { confirm } from '#core/ui/confirm.tsx'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { localToday } from '#lib/day.ts'
 import { poolSize } from '#lib/equity/fullyDiluted.ts'
 import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
@@ -12,8 +11,7 @@ import { writeNumber } from '#lib/numericText.ts'
 import { shareClassRecords } from './shareClasses.ts'
 
 /** Written as in the form that the question belongs to. */
-const Count = ({ of: shares }: { of: number }) =>
-  writeNumber(String(shares), useContext(NumberLocaleContext))
+const Count = ({ of: shares }: { of: number }) => writeNumber(String(shares), useNotation().locale)
 
 /**
  * Asks before grants take more from the pool than it holds. A no is an error, so that the form keeps

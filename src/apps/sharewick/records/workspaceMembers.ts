@@ -58,7 +58,7 @@ const liveTables = ['workspace_members'] as const
 export function useWorkspaceMembers() {
   const { currentWorkspace } = useWorkspace()
   const workspaceId = currentWorkspace?.id
-  useLiveRows('workspace-people-', liveTables, 'workspace_id', workspaceId)
+  useLiveRows(liveTables, 'workspace_id', workspaceId)
   const query = useQuery(
     tableQuery({
       key: ['sharewick-members', workspaceId ?? null],

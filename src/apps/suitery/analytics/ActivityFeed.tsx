@@ -8,6 +8,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { writeFigure, writeInWords } from '#core/ui/notation.ts'
 import { Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -62,7 +63,7 @@ export function ActivityFeed({ state, most }: ActivityFeedProps) {
         activitySentence(entry, personOf).toLowerCase().includes(search.trim().toLowerCase())),
   )
   const dayLabel = (moment: string) =>
-    new Date(moment).toLocaleDateString('en-US', { weekday: 'long', month: 'long', day: 'numeric' })
+    writeInWords(moment, { weekday: 'long', month: 'long', day: 'numeric' })
   const groups = Map.groupBy(found.slice(0, mostShown), ({ created_at }) => dayLabel(created_at))
 
   return (
@@ -161,8 +162,7 @@ export function ActivityFeed({ state, most }: ActivityFeedProps) {
               })}
               {found.length > mostShown && (
                 <p className="border-t px-4 py-2 text-muted-foreground">
-                  The export also has the {(found.length - mostShown).toLocaleString('en')} entries
-                  before.
+                  The export also has the {writeFigure(found.length - mostShown)} entries before.
                 </p>
               )}
             </Card>

@@ -3,6 +3,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeMoment } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -63,9 +64,7 @@ function InvitationExpiryMeter({ expiresAt }: { expiresAt: string }) {
       ? plural(Math.round(Math.abs(hours) / 24), 'day')
       : plural(Math.abs(hours), 'hour')
   return (
-    <Tooltip
-      content={`Expires ${new Date(expiresAt).toLocaleString('en-US', { dateStyle: 'long', timeStyle: 'short' })}`}
-    >
+    <Tooltip content={`Expires ${writeMoment(expiresAt)}`}>
       <span
         className={`flex w-28 items-center gap-2 text-xs ${isUrgent ? 'text-warning' : 'text-muted-foreground'}`}
       >

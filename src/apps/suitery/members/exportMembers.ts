@@ -1,4 +1,5 @@
 import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { writeDate } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { writeQuotedCsv } from '#lib/csv.ts'
 import { utcToday } from '#lib/day.ts'
@@ -22,7 +23,7 @@ export const membersToCsv = (
       member.profile.name || 'Unknown',
       roleLabels[member.role] ?? member.role,
       teamsOf(member, teams, assignments).join('; ') || 'None',
-      new Date(member.created_at).toLocaleDateString(),
+      writeDate(member.created_at),
     ]),
   )
 

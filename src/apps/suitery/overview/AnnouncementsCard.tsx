@@ -29,7 +29,7 @@ const fewest = 3
 export function AnnouncementsCard({ state }: { state: OrganizationState }) {
   const { organization, isOrgAdmin, userId } = state
   const query = useQuery(announcementsOf(organization?.id))
-  useLiveRows('announcements-', ['organization_announcements'], 'organization_id', organization?.id)
+  useLiveRows(['organization_announcements'], 'organization_id', organization?.id)
   const [editing, setEditing] = useState<Announcement | 'new'>()
   const [showsAll, setShowsAll] = useState(false)
   const list = query.data ?? []

@@ -1,9 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { type NewRow, type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords, removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
@@ -48,9 +46,7 @@ export const templateRecords = defineRecords({
 
 /** The objectives of an organisation, each with its key results, kept in step with what others change. */
 export function useGoals({ organization, teams }: OrganizationState) {
-  useLiveRows('goals-', ['organization_goals'], 'organization_id', organization?.id)
-  useLiveRows('goal-cycles-', ['organization_goal_cycles'], 'organization_id', organization?.id)
-  const query = useQuery(goalRecords.list(organization?.id))
+  const { query } = goalRecords.useList(organization?.id)
   return useMemo(() => {
     const all = (query.data ?? []).map(
       (row): Goal => ({

@@ -5,9 +5,9 @@ import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeExactMoment, writeFigure } from '#core/ui/notation.ts'
 import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -70,7 +70,7 @@ export default function AiUsage() {
               <Figure
                 label="Calls"
                 value={compactCount(data.calls)}
-                exact={data.calls.toLocaleString('en')}
+                exact={writeFigure(data.calls)}
                 detail={`by ${data.people} ${data.people === 1 ? 'person' : 'people'}`}
               />
               <Figure label="Cost" value={dollars(data.cost)} />
@@ -82,7 +82,7 @@ export default function AiUsage() {
               <Figure
                 label="Failed"
                 value={data.calls ? `${Math.round((data.failed / data.calls) * 100)}%` : '—'}
-                detail={`${data.failed.toLocaleString('en')} calls`}
+                detail={`${writeFigure(data.failed)} calls`}
               />
               <Figure
                 label="Usual wait"
@@ -145,7 +145,7 @@ function CallList({ range }: { range: Range }) {
       id: 'when',
       header: 'When',
       width: 170,
-      cell: ({ created_at }) => writeMoment(created_at, 'medium'),
+      cell: ({ created_at }) => writeExactMoment(created_at),
     },
     { id: 'app', header: 'App', width: 110, cell: ({ app_key }) => app_key },
     { id: 'model', header: 'Model', minWidth: 150, cell: ({ model }) => modelLabel(model) },
@@ -166,7 +166,7 @@ function CallList({ range }: { range: Range }) {
       align: 'right',
       width: 90,
       spare: 2,
-      cell: ({ total_tokens }) => total_tokens?.toLocaleString('en'),
+      cell: ({ total_tokens }) => writeFigure(total_tokens),
     },
     {
       id: 'wait',

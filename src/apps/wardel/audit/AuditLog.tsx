@@ -8,8 +8,8 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
-import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeExactMoment } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -122,7 +122,7 @@ export default function AuditLog() {
       id: 'when',
       header: 'When',
       width: 170,
-      cell: ({ created_at }) => writeMoment(created_at, 'medium'),
+      cell: ({ created_at }) => writeExactMoment(created_at),
     },
     {
       id: 'address',
@@ -193,7 +193,7 @@ export default function AuditLog() {
         <Dialog open onOpenChange={() => setOpen(undefined)} title={lookOf(open.event_type).label}>
           <DialogBody className="gap-2 pb-5">
             <p>
-              {nameOf(open.user_id)}, {writeMoment(open.created_at, 'medium')}
+              {nameOf(open.user_id)}, {writeExactMoment(open.created_at)}
             </p>
             <p className="text-muted-foreground">
               {[open.entity_type, subjectOf(open)].filter(Boolean).join(' · ')}

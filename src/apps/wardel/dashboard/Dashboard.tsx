@@ -12,6 +12,7 @@ import { Card } from '#core/ui/Card.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
@@ -108,7 +109,7 @@ export default function Dashboard() {
         {(data) => (
           <FigureRow>
             {counts.map(({ key, label }) => (
-              <Figure key={key} label={label} value={data[key].toLocaleString('en')} />
+              <Figure key={key} label={label} value={writeFigure(data[key])} />
             ))}
           </FigureRow>
         )}

@@ -14,6 +14,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
@@ -149,7 +150,7 @@ function Delivery() {
                 <Figure
                   key={status}
                   label={mailStatuses[status].label}
-                  value={total.toLocaleString('en')}
+                  value={writeFigure(total)}
                 />
               )
             })}

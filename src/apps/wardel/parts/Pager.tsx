@@ -1,5 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 
 interface PagerProps {
   from: number
@@ -14,7 +15,7 @@ export function Pager({ from, size, total, onChange }: PagerProps) {
   const last = Math.min(from + size, total)
   return (
     <div className="flex shrink-0 items-center justify-end gap-2 text-muted-foreground">
-      {`${(from + 1).toLocaleString('en')} to ${last.toLocaleString('en')} of ${total.toLocaleString('en')}`}
+      {`${writeFigure(from + 1)} to ${writeFigure(last)} of ${writeFigure(total)}`}
       <IconButton
         icon={ChevronLeft}
         label="Page before"

@@ -12,11 +12,11 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
-import { counted } from '#lib/text.ts'
 import { Pager } from '../parts/Pager.tsx'
 import {
   changeRole,

@@ -14,6 +14,7 @@ import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { writeDate } from '#core/ui/dayText.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { writeCsv } from '#lib/csv.ts'
@@ -199,7 +200,7 @@ function BucketCard({ area, isOpen, onToggle }: BucketCardProps) {
             </Badge>
           </span>
           <span className="text-muted-foreground text-xs">
-            {files.toLocaleString('en')} files · {megabytes > 0 ? `${megabytes} MB` : '< 1 MB'}
+            {writeFigure(files)} files · {megabytes > 0 ? `${megabytes} MB` : '< 1 MB'}
           </span>
         </span>
         <span className="w-16 shrink-0 text-right text-muted-foreground text-xs">
@@ -284,7 +285,7 @@ function FileList({ area, onClose }: { area: Area; onClose: () => void }) {
                 <li key={i} className="flex justify-between gap-3 py-1.5 tabular-nums">
                   <span className="flex-1 truncate">{folder || area.name}</span>
                   {is_orphan && <Badge tone="warning">Workspace gone</Badge>}
-                  <span>{(size / 1024).toLocaleString('en', { maximumFractionDigits: 0 })} KB</span>
+                  <span>{writeFigure(size / 1024, 0)} KB</span>
                   <span className="text-muted-foreground">{writeDate(created_at)}</span>
                 </li>
               ))}

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import {
   Activity,
   CircleCheckBig,
@@ -12,9 +11,8 @@ import {
   Trash2,
   UserRound,
 } from 'lucide-react'
-import { type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
-import { tableQuery } from '#core/data/queries.ts'
+import { changesIn, type HistoryEntry, useHistory } from '#core/history/history.ts'
+import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -23,10 +21,9 @@ import { formatDay } from '#core/views/spans.ts'
 import { dayOf, localToday } from '#lib/day.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
-import { formatChangeValue } from '#lib/tasks/changeTexts.ts'
+import { fieldLabel } from '#lib/tasks/changeTexts.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
-
-type WorkstepActivityEntry = Row<'workstep_activity_log'>
+import { writeChange } from '../parts/writeChange.ts'
 
 const kinds: Record<string, { verb: string; icon: LucideIcon; color: string } | undefined> = {
   task_created: { verb: 'created', icon: PlusCircle, color: 'text-success' },
@@ -41,28 +38,6 @@ const kinds: Record<string, { verb: string; icon: LucideIcon; color: string } | 
   timer_started: { verb: 'started timer', icon: Timer, color: 'text-fuchsia-500' },
 }
 
-/** The newest hundred entries of one project, or of all in the workspace. */
-const activityOf = (workspaceId: string, projectId?: string) =>
-  tableQuery<WorkstepActivityEntry[]>({
-    key: ['workstep', 'activity', workspaceId, projectId ?? null],
-    tables: ['workstep_activity_log', 'workstep_comments'],
-    read: async (signal) => {
-      const rows = supabase.from('workstep_activity_log').select()
-      const found = projectId
-        ? rows.eq('project_id', projectId)
-        : rows.eq('workspace_id', workspaceId)
-      return (
-        dataOf(
-          await found
-            .order('created_at', { ascending: false })
-            .order('id')
-            .limit(100)
-            .abortSignal(signal),
-        ) ?? []
-      )
-    },
-  })
-
 interface ActivityFeedProps {
   projectId?: string
 }
@@ -70,7 +45,9 @@ interface ActivityFeedProps {
 /** What happened, by day, the latest first. */
 export function WorkstepActivityFeed({ projectId }: ActivityFeedProps) {
   const { workspaceId, all } = useWorkstepApp()
-  const query = useQuery({ ...activityOf(workspaceId, projectId), refetchInterval: 30_000 })
+  const { query, readOn } = useHistory(
+    projectId ? { scopeId: projectId } : { workspaceId, app: 'workstep' },
+  )
   const today = localToday()
   return (
     <QueryView
@@ -101,13 +78,18 @@ export function WorkstepActivityFeed({ projectId }: ActivityFeedProps) {
                       key={entry.id}
                       entry={entry}
                       place={
-                        projectId ? undefined : all.find(({ id }) => id === entry.project_id)?.name
+                        projectId ? undefined : all.find(({ id }) => id === entry.scope_id)?.name
                       }
                     />
                   ))}
                 </ol>
               </section>
             ))}
+            {readOn && (
+              <Button variant="ghost" onClick={() => void readOn()}>
+                Show earlier
+              </Button>
+            )}
           </div>
         )
       }}
@@ -115,39 +97,37 @@ export function WorkstepActivityFeed({ projectId }: ActivityFeedProps) {
   )
 }
 
-function ActivityItem({ entry, place }: { entry: WorkstepActivityEntry; place?: string }) {
+function ActivityItem({ entry, place }: { entry: HistoryEntry; place?: string }) {
   const { openTask } = useWorkstepApp()
-  const { action, field_changed, old_value, new_value, task_id, project_id, created_at } = entry
-  const { user_name, task_title } = readObject(entry.metadata)
-  const kind = kinds[action]
+  const { event, actor_name, record_id, record_title, scope_id, created_at } = entry
+  const kind = kinds[event]
   const Icon = kind?.icon ?? Activity
-  const title = readText(task_title, '')
-  const field = field_changed ?? ''
-  const isChange = ['status_changed', 'priority_changed', 'assignee_changed'].includes(action)
-  const words = isChange
-    ? `${formatChangeValue(field, old_value)} → ${formatChangeValue(field, new_value)}`
-    : action === 'comment_added'
-      ? new_value
-      : action === 'section_created'
-        ? new_value
-        : field?.replaceAll('_', ' ').replace(' id', '')
+  const [change] = changesIn(entry)
+  const isTold = ['status_changed', 'priority_changed', 'assignee_changed'].includes(event)
+  const words = !change
+    ? readText(readObject(entry.details).message, '')
+    : isTold
+      ? `${writeChange(change.field, change.from)} → ${writeChange(change.field, change.to)}`
+      : event === 'task_updated' && fieldLabel(change.field).toLowerCase()
+  const opens =
+    scope_id && event !== 'section_created' && event !== 'task_deleted' && !entry.is_gone
   return (
     <li className="flex min-h-9 items-center gap-2.5 border-b py-1.5">
       <Icon aria-hidden className={cn('size-4 shrink-0', kind?.color ?? 'text-muted-foreground')} />
       <span className="wrap-anywhere min-w-0 flex-1">
-        <span className="font-medium">{readText(user_name, 'Someone')}</span>{' '}
-        <span className="text-muted-foreground">{kind?.verb ?? action.replaceAll('_', ' ')}</span>{' '}
-        {title &&
-          (task_id && project_id && action !== 'task_deleted' ? (
+        <span className="font-medium">{actor_name ?? 'Someone'}</span>{' '}
+        <span className="text-muted-foreground">{kind?.verb ?? event.replaceAll('_', ' ')}</span>{' '}
+        {record_title &&
+          (opens ? (
             <button
               type="button"
               className="finger-room text-left hover:underline"
-              onClick={() => openTask({ id: task_id, projectId: project_id })}
+              onClick={() => openTask({ id: record_id, projectId: scope_id })}
             >
-              {title}
+              {record_title}
             </button>
           ) : (
-            title
+            record_title
           ))}
         {words && <span className="ml-1.5 text-muted-foreground text-xs">{words}</span>}
       </span>

@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import { Pie, PieChart } from 'recharts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Later } from '../parts/Later.tsx'
 
 interface DashboardDonutProps {
@@ -38,7 +39,7 @@ export default function DashboardDonut({ title, icon: Icon, data }: DashboardDon
             <li key={name} className="flex items-center gap-2 text-xs leading-6">
               <span aria-hidden className="size-2 rounded-full" style={{ background: color }} />
               <span className="min-w-0 flex-1 truncate">{name}</span>
-              <span className="tabular-nums">{value.toLocaleString('en')}</span>
+              <span className="tabular-nums">{writeFigure(value)}</span>
             </li>
           ))}
         </ul>

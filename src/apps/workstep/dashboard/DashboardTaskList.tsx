@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
+import { dayOf } from '#lib/day.ts'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
 import { shortDay } from '../parts/TaskBits.tsx'
 import { priorityOf } from '../records/configs.ts'
@@ -53,7 +54,7 @@ export function DashboardTaskList({
             </span>
             {day && (
               <span className="text-muted-foreground text-xs tabular-nums">
-                {shortDay(strikethrough ? new Date(day).toLocaleDateString('sv') : day)}
+                {shortDay(strikethrough ? dayOf(new Date(day)) : day)}
               </span>
             )}
           </button>

@@ -16,6 +16,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { readList } from '#lib/read.ts'
 import { dashboardMetrics } from '#lib/tasks/metrics.ts'
 import { dayIn } from '#lib/zone.ts'
@@ -54,15 +55,15 @@ const widgets: readonly Widget[] = [
     isFramed: true,
     render: ({ stats }) => (
       <FigureRow>
-        <Figure label="Tasks" value={stats.total.toLocaleString('en')} />
+        <Figure label="Tasks" value={writeFigure(stats.total)} />
         <Figure
           label="Completed"
-          value={stats.completed.toLocaleString('en')}
+          value={writeFigure(stats.completed)}
           detail={`${stats.completionRate}%`}
         />
-        <Figure label="In progress" value={stats.inProgress.toLocaleString('en')} />
-        <Figure label="Due this week" value={stats.dueThisWeek.toLocaleString('en')} />
-        <Figure label="Overdue" value={stats.overdue.toLocaleString('en')} />
+        <Figure label="In progress" value={writeFigure(stats.inProgress)} />
+        <Figure label="Due this week" value={writeFigure(stats.dueThisWeek)} />
+        <Figure label="Overdue" value={writeFigure(stats.overdue)} />
       </FigureRow>
     ),
   },

@@ -1,17 +1,10 @@
 import { useDeliveries } from '#core/programs/deliveries.ts'
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { writeShortMoment } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { HowToCall } from './HowToCall.tsx'
 import type { WorkstepWebhook } from './webhooks.ts'
-
-const moment = new Intl.DateTimeFormat('en-US', {
-  month: 'short',
-  day: 'numeric',
-  hour: '2-digit',
-  minute: '2-digit',
-  hourCycle: 'h23',
-})
 
 interface WebhookDeliveryLogDialogProps {
   webhook: WorkstepWebhook
@@ -60,7 +53,7 @@ export function WebhookDeliveryLogDialog({ webhook, onClose }: WebhookDeliveryLo
                   </span>
                   {status_code && <span className="text-xs tabular-nums">HTTP {status_code}</span>}
                   <time className="text-muted-foreground text-xs tabular-nums">
-                    {moment.format(new Date(delivered_at ?? created_at))}
+                    {writeShortMoment(delivered_at ?? created_at)}
                   </time>
                 </li>
               ))}

@@ -4,6 +4,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 
 interface SectionHeaderProps {
   label: string
@@ -67,7 +68,7 @@ export function SectionHeader({
           {label}
         </h3>
       )}
-      <Badge className="mb-0.5">{taskCount.toLocaleString('en')}</Badge>
+      <Badge className="mb-0.5">{writeFigure(taskCount)}</Badge>
       {taskCount > 0 && (
         <span className="mb-1 flex items-center gap-1.5 text-muted-foreground text-xs tabular-nums">
           <span aria-hidden className="relative h-1 w-16 overflow-hidden rounded-full bg-accent">
@@ -76,7 +77,7 @@ export function SectionHeader({
               className="absolute inset-y-0 left-0 rounded-full bg-success transition-[width]"
             />
           </span>
-          {completedCount.toLocaleString('en')}/{taskCount.toLocaleString('en')}
+          {writeFigure(completedCount)}/{writeFigure(taskCount)}
         </span>
       )}
       {isEditable && (

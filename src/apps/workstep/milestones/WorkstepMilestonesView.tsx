@@ -1,6 +1,5 @@
 import { Flag } from 'lucide-react'
 import { useState } from 'react'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { MenuChoice, MenuSeparator } from '#core/ui/Menu.tsx'
@@ -27,7 +26,6 @@ const milestoneStatusConfig: Record<string, { label: string; tone: Tone }> = {
 export default function WorkstepMilestonesView() {
   const { projectId, canEdit, tasks } = useProject()
   const { rows: milestones, query } = milestoneRecords.useList(projectId)
-  useLiveRows('workstep-milestones-', ['workstep_milestones'], 'project_id', projectId)
   const [edited, setEdited] = useState<WorkstepMilestone | 'new'>()
   const { fire } = useConfetti()
   const today = localToday()

@@ -25,7 +25,7 @@ const empty = { due_date: null, completed_at: null, parent_title: null }
 const myTasksOf = (userId: string) =>
   tableQuery<readonly MyTask[]>({
     key: ['workstep', 'mine', userId],
-    tables: ['workstep_projects', 'workstep_notifications'],
+    tables: ['workstep_projects', 'notices'],
     isKept: true,
     read: async () => {
       const found = (await callDatabase('workstep_my_tasks', {})) as unknown as Partial<MyTask>[]

@@ -12,6 +12,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -192,7 +193,7 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
               />
               {shown.length < open.tasks.length && (
                 <span aria-live="polite" className="text-muted-foreground text-xs tabular-nums">
-                  {shown.length.toLocaleString('en')} of {open.tasks.length.toLocaleString('en')}
+                  {writeFigure(shown.length)} of {writeFigure(open.tasks.length)}
                 </span>
               )}
             </div>

@@ -32,7 +32,7 @@ export const dependenciesOf = (projectId: string) =>
   })
 
 export const useLiveDependencies = (projectId: string) =>
-  useLiveRows('workstep-dependencies-', ['workstep_task_dependencies'], 'project_id', projectId)
+  useLiveRows(['workstep_task_dependencies'], 'project_id', projectId)
 
 export const addDependency = (taskId: string, blockerId: string) =>
   write({

@@ -1,7 +1,6 @@
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { ProjectTemplateData } from '#lib/tasks/templates.ts'
@@ -84,7 +83,6 @@ export const createProject = (
 
 /** The workspace's active projects, newest first, and those in the archive. */
 export function useWorkstepProjects(workspaceId: string | undefined) {
-  useLiveRows('workstep-projects-', ['workstep_projects'], 'workspace_id', workspaceId)
   const { rows, query } = projectRecords.useList(workspaceId)
   return {
     query,

@@ -119,7 +119,7 @@ it('lets viewers read and strangers nothing, whichever way they try', async () =
     silence: ({ client }) => client.from('workstep_comments').delete().match(hers).select('id'),
     react: ({ client }) => client.rpc('workstep_react', { p_comment_id: hers.id, p_emoji: '👍' }),
     history: ({ client }) =>
-      client.from('workstep_task_history').insert({ task_id: task.id, field: 'title' } as never),
+      client.from('history').insert({ record_id: task.id, event: 'task_updated' } as never),
     hours: ({ client }) =>
       client
         .from('workstep_time_entries')
@@ -352,11 +352,8 @@ it('tells those who are named in a comment, and nobody whose name only begins li
   ] as const) {
     await nameAnn(name)
     await ben.client.from('workstep_comments').insert({ task_id: task.id, content } as never)
-    const { data } = await ann.client
-      .from('workstep_notifications')
-      .select()
-      .match({ message: content })
-    told.push(data?.[0]?.type === 'mention')
+    const { data } = await ann.client.from('notices').select().match({ message: content })
+    told.push(data?.[0]?.event === 'mention')
   }
   expect(told).toEqual([true, false, false, true])
 })
@@ -373,19 +370,41 @@ it('tells people once of everything that a change means for them', async () => {
   await give(ids, { assignee_id: vic.id })
   // They are his already.
   await give([...ids, apart], { assignee_id: vic.id, status: 'done', is_completed: true })
-  const told = async ({ client }: TestUser, type: string) =>
+  const told = async ({ client }: TestUser, event: string) =>
     (
       await client
-        .from('workstep_notifications')
-        .select('title, message, task_id')
-        .match({ type, project_id: project.id })
+        .from('notices')
+        .select('title, message, place')
+        .match({ event })
+        .like('place', `project/${project.id}%`)
         .order('title')
     ).data
+  const place = `project/${project.id}`
   expect(await told(vic, 'assigned')).toEqual([
-    { title: '3 tasks are yours now', message: expect.stringContaining('Two'), task_id: null },
-    { title: 'A task is yours now', message: 'Apart', task_id: apart },
+    { title: '3 tasks are yours now', message: expect.stringContaining('Two'), place },
+    { title: 'A task is yours now', message: 'Apart', place: `${place}?task=${apart}` },
   ])
   expect(await told(ann, 'watched')).toMatchObject([{ title: '3 tasks that you watch are done' }])
+})
+
+it('notes each change of a task once, under the names of its day, and keeps that of deleted ones', async () => {
+  const { id } = await addTask('Tiles')
+  await change(id, { section_id: sections[1]!.id, assignee_id: ann.id })
+  await change(id, { description: 'Red' })
+  await change(id, { description: 'Red ones' })
+  await ben.client.from('workstep_sections').update({ name: 'Now' }).eq('id', sections[1]!.id)
+  await change(id, { deleted_at: new Date().toISOString() })
+  await backend.service.from('workstep_tasks').delete().eq('id', id).throwOnError()
+  const { data } = await vic.client.from('history').select().eq('record_id', id).order('id')
+  const name = expect.any(String)
+  expect(data?.map(({ event, details }) => [event, details]).sort()).toEqual([
+    ['assignee_changed', { changes: { assignee_id: { from: null, to: name } } }],
+    ['status_changed', { changes: { status: { from: 'todo', to: 'in_progress' } } }],
+    ['task_created', {}],
+    ['task_deleted', {}],
+    ['task_updated', { changes: { section_id: { from: null, to: 'In Progress' } } }],
+    ['task_updated', { changes: { description: {} } }],
+  ])
 })
 
 it('gives tasks to nobody who can’t see them, and tells them nothing', async () => {
@@ -398,9 +417,9 @@ it('gives tasks to nobody who can’t see them, and tells them nothing', async (
     await ben.client
       .from('workstep_comments')
       .insert({ task_id: task.id, content: 'Ask @Gil' } as never)
-    return (await gil.client.from('workstep_notifications').select('type').order('type')).data
+    return (await gil.client.from('notices').select('event').order('event')).data
   }
-  expect(await notices()).toEqual([{ type: 'assigned' }, { type: 'mention' }])
+  expect(await notices()).toEqual([{ event: 'assigned' }, { event: 'mention' }])
   // As shareholders are, who come for their shares alone.
   await members.update({ role: 'guest' }).eq('user_id', gil.id)
   expect(await notices()).toEqual([])
@@ -408,7 +427,7 @@ it('gives tasks to nobody who can’t see them, and tells them nothing', async (
   expect(other.assignee_id).toBeNull()
   await expect(change(other.id, { assignee_id: gil.id })).rejects.toMatchObject({ code: 'PT422' })
   const { count } = await backend.service
-    .from('workstep_notifications')
+    .from('notices')
     .select('*', { count: 'exact', head: true })
     .eq('user_id', gil.id)
   expect(count).toBe(2)
@@ -572,7 +591,7 @@ it('runs rules while nobody is there, in the rule’s name, and lets them come t
   await tasks(ann).update({ priority: 'low' }).eq('id', loud.id).throwOnError()
   await runWork()
   await makeBen('editor')
-  const told = await ann.client.from('workstep_notifications').select('title').eq('type', 'failed')
+  const told = await ann.client.from('notices').select('title').eq('event', 'failed')
   expect(told.data).toEqual([{ title: '“Lost” failed' }])
 })
 
@@ -686,7 +705,7 @@ it('tells people each morning what is due, but not of archived projects', async 
   await addTask('Long gone', { assignee_id: ann.id, due_date, project_id: over.id })
   await ben.client.from('workstep_projects').update({ status: 'archived' }).eq('id', over.id)
   await backend.service.rpc('workstep_morning', { p_workspace_id: workspaceId })
-  const { data } = await ann.client.from('workstep_notifications').select().eq('type', 'due')
+  const { data } = await ann.client.from('notices').select().eq('event', 'due')
   expect(data).toMatchObject([{ title: '1 task is overdue', message: 'Not done yet' }])
   const mine = await ann.client.rpc('workstep_my_tasks')
   expect(JSON.stringify(mine.data)).not.toContain('Long gone')

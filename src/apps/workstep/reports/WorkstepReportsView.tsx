@@ -21,6 +21,7 @@ import { Chart, preloadCharts } from '#core/ui/ChartCard.tsx'
 import { copyText } from '#core/ui/copyText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { StatTile } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -119,7 +120,7 @@ function Report({ report, period, projectName }: ReportProps) {
                   style={{ width: `${share(held[key]!, stats.totalTasks)}%`, background: ink }}
                 />
               </span>
-              <span className="text-right tabular-nums">{held[key]?.toLocaleString('en')}</span>
+              <span className="text-right tabular-nums">{writeFigure(held[key])}</span>
             </li>
           ))}
       </ul>
@@ -128,23 +129,19 @@ function Report({ report, period, projectName }: ReportProps) {
   return (
     <>
       <div className="grid grid-cols-2 gap-3 lg:grid-cols-5">
-        <StatTile icon={ListChecks} label="Tasks" value={stats.totalTasks.toLocaleString('en')} />
+        <StatTile icon={ListChecks} label="Tasks" value={writeFigure(stats.totalTasks)} />
         <StatTile
           icon={CircleCheckBig}
           label="Completed"
-          value={stats.completedTasks.toLocaleString('en')}
+          value={writeFigure(stats.completedTasks)}
           hint={`${stats.completionRate}%`}
         />
         <StatTile
           icon={TrendingUp}
           label="In progress"
-          value={stats.inProgressTasks.toLocaleString('en')}
+          value={writeFigure(stats.inProgressTasks)}
         />
-        <StatTile
-          icon={CircleAlert}
-          label="Overdue"
-          value={stats.overdueTasks.toLocaleString('en')}
-        />
+        <StatTile icon={CircleAlert} label="Overdue" value={writeFigure(stats.overdueTasks)} />
         <StatTile icon={Clock} label="Days to finish one" value={stats.avgCompletionDays} />
       </div>
       <Section title="Made and finished by week">

@@ -1,12 +1,11 @@
 import { Play, RotateCcw, SquareCheck, Timer } from 'lucide-react'
 import { useState } from 'react'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { MenuItem } from '#core/ui/Menu.tsx'
-import { counted } from '#lib/text.ts'
+import { counted } from '#core/ui/notation.ts'
 import { useConfetti } from '../parts/confetti.tsx'
 import { PlanMenu } from '../parts/PlanMenu.tsx'
 import { PlanTasks } from '../parts/PlanTasks.tsx'
@@ -27,7 +26,6 @@ const sprintStatusConfig: Record<string, { label: string; tone: Tone } | undefin
 export default function WorkstepSprintView() {
   const { projectId, canEdit, tasks, updateTasks } = useProject()
   const { rows: sprints, query } = sprintRecords.useList(projectId)
-  useLiveRows('workstep-sprints-', ['workstep_sprints'], 'project_id', projectId)
   const [edited, setEdited] = useState<WorkstepSprint | 'new'>()
   const { fire } = useConfetti()
   const active = sprints.find(({ status }) => status === 'active')

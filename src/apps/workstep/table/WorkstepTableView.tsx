@@ -3,6 +3,7 @@ import { useMemo } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { formatDay } from '#core/views/spans.ts'
 import { localToday } from '#lib/day.ts'
 import {
@@ -12,7 +13,6 @@ import {
   statuses,
   type WorkstepTask,
 } from '#lib/tasks/task.ts'
-import { counted } from '#lib/text.ts'
 import { CompletionMark, StatusPill, TaskLabels } from '../parts/TaskBits.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'

@@ -90,7 +90,7 @@ export function Attachments({ taskId }: { taskId: string }) {
           <Thumbnail attachment={attachment} />
           <button
             type="button"
-            onClick={() => openFile(addressOf(attachment))}
+            onClick={() => openFile(addressOf(attachment), { name: attachment.file_name })}
             className="min-w-0 flex-1 truncate py-0.5 text-left hover:underline"
           >
             {attachment.file_name}
@@ -102,7 +102,7 @@ export function Attachments({ taskId }: { taskId: string }) {
             icon={Download}
             size="icon-sm"
             label="Download"
-            onClick={() => openFile(addressOf(attachment))}
+            onClick={() => openFile(addressOf(attachment), { name: attachment.file_name })}
           />
           {canEdit && (
             <IconButton

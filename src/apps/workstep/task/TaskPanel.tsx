@@ -212,7 +212,7 @@ function OpenTask({ task }: { task: WorkstepTask }) {
           <TaskHours task={task} />
         </TabPanel>
         <TabPanel value="history" className="pt-4">
-          <TaskHistory task={task} />
+          <TaskHistory taskId={id} />
         </TabPanel>
       </Tabs>
     </SidePane>

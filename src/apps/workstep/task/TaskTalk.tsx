@@ -8,7 +8,6 @@ import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 const { useComments: useTaskComments } = defineComments({
   table: 'workstep_comments',
   key: 'workstep-comments',
-  channel: 'workstep-comments-',
   about: 'task_id',
   read: (row) => ({
     id: row.id,

@@ -7,6 +7,7 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuGroup, MenuItem } from '#core/ui/Menu.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import {
@@ -14,7 +15,6 @@ import {
   readTaskTemplate,
   workstepSystemTemplates,
 } from '#lib/tasks/templates.ts'
-import { counted } from '#lib/text.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { templateRecords } from '../records/lists.ts'
 import { createProject } from '../records/projects.ts'

@@ -12,6 +12,8 @@ export interface FrameNotice {
   severity?: string
   /** Whose news it is: a company, a project. */
   source?: string
+  /** What happened, for an app that draws it. */
+  event?: string
   /** When it happened, as an ISO time. */
   at: string
   isRead: boolean

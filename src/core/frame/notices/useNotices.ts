@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { useQuery } from '@tanstack/react-query'
-import { type Row, supabase, type TableName } from '#core/data/client.ts'
+import { type AnnouncedTable, type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
@@ -10,10 +10,12 @@ import type { FrameNotice } from './NoticeList.tsx'
 import type { NoticesMenuProps } from './NoticesMenu.tsx'
 
 /** A table with a row for each person and notice, as it is told behind the bell. */
-export interface NoticeSource<T extends TableName> {
+export interface NoticeSource<T extends AnnouncedTable> {
   table: T
   /** What a row says besides its title, and where a press on it leads. */
-  tell: (row: Row<T>) => Pick<FrameNotice, 'message' | 'severity'> & { place?: string | null }
+  tell: (
+    row: Row<T>,
+  ) => Pick<FrameNotice, 'message' | 'severity' | 'event'> & { place?: string | null }
   /** What else is noted on a row when it was read. */
   marks?: () => Partial<Row<T>>
   /** For a table with `snoozed_until`. */
@@ -34,13 +36,13 @@ interface NoticeRow {
  */
 export const recordNotices: NoticeSource<'notices'> = {
   table: 'notices',
-  tell: ({ message, severity, place }) => ({ message, severity, place }),
+  tell: ({ message, severity, event, place }) => ({ message, severity, event, place }),
   canSnooze: true,
   canDismiss: true,
 }
 
 /** The newest notices of whoever is signed in, for the frame's bell. */
-export function useNotices<T extends TableName>(
+export function useNotices<T extends AnnouncedTable>(
   source: NoticeSource<T>,
   open: (place: string) => void,
   /** Only rows with these values: those of one workspace. While one of them is missing, nothing is read. */
@@ -64,7 +66,7 @@ export function useNotices<T extends TableName>(
       },
     }),
   )
-  useLiveRows(`${table}-`, [table], 'user_id', userId)
+  useLiveRows([table], 'user_id', userId)
 
   const change = (run: () => PromiseLike<{ data: unknown; error: unknown }>) =>
     write({ run: async () => void dataOf((await run()) as never), changes: [table] })
@@ -78,9 +80,9 @@ export function useNotices<T extends TableName>(
     notices: {
       ...query,
       data: query.data?.map((row) => {
-        const { message, severity = 'info' } = tell(row)
+        const { message, severity = 'info', event } = tell(row)
         const { id, title, created_at: at, is_read: isRead } = row
-        return { id, title, message, severity, at, isRead }
+        return { id, title, message, severity, event, at, isRead }
       }),
     },
     onOpen: (id) => {

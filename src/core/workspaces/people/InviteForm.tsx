@@ -6,6 +6,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { isEmail, normalizeEmail } from '#lib/email.ts'
+import { isOnlyForThisMachine } from '#lib/ownPages.ts'
 import { UnsentInvitation } from './UnsentInvitation.tsx'
 
 interface InviteFormProps<Role extends string> {
@@ -35,7 +36,8 @@ export function InviteForm<Role extends string>({
     const { sent, ...letter } = await onInvite(address, role)
     // The next address may have been typed already.
     setEmail((typed) => (normalizeEmail(typed) === address ? '' : typed))
-    setUnsent(sent ? undefined : { email: address, ...letter })
+    const isReachable = sent && !isOnlyForThisMachine(letter.link)
+    setUnsent(isReachable ? undefined : { email: address, isSent: sent, ...letter })
     if (sent) toast.success(`Invitation sent to ${address}`)
   }
 

@@ -143,7 +143,7 @@ it('ends a series of mails when the customer answers', async () => {
   await run(3)
   await run()
   expect(subjects()).toHaveLength(3)
-  const { data: notice } = await ann.client.from('dealwright_notifications').select('title')
+  const { data: notice } = await ann.client.from('notices').select('title')
   expect(notice).toEqual([{ title: 'Email reply received' }])
 })
 

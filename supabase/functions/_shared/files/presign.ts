@@ -21,6 +21,8 @@ interface Permission {
   /** Path of the object in the bucket. */
   path: string
   expiresIn: number
+  /** For GET: what the file is called where it is saved, if not by its key. */
+  fileName?: string
   /** For PUT: the only content type that the address accepts. */
   contentType?: string
   /** For PUT: how many bytes it takes, no more and no fewer. */
@@ -34,7 +36,7 @@ export const longestLife = 7 * 24 * 3600
 
 export function presign(
   store: ObjectStore,
-  { method, path, expiresIn, contentType, size, isNew }: Permission,
+  { method, path, expiresIn, fileName, contentType, size, isNew }: Permission,
   now = new Date(),
 ): string {
   const date = now.toISOString().replace(/[-:]|\.\d+/g, '')
@@ -52,10 +54,14 @@ export function presign(
     ['X-Amz-Expires', String(Math.min(Math.max(Math.round(expiresIn), 1), longestLife))],
     ['X-Amz-SignedHeaders', Object.keys(headers).sort().join(';')],
     ...(isNew ? [['x-new', 'true'] as const] : []),
+    ...(fileName ? [[nameParameter, `inline; filename*=UTF-8''${encode(fileName)}`] as const] : []),
   ])
   const signature = sign(store, method, url.pathname, query, headers)
   return `${url.origin}${url.pathname}?${textOf(query)}&X-Amz-Signature=${signature}`
 }
+
+/** Every such store answers with the header that this names. */
+export const nameParameter = 'response-content-disposition'
 
 type Fault = 'missing' | 'malformed' | 'expired' | 'wrong'
 

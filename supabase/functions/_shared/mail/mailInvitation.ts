@@ -23,11 +23,14 @@ interface Invitation {
   button: string
   /** Where someone without a token goes. */
   path?: string
+  /** To what its apps share, and not to one that is a product of its own. */
+  isToSuite?: boolean
 }
 
 export function invitationLetter(host: FunctionHost, invitation: Invitation) {
-  const { to, token, subject, heading, line, button, path = '' } = invitation
-  const place = token ? `/auth?invitation=${encodeURIComponent(token)}` : path
+  const { to, token, subject, heading, line, button, path = '', isToSuite } = invitation
+  const product = isToSuite ? '&product=orvane' : ''
+  const place = token ? `/auth?invitation=${encodeURIComponent(token)}${product}` : path
   const link = requiredEnv(host, 'PAGE_URL') + place
   const mail = letter({
     from: productName(host),

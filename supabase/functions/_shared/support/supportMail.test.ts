@@ -125,7 +125,7 @@ it('answers a customer by name, and finds the ticket again by the letter alone',
 
   // What she writes about him stays here, and nobody answers in a colleague’s name.
   await write(ann, ticket!.id, 'Secretword: she complains a lot, @Ben?', { is_internal: true })
-  const { data: heard } = await ben.client.from('assistra_notifications').select('title')
+  const { data: heard } = await ben.client.from('notices').select('title')
   expect(heard).toContainEqual({ title: 'Ann asks you in #1' })
   await write(
     ann,

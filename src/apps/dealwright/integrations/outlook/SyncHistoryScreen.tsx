@@ -1,7 +1,7 @@
 import { CalendarDays, Contact } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { useMomentWriter } from '#core/ui/dayText.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { SectionFrame } from '../cards.tsx'
 import type { OutlookScreenProps } from './useOutlookSync.ts'
@@ -11,7 +11,7 @@ const tones = { completed: 'success', failed: 'destructive' } as const
 interface SyncHistoryScreenProps extends OutlookScreenProps {}
 
 export function SyncHistoryScreen({ sync, onBack }: SyncHistoryScreenProps) {
-  const writeMoment = useMomentWriter()
+  const { moment: writeMoment } = useNotation()
   const { syncLog, isSyncLogLoading } = sync
   return (
     <SectionFrame title="Sync History" description="Recent sync operations" onBack={onBack}>

@@ -16,10 +16,10 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import type { Contact as Person } from '#lib/deals/deal.ts'
 import type { DuplicateGroup, findStaleDeals } from '#lib/deals/duplicates.ts'
-import { counted } from '#lib/text.ts'
 import { DuplicateGroups } from '../../duplicates/DuplicateGroups.tsx'
 import { CrmView } from '../../parts/CrmView.tsx'
 import { useDesk } from '../../parts/desk.ts'
@@ -78,7 +78,7 @@ function Findings() {
               <HygieneSection
                 key={key}
                 {...section(key)}
-                title={`${title} (${duplicates[key].length.toLocaleString()})`}
+                title={`${title} (${writeFigure(duplicates[key].length)})`}
                 icon={icon}
                 groups={duplicates[key]}
               >
@@ -87,14 +87,14 @@ function Findings() {
             ))}
             <HygieneSection
               {...section('stale')}
-              title={`Deals without activity for 90 days (${staleDeals.length.toLocaleString()})`}
+              title={`Deals without activity for 90 days (${writeFigure(staleDeals.length)})`}
               icon={Hourglass}
             >
               <StaleDeals deals={staleDeals} />
             </HygieneSection>
             <HygieneSection
               {...section('orphans')}
-              title={`Contacts without a deal (${orphanedContacts.length.toLocaleString()})`}
+              title={`Contacts without a deal (${writeFigure(orphanedContacts.length)})`}
               icon={UserX}
             >
               <Orphans contacts={orphanedContacts} />

@@ -9,10 +9,11 @@ import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Progress } from '#core/ui/Progress.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
-import { capitalize, counted } from '#lib/text.ts'
+import { capitalize } from '#lib/text.ts'
 import { tellImported } from '../../import/ImportDialog.tsx'
 import { UnknownStages } from '../../import/ImportNotes.tsx'
 import { fieldsOf, type ImportEntity, importEntities } from '../../import/importFields.ts'
@@ -75,7 +76,7 @@ export function MultiFileImportPanel() {
           label="Importing"
           value={progress.done}
           max={progress.of}
-          valueText={`${progress.done.toLocaleString()} of ${progress.of.toLocaleString()}`}
+          valueText={`${writeFigure(progress.done)} of ${writeFigure(progress.of)}`}
         />
       )}
       {loaded.length > 0 && (
@@ -127,7 +128,7 @@ function FileCard({ entity, file, onColumns }: FileCardProps) {
           'Reading…'
         ) : read ? (
           <>
-            <span className="text-success">{read.records.length.toLocaleString()} rows loaded</span>
+            <span className="text-success">{writeFigure(read.records.length)} rows loaded</span>
             {problems > 0 && (
               <span className="block text-warning">{counted(problems, 'row')} can’t be read</span>
             )}

@@ -44,7 +44,7 @@ export default function BankAccountsPage() {
   const [canEdit, canPost] = [useMay('banking.edit'), useMay('banking.post')]
   const postsEntries = useMay('accounting.post')
   const { bankAccounts, balancesByCurrency, query, setActive, updateBalance } = useBankAccounts()
-  useLiveRows('fiscora-bank-lines-', liveTables, 'company_id', companyId ?? undefined)
+  useLiveRows(liveTables, 'company_id', companyId)
   const counts = useQuery(openLineCounts(companyId)).data
   const [shown, setShown] = useState<Shown>()
   const [opened, setOpened] =

@@ -68,7 +68,7 @@ export default function ReconciliationReportsList() {
   const canEdit = useMay('banking.edit')
   const query = useQuery(reconciliationReports(companyId))
   // The server archives a month soon after it was signed.
-  useLiveRows('fiscora-recon-reports-', liveTables, 'company_id', companyId ?? undefined)
+  useLiveRows(liveTables, 'company_id', companyId)
   const signoffs = useQuery(reconciliationSignoffs(companyId)).data
   const unsettled = useQuery(unsettledReports(companyId)).data
   const changed = useQuery(changedReports(companyId)).data

@@ -25,7 +25,7 @@ export default function ReconciliationWorkspace() {
   const { companyId, selectedBankAccountId, setSelectedBankAccountId } = useCompanyContext()
   const { open: openPlace } = useFrame()
   const { rows: banks, query: bankQuery } = bankAccounts.useList(companyId)
-  useLiveRows('fiscora-bank-lines-', liveTables, 'company_id', companyId ?? undefined)
+  useLiveRows(liveTables, 'company_id', companyId)
   const active = banks.filter(({ is_active }) => is_active)
   const bank = active.find(({ id }) => id === selectedBankAccountId) ?? active[0]
   const [until, setUntil] = useState<Day | null>(null)

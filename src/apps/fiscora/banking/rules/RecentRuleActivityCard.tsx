@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Badge } from '#core/ui/Badge.tsx'
-import { useMomentWriter } from '#core/ui/dayText.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { formatActivityTime } from '#lib/banking/ruleSchedules.ts'
 import { amountText } from '#lib/money.ts'
@@ -13,7 +13,7 @@ const sourceTones = { scheduled: 'primary', auto: 'success' } as const
 /** What the rules did last: which one, with which line, and why. */
 export function RecentRuleActivityCard({ limit = 50 }: { limit?: number }) {
   const { companyId } = useCompanyContext()
-  const writeMoment = useMomentWriter()
+  const { moment: writeMoment } = useNotation()
   const { data, error, isLoading } = useQuery(bankRuleActivity(companyId, limit))
   return (
     <section className="flex min-h-0 flex-col rounded-lg border bg-card">

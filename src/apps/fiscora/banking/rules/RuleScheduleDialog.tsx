@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { useMomentWriter } from '#core/ui/dayText.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { nextScheduleRun, schedulePresets } from '#lib/banking/ruleSchedules.ts'
 import {
@@ -21,7 +21,7 @@ interface RuleScheduleDialogProps {
 /** When the rules run by themselves. */
 export function RuleScheduleDialog({ schedule, onClose }: RuleScheduleDialogProps) {
   const { create, update } = useRulesSchedules()
-  const writeMoment = useMomentWriter()
+  const { moment: writeMoment } = useNotation()
   const [values, setValues] = useState<ScheduleInput>({
     name: schedule?.name ?? '',
     preset: schedule?.preset ?? 'daily',

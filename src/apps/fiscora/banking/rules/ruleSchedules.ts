@@ -1,6 +1,5 @@
 import { useMemo } from 'react'
 import type { Row } from '#core/data/client.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { nextScheduleRun, type RunTime } from '#lib/banking/ruleSchedules.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -31,7 +30,6 @@ const schedules = defineRecords({
   order: [['created_at', 'asc']],
   messages: { removed: 'Schedule removed' },
 })
-const liveTables = ['ledgra_rules_schedule'] as const
 
 const stored = ({ name, preset, time_of_day, day_of_week, enabled }: ScheduleInput) => ({
   name: name.trim(),
@@ -46,7 +44,6 @@ const stored = ({ name, preset, time_of_day, day_of_week, enabled }: ScheduleInp
 export function useRulesSchedules() {
   const { companyId } = useCompanyContext()
   const { rows, isLoading, query } = schedules.useList(companyId)
-  useLiveRows('fiscora-rules-schedules-', liveTables, 'company_id', companyId ?? undefined)
   return useMemo(
     () => ({
       schedules: rows,

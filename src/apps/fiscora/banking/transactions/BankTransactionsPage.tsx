@@ -83,7 +83,7 @@ export default function BankTransactionsPage() {
   const confirm = useConfirm()
   const [canEdit, canPost] = [useMay('banking.edit'), useMay('banking.post')]
   const { rows: banks, query: bankQuery } = bankAccounts.useList(companyId)
-  useLiveRows('fiscora-bank-lines-', liveTables, 'company_id', companyId ?? undefined)
+  useLiveRows(liveTables, 'company_id', companyId)
   const counts = useQuery(openLineCounts(companyId)).data
   const accountId = banks.some(({ id }) => id === selectedBankAccountId)
     ? selectedBankAccountId!

@@ -197,7 +197,7 @@ export function useReimbursementRuns() {
   const { companyId } = useCompanyContext()
   const { user } = useAuth()
   const query = useQuery(runList(companyId))
-  useLiveRows('fiscora-reimbursements-', live, 'company_id', companyId ?? undefined)
+  useLiveRows(live, 'company_id', companyId)
 
   const stats = useMemo(() => {
     const runs = query.data ?? []

@@ -23,7 +23,7 @@ export function useChartOfAccounts() {
   const { companyId } = useCompanyContext()
   const { rows, query, isLoading } = accounts.useList(companyId)
   const sums = useQuery(ledgerSums(companyId))
-  useLiveRows('fiscora-ledger-', liveTables, 'company_id', companyId ?? undefined)
+  useLiveRows(liveTables, 'company_id', companyId)
 
   /** Debits less credits, whatever the account's own side is. */
   const balances = useMemo(

@@ -1,7 +1,6 @@
 import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { s3Bucket } from '#core/files/s3Bucket.ts'
-import { getCachedSignedUrl } from '#core/files/signedUrls.ts'
 import { isObject, readList, readNumber, readText } from '#lib/read.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { financeToast } from '../../kit/financeToast.ts'
@@ -91,11 +90,12 @@ export function useJournalAttachments(entry: JournalEntry, canMutate = true) {
       if (error) console.warn('The file of an attachment stays behind', error)
     }, 'Attachment removed')
 
-  const download = async ({ key }: JournalAttachment) => {
+  const download = async ({ key, name }: JournalAttachment) => {
     if (!workspaceId) return financeToast.error('Workspace unavailable')
     try {
-      const url = await getCachedSignedUrl('fiscora', workspaceId, key, 600)
-      window.open(url, '_blank', 'noopener')
+      const { data, error } = await s3Bucket('fiscora', workspaceId).createSignedUrl(key, 600, name)
+      if (!data) throw error
+      window.open(data.signedUrl, '_blank', 'noopener')
     } catch (error) {
       financeToast.error(error, 'Could not open attachment')
     }

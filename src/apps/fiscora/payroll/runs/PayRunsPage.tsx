@@ -18,7 +18,7 @@ export default function PayRunsPage() {
   const [id, lineId] = detail.split('/')
   const isNew = id === 'new'
   const query = useQuery(payRun(id && !isNew ? id : undefined))
-  useLiveRows('fiscora-pay-runs-', live, 'company_id', companyId ?? undefined)
+  useLiveRows(live, 'company_id', companyId)
   const show = (place?: string) => open(place ? `pay-runs/${place}` : 'pay-runs')
   if (!id || (isNew && !canEdit)) return <PayRunList onOpen={show} />
   if (isNew) return <NewPayRun onClose={show} />

@@ -199,7 +199,7 @@ export function useApprovals() {
   const requestQuery = useQuery(requestsOf(companyId))
   const requests = requestQuery.data ?? []
   const decide = useDecide()
-  useLiveRows('fiscora-approvals-', live, 'company_id', companyId ?? undefined)
+  useLiveRows(live, 'company_id', companyId)
 
   const toggle = useOptimisticListMutation<
     FinanceApprovalRule,

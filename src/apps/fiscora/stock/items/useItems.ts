@@ -17,7 +17,7 @@ export function useItems() {
   const { rows, query, isLoading } = records.useList(companyId)
   // As people count: 2 before 10.
   const items = useMemo(() => sortRows(rows, ({ name }) => name, 'asc'), [rows])
-  useLiveRows('fiscora-stock-', live, 'company_id', companyId ?? undefined)
+  useLiveRows(live, 'company_id', companyId)
   const inventoryItems = useMemo(() => items.filter((item) => item.track_inventory), [items])
   const lowStockItems = useMemo(
     () => inventoryItems.filter((item) => item.is_active && isLow(item)),

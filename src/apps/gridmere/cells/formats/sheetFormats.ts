@@ -57,7 +57,7 @@ export function useConditionalFormatRules(
   { pushAction, forgetAction }: Partial<Pick<SheetHistory, 'pushAction' | 'forgetAction'>> = {},
 ) {
   const query = useQuery(sheetFormats(databaseId))
-  useLiveRows('gridmere-formats-', ['gridmere_formats'], 'database_id', databaseId)
+  useLiveRows(['gridmere_formats'], 'database_id', databaseId)
   const rules = query.data ?? none
 
   const actions = useMemo(() => {

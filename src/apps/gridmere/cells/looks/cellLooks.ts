@@ -5,6 +5,7 @@ import { ownWriting } from '#lib/databases/ownWriting.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { isFormulaError } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
+import { pageFigures } from '#lib/pageNotation.ts'
 import { readList } from '#lib/read.ts'
 import { isNumberBegun } from '#lib/tables/numberText.ts'
 import type { CellDrawing, CellType } from '../../grid/cellTypes.ts'
@@ -51,7 +52,7 @@ function linkTo(address: string, text: string): HTMLAnchorElement {
 }
 
 /** A year has no comma: only longer figures are grouped. */
-const grouped = new Intl.NumberFormat('en-US', { maximumFractionDigits: 10, useGrouping: 'min2' })
+const grouped = pageFigures({ maximumFractionDigits: 10, useGrouping: 'min2' })
 
 const longTitle = (text: string) => (text.length > 16 ? text : '')
 
@@ -141,7 +142,7 @@ export const cellLooks: readonly CellType[] = [
       if (typeof value !== 'number') return fill(cell, '', longTitle(text), text)
       // Without a format of its own, a result is grouped like the figures that it comes from.
       const isPlain = text === String(value) && Math.abs(value) < 1e15
-      fill(cell, 'is-number', longTitle(text), isPlain ? grouped.format(value) : text)
+      fill(cell, 'is-number', longTitle(text), isPlain ? grouped(value) : text)
     },
     Panel: FormulaPanel,
   },

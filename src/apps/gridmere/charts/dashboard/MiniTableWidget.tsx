@@ -1,6 +1,7 @@
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { writeDay } from '#core/ui/dayText.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { formatNumberValue, numberFormat } from '#lib/databases/formatNumber.ts'
 import {
   cellOf,
@@ -108,7 +109,7 @@ export function MiniTableWidget({
         </table>
       </div>
       <footer className="flex h-8 shrink-0 items-center justify-between pt-1 text-muted-foreground text-xs tabular-nums">
-        Showing {shown.length} of {rows.length.toLocaleString('en')} rows
+        Showing {shown.length} of {writeFigure(rows.length)} rows
         {onViewAll && rows.length > limit && (
           <Button variant="ghost" size="sm" onClick={onViewAll}>
             View all

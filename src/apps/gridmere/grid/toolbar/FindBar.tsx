@@ -4,6 +4,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { useSheet } from '../../workbook/useSheet.ts'
 
@@ -41,10 +42,10 @@ export function FindBar() {
     const { replaced, unread } = await find.replaceAll()
     // The button has nothing left to replace, and would take the keys along.
     field.current?.focus()
-    const cells = replaced === 1 ? '1 cell' : `${replaced.toLocaleString('en')} cells`
+    const cells = replaced === 1 ? '1 cell' : `${writeFigure(replaced)} cells`
     if (!unread) return void toast.success(`Replaced in ${cells}`)
     toast.warning(`Replaced in ${cells}`, {
-      description: `${unread.toLocaleString('en')} could not hold the new text and stay as they were.`,
+      description: `${writeFigure(unread)} could not hold the new text and stay as they were.`,
     })
   }
   return (
@@ -81,7 +82,7 @@ export function FindBar() {
       <span aria-live="polite" className="min-w-18 text-muted-foreground text-xs tabular-nums">
         {find.query &&
           (find.matches.length
-            ? `${(find.currentMatchIndex + 1).toLocaleString('en')} of ${find.matches.length.toLocaleString('en')}`
+            ? `${writeFigure(find.currentMatchIndex + 1)} of ${writeFigure(find.matches.length)}`
             : find.isTooSlow
               ? 'This expression takes too long'
               : 'No matches')}
@@ -119,7 +120,7 @@ export function FindBar() {
             disabled={!find.matches.length}
             onClick={replaceEvery}
           >
-            Replace all {find.matches.length > 0 && find.matches.length.toLocaleString('en')}
+            Replace all {find.matches.length > 0 && writeFigure(find.matches.length)}
           </Button>
         </>
       )}

@@ -7,6 +7,7 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Progress } from '#core/ui/Progress.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -14,7 +15,6 @@ import { toast } from '#core/ui/toast.tsx'
 import { type Cells, cellOf, rowPlaces } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { sum } from '#lib/number.ts'
-import { counted } from '#lib/text.ts'
 import type { SheetDialogProps } from '../../workbook/sheetParts.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
 import type { DuplicateReport, DuplicateRequest, FoundGroup } from './duplicates.worker.ts'
@@ -235,7 +235,7 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
                     ))}
                     {group.rowIds.length > 5 && (
                       <li className="text-muted-foreground">
-                        And {(group.rowIds.length - 5).toLocaleString('en')} more
+                        And {writeFigure(group.rowIds.length - 5)} more
                       </li>
                     )}
                   </ol>
@@ -267,7 +267,7 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
             className="mr-auto"
             onClick={() => void mergeAll(groups).catch(() => {})}
           >
-            Merge all {groups.length.toLocaleString('en')} groups
+            Merge all {writeFigure(groups.length)} groups
           </Button>
         )}
         <DialogClose>Close</DialogClose>

@@ -9,11 +9,12 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Progress } from '#core/ui/Progress.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { enrichmentProviderCatalogue, findProvider } from '#lib/databases/enrichmentProviders.ts'
 import { cellOf, isEmptyCell } from '#lib/databases/model.ts'
-import { counted, plural } from '#lib/text.ts'
+import { plural } from '#lib/text.ts'
 import { isFillable } from '../../io/planImport.ts'
 import type { SheetDialogProps } from '../../workbook/sheetParts.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
@@ -140,7 +141,7 @@ export default function GridmereAIEnrichDialog({ onClose }: SheetDialogProps) {
             <p className="text-muted-foreground">
               {counted(chosen.length, 'row')},{' '}
               {credits ? `up to ${plural(credits, 'credit')}` : 'free'}
-              {rows.length > most && `. The first ${most.toLocaleString('en')} of the rows shown.`}
+              {rows.length > most && `. The first ${writeFigure(most)} of the rows shown.`}
             </p>
           )}
           {failed.length > 0 && !isProcessing && (

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { pageSettings } from '#core/data/pageSettings.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { mostRecords } from '#lib/databases/sheetPermissions.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
 
@@ -50,8 +51,8 @@ export function ApiGuide() {
       <Section title="Read rows">
         <Code>{`curl "${rows}?limit=100" \\\n  -H "Authorization: Bearer YOUR_KEY"`}</Code>
         <p className="text-muted-foreground">
-          Up to {mostRecords.toLocaleString('en')} at a time, in their order. The answer’s “next”
-          leads on as <code>after=</code>; it is null at the end.{' '}
+          Up to {writeFigure(mostRecords)} at a time, in their order. The answer’s “next” leads on
+          as <code>after=</code>; it is null at the end.{' '}
           <code>changed_after=2027-05-04T08:00:00Z</code> gives what is newer, <code>ids=</code> the
           rows named.
         </p>

@@ -4,6 +4,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { DialogBody, DialogFooter, Sheet } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { cellOf, type LinkedTables, titleProperty } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
@@ -103,7 +104,7 @@ export function RowDetailPanel({
       <div onKeyDown={follow} className="flex min-h-0 flex-1 flex-col">
         <div className="flex items-center gap-1 px-5 pb-2 text-muted-foreground">
           <span className="flex-1 tabular-nums">
-            {(rowIndex + 1).toLocaleString('en')} of {totalRows.toLocaleString('en')}
+            {writeFigure(rowIndex + 1)} of {writeFigure(totalRows)}
           </span>
           <IconButton
             icon={ChevronUp}

@@ -4,7 +4,6 @@ const define = (databaseId: string) =>
   defineComments({
     table: 'gridmere_cell_comments',
     key: 'gridmere-cell-comments',
-    channel: 'gridmere-cell-comments-',
     about: 'cell_key',
     isDerived: true,
     read: ({ id, content, created_by, parent_id, resolved_at, created_at }) => ({

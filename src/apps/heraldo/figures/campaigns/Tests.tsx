@@ -67,7 +67,7 @@ export default function Tests() {
   const { workspaceId } = useMarketing()
   const { open } = useFrame()
   const query = useQuery(testsOf(workspaceId))
-  useLiveRows('heraldo-tests-', ['heraldo_ab_tests'], 'workspace_id', workspaceId)
+  useLiveRows(['heraldo_ab_tests'], 'workspace_id', workspaceId)
   return (
     <QueryView
       query={query}
@@ -120,7 +120,7 @@ export default function Tests() {
 export function CampaignTests({ campaignId }: { campaignId: string }) {
   const { workspaceId } = useMarketing()
   const { data = [] } = useQuery(testsOf(workspaceId, campaignId))
-  useLiveRows('heraldo-tests-', ['heraldo_ab_tests'], 'workspace_id', workspaceId)
+  useLiveRows(['heraldo_ab_tests'], 'workspace_id', workspaceId)
   return data.map((test) => <TestCard key={test.id} test={test} />)
 }
 

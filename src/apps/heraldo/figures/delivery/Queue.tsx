@@ -7,9 +7,9 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { counted, writeInWords, writeMoment, writeShortDate, writeTime } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { counted } from '#lib/text.ts'
 import { type PlannedSend, plannedSends } from '../../calendar/plannedSends.ts'
 import { withConflicts } from '../../calendar/plans.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
@@ -21,11 +21,10 @@ export function queueDayLabel(date: Date, now = new Date()): string {
   const tomorrow = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)
   if (date.toDateString() === now.toDateString()) return 'Today'
   if (date.toDateString() === tomorrow.toDateString()) return 'Tomorrow'
-  return date.toLocaleDateString('en-US', { weekday: 'long', month: 'short', day: 'numeric' })
+  return writeInWords(date, { weekday: 'long', month: 'short', day: 'numeric' })
 }
 
-const timeOf = (moment: string) =>
-  new Date(moment).toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' })
+const timeOf = (moment: string) => writeTime(moment)
 const wait = new Intl.RelativeTimeFormat('en', { numeric: 'auto' })
 function countdown(moment: string): string {
   const minutes = Math.round((Date.parse(moment) - Date.now()) / 60_000)
@@ -111,19 +110,11 @@ function PlanDetail({
     Status: plan.status,
     Priority: plan.priority,
     Channel: plan.channel,
-    Scheduled: new Date(plan.scheduled_at).toLocaleString('en-US', {
-      month: 'short',
-      day: 'numeric',
-      hour: 'numeric',
-      minute: '2-digit',
-    }),
+    Scheduled: writeMoment(plan.scheduled_at),
     Timezone: plan.timezone,
     Audience: count(plan.audience_size),
     Countdown: countdown(plan.scheduled_at),
-    Created: new Date(plan.created_at).toLocaleDateString('en-US', {
-      month: 'short',
-      day: 'numeric',
-    }),
+    Created: writeShortDate(plan.created_at),
     Conflicts: plan.conflict ? 'Yes' : 'None',
   }
   return (

@@ -1,11 +1,11 @@
 import { ShoppingCart } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeMoney } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { formatCurrencyValue } from '#lib/money.ts'
 import { attributionModels, type CampaignReturn, useReturns } from './returns.ts'
 
 interface ReturnsViewProps {
@@ -21,7 +21,7 @@ export function ReturnsView({ children }: ReturnsViewProps) {
   const [model, setModel] = useState('last_touch')
   const [chosen, setChosen] = useState<string>()
   const { query, currency, currencies, months } = useReturns(model, chosen)
-  const money = (amount: number) => formatCurrencyValue(amount, currency)
+  const money = (amount: number) => writeMoney(amount, currency)
   return (
     <>
       <Toolbar>

@@ -1,7 +1,7 @@
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { percent } from '#lib/marketing/rates.ts'
-import { counted } from '#lib/text.ts'
 import { BarList, count } from '../parts/pieces.tsx'
 import { ReturnsView } from './ReturnsView.tsx'
 import { sumReturns } from './returns.ts'

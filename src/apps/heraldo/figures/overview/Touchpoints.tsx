@@ -52,7 +52,7 @@ function Touchpoints({ isMasked }: TouchpointsProps) {
     ...touchpointsOf(workspaceId, kind ? [kind] : all, pages),
     placeholderData: (before) => before,
   })
-  useLiveRows('heraldo-stream-', ['heraldo_activity_feed'], 'workspace_id', workspaceId)
+  useLiveRows(['heraldo_activity_feed'], 'workspace_id', workspaceId)
   return (
     <>
       <SegmentedControl

@@ -12,7 +12,7 @@ import {
 } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { writeMoment } from '#core/ui/dayText.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
+import { writeMoney } from '#core/ui/notation.ts'
 import { relativeTime } from '../../parts/relativeTime.ts'
 import { countryName, normaliseDevice } from '../times/timeRules.ts'
 
@@ -88,5 +88,5 @@ export const TouchList = <Event extends Touch>({ events, nameOf }: TouchListProp
 /** A price as the database gives it: "12.5 EUR". */
 function priceOf(text: string) {
   const [amount, currency = ''] = text.split(' ')
-  return formatCurrencyValue(Number(amount), currency)
+  return writeMoney(Number(amount), currency)
 }

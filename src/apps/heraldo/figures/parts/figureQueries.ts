@@ -157,7 +157,7 @@ const audienceOf = (workspaceId: string | undefined) =>
  */
 export function useAudienceFigures() {
   const { workspaceId } = useMarketing()
-  useLiveRows('heraldo-audience-', ['heraldo_audience_figures'], 'workspace_id', workspaceId)
+  useLiveRows(['heraldo_audience_figures'], 'workspace_id', workspaceId)
   useEffect(() => {
     if (workspaceId)
       callDatabase('heraldo_freshen', { p_workspace_id: workspaceId }).catch(() => {})

@@ -6,10 +6,11 @@ import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Column } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeFigure, writeShortDay } from '#core/ui/notation.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useMailState } from '../../records/campaigns.ts'
 
-export const count = (value: number) => value.toLocaleString('en')
+export const count = (value: number) => writeFigure(value)
 
 const periods = [7, 30, 90].map((days) => ({ value: String(days), label: `${days} days` }))
 
@@ -63,8 +64,7 @@ export function Change({
 }
 
 /** A day as an axis writes it. */
-export const dayName = (day: string | null) =>
-  new Date(`${day}T12:00:00`).toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
+export const dayName = (day: string | null) => (day ? writeShortDay(day) : '')
 
 export const share = (percent: number) => `${percent}%`
 
@@ -73,7 +73,7 @@ export const figureColumn = <Row, Key extends keyof Row & string>(
   key: Key,
   header: string,
   width: number,
-  write: (value: Row[Key], row: Row) => ReactNode = (value) => Number(value).toLocaleString('en'),
+  write: (value: Row[Key], row: Row) => ReactNode = (value) => writeFigure(Number(value)),
 ): Column<Row> => ({
   id: key,
   header,

@@ -1,3 +1,4 @@
+import { writeFigure } from '#core/ui/notation.ts'
 import { adviceOf } from '#lib/advice.ts'
 import type { Cohort, Stage, TagCounts } from '#lib/marketing/audienceTally.ts'
 import { percent } from '#lib/marketing/rates.ts'
@@ -5,7 +6,7 @@ import type { Segment } from '#lib/marketing/readerFigures.ts'
 import { roundTo, sum } from '#lib/number.ts'
 
 const whole = (part: number, all: number) => Math.round((part / Math.max(all, 1)) * 100)
-const grouped = (count: number) => count.toLocaleString('en')
+const grouped = (count: number) => writeFigure(count)
 
 // ---------------------------------------------------------------- stages
 

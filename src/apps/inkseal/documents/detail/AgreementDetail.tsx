@@ -28,7 +28,7 @@ interface AgreementDetailProps {
 
 /** One agreement in front of the list, which waits below as it was. */
 export function AgreementDetail({ id, onClose }: AgreementDetailProps) {
-  useLiveRows('inkseal-agreement-', live, 'document_id', id)
+  useLiveRows(live, 'document_id', id)
   const query = useQuery(
     tableQuery<DocumentRow>({
       key: ['inkseal-documents', 'one', id],

@@ -11,9 +11,9 @@ import {
 } from 'lucide-react'
 import { useEffect } from 'react'
 import { Button } from '#core/ui/Button.tsx'
-import { writeMoment } from '#core/ui/dayText.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeExactMoment } from '#core/ui/notation.ts'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import type { TabProps } from './AgreementTabContent.tsx'
 import { CertificateRow } from './CertificateRow.tsx'
@@ -66,7 +66,7 @@ export function CertificateTab({ agreement, signers }: Pick<TabProps, 'agreement
   )
 }
 
-const moment = (time: string | null) => (time ? writeMoment(time, 'medium') : '—')
+const moment = (time: string | null) => (time ? writeExactMoment(time) : '—')
 const codeClass = 'break-all font-mono text-2xs'
 
 function Certificate({

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { AnswerUsage, MessagePart } from '#lib/assistant.ts'
 import { readList } from '#lib/read.ts'
 import type { AiErrorInfo } from '../aiErrors.ts'
@@ -20,12 +21,10 @@ export interface ChatMessage {
   isStreaming?: boolean
 }
 
-const numberFormat = new Intl.NumberFormat('en')
-
 function metaOf(usage: AnswerUsage | undefined, isStopped: boolean): string | undefined {
   const figures = usage && [
     usage.model,
-    `${numberFormat.format(usage.inputTokens + usage.outputTokens)} tokens`,
+    `${writeFigure(usage.inputTokens + usage.outputTokens)} tokens`,
     `$${usage.costUsd.toFixed(4)}`,
   ]
   const ending = isStopped ? 'Stopped' : usage?.isCut ? 'Cut off: ask it to go on' : ''

@@ -10,6 +10,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { cn } from '#core/ui/cn.ts'
 import { backdropClass, panelClass, viewportClass } from '#core/ui/dialogClass.ts'
 import { Kbd } from '#core/ui/Kbd.tsx'
+import { writeShortDate } from '#core/ui/notation.ts'
 import { recentThreads, titleOf } from '../chat/conversations.ts'
 import { openThread } from '../chat/panelState.ts'
 import { usePins } from '../chat/pins.ts'
@@ -199,10 +200,7 @@ function ThreadItem({ thread, isPinned, onSelect }: ThreadItemProps) {
       </span>
       {lastMessageAt && (
         <span className="shrink-0 text-muted-foreground text-xs">
-          {new Date(lastMessageAt).toLocaleDateString(undefined, {
-            month: 'short',
-            day: 'numeric',
-          })}
+          {writeShortDate(lastMessageAt)}
         </span>
       )}
     </Command.Item>

@@ -82,7 +82,7 @@ export function Attachments({ property, value, onChange }: CellPanelProps) {
               icon={ExternalLink}
               size="icon-sm"
               label="Open attachment"
-              onClick={() => void openFile(safeLink(file.url)!)}
+              onClick={() => void openFile(safeLink(file.url)!, file)}
             />
           )}
           <IconButton

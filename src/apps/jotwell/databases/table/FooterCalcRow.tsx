@@ -1,6 +1,7 @@
 import { memo, type RefObject, useMemo, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { MenuAt, MenuChoice } from '#core/ui/Menu.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { aggregateColumn, aggregations } from '#lib/databases/aggregates.ts'
 import { optionOf } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
@@ -28,7 +29,7 @@ function resultOf(property: PropertyRecord, rows: readonly RowRecord[], name: st
   if (name.startsWith('percent')) return `${Math.round(result)}%`
   const rounded = Math.round(result * 100) / 100
   const hasUnit = inUnits.has(name) && property.type === 'number'
-  return hasUnit ? cellText(property, rounded) : rounded.toLocaleString()
+  return hasUnit ? cellText(property, rounded) : writeFigure(rounded)
 }
 
 /** The figure that a column shows; nothing where none was chosen. */

@@ -16,6 +16,7 @@ import { tableWords } from '#core/live/tableWords.ts'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, runCommand } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { SelectionBar } from '#core/ui/SelectionBar.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -376,7 +377,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     return rows.filter((each) => (isAmong ? selection.selected.has(each.id) : each.id === id))
   }
   const deleteRows = async (chosen: readonly RowRecord[]) => {
-    const count = chosen.length === 1 ? '1 row' : `${chosen.length.toLocaleString('en')} rows`
+    const count = chosen.length === 1 ? '1 row' : `${writeFigure(chosen.length)} rows`
     const agreed = await confirm({
       title: `Delete ${count}?`,
       description: 'Their pages go with them. This action cannot be undone.',
@@ -434,7 +435,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
   const rowCommands: Command[] = [
     {
       id: 'database.select-rows',
-      label: `Select all ${rows.length.toLocaleString('en')}`,
+      label: `Select all ${writeFigure(rows.length)}`,
       icon: CheckCheck,
       shortcut: '⌘A',
       run: () => selection.select(ids),

@@ -1,5 +1,6 @@
 import { Calculator, Check, Paperclip, Sigma, Star } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { writeFigure } from '#core/ui/notation.ts'
 import { formatDay } from '#core/views/spans.ts'
 import {
   cellOf,
@@ -122,7 +123,7 @@ function formulaText(value: unknown): string {
   if (isEmptyCell(value)) return '—'
   const day = isFormulaDate(value) && readLocalDay(value)
   if (day) return formatDay(day, { month: 'short', day: 'numeric' })
-  if (typeof value === 'number') return value.toLocaleString()
+  if (typeof value === 'number') return writeFigure(value)
   return typeof value === 'boolean' ? (value ? 'Yes' : 'No') : String(value)
 }
 

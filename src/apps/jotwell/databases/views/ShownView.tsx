@@ -1,3 +1,4 @@
+import { writeFigure } from '#core/ui/notation.ts'
 import { InlineDatabaseTable } from '../table/InlineDatabaseTable.tsx'
 import { BoardView } from './BoardView.tsx'
 import { CalendarLayout } from './CalendarLayout.tsx'
@@ -28,7 +29,7 @@ export function ShownView({ onChange, ...props }: ShownViewProps) {
       {table.rows.length === 0 && table.rowCount > 0 && (
         <p role="status" className="py-1.5 text-muted-foreground">
           Nothing matches: the filter or search hides{' '}
-          {table.rowCount === 1 ? 'the only row' : `all ${table.rowCount.toLocaleString()} rows`}.
+          {table.rowCount === 1 ? 'the only row' : `all ${writeFigure(table.rowCount)} rows`}.
         </p>
       )}
       {Layout ? (

@@ -4,7 +4,6 @@ import { readObject, readText } from '#lib/read.ts'
 const pageComments = defineComments({
   table: 'page_comments',
   key: 'page-comments',
-  channel: 'page-comments-',
   about: 'page_id',
   read: (row) => ({
     id: row.id,

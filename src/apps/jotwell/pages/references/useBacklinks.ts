@@ -45,7 +45,7 @@ const backlinkList = (pageId: string) =>
 
 /** The pages that link to a page or mention it, kept in step with what others write. */
 export function useBacklinks(pageId: string) {
-  useLiveRows('page-references-', ['page_references'], 'target_page_id', pageId)
+  useLiveRows(['page_references'], 'target_page_id', pageId)
   const { data: backlinks = none, isLoading, refetch } = useQuery(backlinkList(pageId))
   return { backlinks, isLoading, refetch }
 }

@@ -37,7 +37,7 @@ const looks = {
 export default function ApprovalsPanel() {
   const { document, canEdit } = useOpenDocument()
   const { user } = useAuth()
-  useLiveRows('scrivana-approvals-', tables, 'document_id', document.id)
+  useLiveRows(tables, 'document_id', document.id)
   const query = useQuery(approvalList(document.id))
   const approvals = query.data ?? []
   const mine = approvals.find(

@@ -7,9 +7,9 @@ import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { formatEventTime } from '#core/ui/eventTime.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { isObject, readText } from '#lib/read.ts'
-import { formatEventTime } from '#lib/relativeTime.ts'
 import { useOpenDocument } from '../../frame/openDocument.ts'
 import type { OverlayProps } from '../../frame/panels.ts'
 import { SidePanel } from '../../frame/SidePanel.tsx'
@@ -21,7 +21,7 @@ const pageLength = 50
 /** Everything that happened to the document, the latest first. */
 export default function AuditTrailPanel({ onClose }: OverlayProps) {
   const { document } = useOpenDocument()
-  useLiveRows('scrivana-activity-', tables, 'document_id', document.id)
+  useLiveRows(tables, 'document_id', document.id)
   const query = useInfiniteQuery({
     queryKey: ['scrivana-activity', document.id],
     meta: { tables },

@@ -13,7 +13,6 @@ import { selectedPassage } from './passage.ts'
 const documentComments = defineComments({
   table: 'scrivana_comments',
   key: 'scrivana-comments',
-  channel: 'scrivana-comments-',
   about: 'document_id',
   read: ({ position_from: from, position_to: to, ...row }) => ({
     id: row.id,

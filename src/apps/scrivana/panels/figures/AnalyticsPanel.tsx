@@ -10,6 +10,7 @@ import {
   Type,
   Variable,
 } from 'lucide-react'
+import { writeFigure } from '#core/ui/notation.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { useOpenDocument } from '../../frame/openDocument.ts'
 import { versionList } from '../../records/versions.ts'
@@ -47,7 +48,7 @@ export default function AnalyticsPanel() {
         <PanelStatTile
           icon={Type}
           label="Words"
-          value={stats.wordCount.toLocaleString('en')}
+          value={writeFigure(stats.wordCount)}
           color="text-chart-1"
         />
         <PanelStatTile

@@ -3,7 +3,6 @@ import { useEditorState } from '@tiptap/react'
 import { BookmarkPlus, LibraryBig, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import type { Json } from '#core/data/client.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { ownLine } from '#core/richText/ownLine.ts'
 import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -25,13 +24,10 @@ import { type ContentCategory, contentCategories } from './contentCategories.ts'
 import { libraryRecords } from './libraryRecords.ts'
 import { type LibraryEntry, usualEntries } from './usualEntries.ts'
 
-const tables = ['scrivana_library'] as const
-
 /** Passages to put at the cursor: the workspace's own, then those that most documents need. */
 export default function ContentLibraryPanel({ onClose }: OverlayProps) {
   const { document, editor, canEdit, isEditable } = useOpenDocument()
   const workspaceId = document.workspace_id
-  useLiveRows('scrivana-library-', tables, 'workspace_id', workspaceId)
   const { query } = libraryRecords.useList(workspaceId)
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState<ContentCategory>()

@@ -42,7 +42,7 @@ const agreementOf = (id: string | null) =>
 export default function SignaturesPanel() {
   const { document, canEdit } = useOpenDocument()
   const { setSendDialogOpen } = useScrivanaOverlayContext()
-  useLiveRows('scrivana-signatures-', tables, 'document_id', document.id)
+  useLiveRows(tables, 'document_id', document.id)
   const query = useQuery(requestList(document.id))
   const { data: agreement } = useQuery({
     ...agreementOf(document.agreement_id),

@@ -15,7 +15,7 @@ const tables = ['scrivana_recipients'] as const
 
 /** Who gets the document, the first one first. */
 export function useDocumentRecipients(documentId: string) {
-  useLiveRows('scrivana-recipients-', tables, 'document_id', documentId)
+  useLiveRows(tables, 'document_id', documentId)
   const query = useQuery(recipientList(documentId))
   const recipients = query.data ?? none
   return {

@@ -4,10 +4,10 @@ import { useState } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { formatEventTime } from '#core/ui/eventTime.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { formatEventTime } from '#lib/relativeTime.ts'
 import { useOpenDocument } from '../../frame/openDocument.ts'
 import type { OverlayProps } from '../../frame/panels.ts'
 import { SidePanel } from '../../frame/SidePanel.tsx'
@@ -18,7 +18,7 @@ import { VersionDialog } from './VersionDialog.tsx'
 export default function VersionHistoryPanel({ onClose }: OverlayProps) {
   const { document, content, canEdit } = useOpenDocument()
   const query = useQuery(versionList(document.id))
-  useLiveRows('scrivana-versions-', ['scrivana_versions'], 'document_id', document.id)
+  useLiveRows(['scrivana_versions'], 'document_id', document.id)
   const nameOf = usePeople((query.data ?? []).map(({ created_by }) => created_by))
   const [opened, setOpened] = useState<ScrivanaVersion>()
   const keep = async () => {

@@ -98,15 +98,8 @@ export default function DataRoom() {
   const [section, setSection] = useState('all')
   const [isOver, setOver] = useState(false)
   const selection = useRowSelection()
-  // A folder that is being filed changes the list many times a second; it is read again at the end.
-  const isFiling = open?.dialog === 'folder' || open?.dialog === 'files'
-  useLiveRows(
-    'sharewick-room-',
-    ['sharewick_documents', 'sharewick_docusign_envelopes'],
-    'company_id',
-    isFiling ? undefined : companyId,
-  )
-  useLiveRows('sharewick-signing-', ['inkseal_documents'], 'workspace_id', company.workspace_id)
+  useLiveRows(['sharewick_docusign_envelopes'], 'company_id', companyId)
+  useLiveRows(['inkseal_documents'], 'workspace_id', company.workspace_id)
 
   const columnParts = useColumns()
   const columns = useMemo(() => documentColumns(columnParts), [columnParts])
@@ -172,13 +165,13 @@ export default function DataRoom() {
   useCommands([addFiles, importFolder, addOne, writeAgreement])
 
   const commandsOf = ({ document }: ListedDocument): Command[] => {
-    const { id, file_url, status } = document
+    const { id, file_name, file_url, status } = document
     const openFile: Command = {
       id: `document.open.${id}`,
       label: 'Open file',
       icon: ExternalLink,
       available: Boolean(file_url),
-      run: () => file_url && openStoredFile(file_url),
+      run: () => file_url && openStoredFile(file_url, file_name),
     }
     if (!canEdit) return [openFile]
     return [

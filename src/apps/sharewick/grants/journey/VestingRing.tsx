@@ -1,6 +1,6 @@
-import { useContext, useId } from 'react'
+import { useId } from 'react'
 import { CountUp } from '#core/ui/CountUp.tsx'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { Ring } from '#core/ui/Ring.tsx'
 import { clamp } from '#lib/number.ts'
 
@@ -24,7 +24,7 @@ export function VestingRing({
   const gradient = `vestRing-${useId().replace(/[^\w-]/g, '')}`
   const part = clamp(progress, 0, 1)
   const percent = Math.round(part * 100)
-  const { format } = new Intl.NumberFormat(useContext(NumberLocaleContext))
+  const { format } = new Intl.NumberFormat(useNotation().locale)
   const count = `${format(vestedShares)} of ${format(totalShares)} shares`
   return (
     <>

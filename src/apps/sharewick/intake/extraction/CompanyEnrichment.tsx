@@ -1,8 +1,8 @@
-import { useContext, useState } from 'react'
+import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -99,7 +99,7 @@ interface ReviewRowsProps {
 }
 
 function ReviewRows({ form, review, onChange }: ReviewRowsProps) {
-  const locale = useContext(NumberLocaleContext)
+  const { locale } = useNotation()
   return (
     <ul className="divide-y rounded-lg border bg-card">
       {companyFields.map(({ field, label }) => {

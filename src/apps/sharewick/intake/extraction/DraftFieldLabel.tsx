@@ -1,6 +1,5 @@
-import { useContext } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import type { ExtractionFieldSpec } from '#lib/extraction/unifiedExtractionSchema.ts'
 import type { Confidence, FieldSource } from '#lib/notes/extractionBlocks.ts'
@@ -30,7 +29,7 @@ export function DraftFieldLabel({
   correction,
   onRestore,
 }: DraftFieldLabelProps) {
-  const locale = useContext(NumberLocaleContext)
+  const { locale } = useNotation()
   const words = (value: unknown) => valueWords(spec, value, locale)
   return (
     <span className="flex shrink-0 items-center gap-2">

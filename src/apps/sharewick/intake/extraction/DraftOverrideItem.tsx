@@ -1,7 +1,6 @@
-import { useContext } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { findExtractionField } from '#lib/extraction/unifiedExtractionSchema.ts'
 import { ConfidenceBadge } from '../../parts/ConfidenceBadge.tsx'
 import type { DraftCorrection } from './corrections.ts'
@@ -20,7 +19,7 @@ interface DraftOverrideItemProps {
 
 /** One value that people changed, beside what was read. */
 export function DraftOverrideItem({ correction, onRestore }: DraftOverrideItemProps) {
-  const locale = useContext(NumberLocaleContext)
+  const { locale } = useNotation()
   const spec = findExtractionField(correction.field)
   if (!spec) return null
   const { label, tone } = reasons[correction.reason]

@@ -1,6 +1,5 @@
-import { useContext } from 'react'
 import { Area, AreaChart, Tooltip, YAxis } from 'recharts'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { CursorTooltip } from './CursorTooltip.tsx'
 import type { PoolSeriesPoint } from './poolRunway.ts'
 
@@ -14,7 +13,7 @@ const size = { width: 96, height: 24 }
 
 /** How a pool filled up, against all that it holds. */
 export function PoolSparkline({ data, authorized, ariaLabel }: PoolSparklineProps) {
-  const locale = useContext(NumberLocaleContext)
+  const { locale } = useNotation()
   if (data.length === 0 || authorized <= 0) {
     return <span role="img" aria-label={ariaLabel} className="inline-block" style={size} />
   }

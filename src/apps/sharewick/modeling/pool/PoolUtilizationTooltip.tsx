@@ -1,6 +1,7 @@
-import { type ReactNode, useContext } from 'react'
+import type { ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
-import { NumberLocaleContext, useFixed } from '#core/ui/numberLocale.ts'
+import { useNotation } from '#core/ui/notation.ts'
+import { useFixed } from '#core/ui/numberLocale.ts'
 import { percentOfWhole } from '#lib/number.ts'
 import { poolColors } from './poolColors.ts'
 import type { PoolUtilizationRow } from './poolUtilization.ts'
@@ -50,7 +51,7 @@ interface PoolUtilizationTooltipProps {
 /** What the figures of a pool mean, for whoever points at it. */
 export function PoolUtilizationTooltip({ active, payload }: PoolUtilizationTooltipProps) {
   const fixed = useFixed()
-  const locale = useContext(NumberLocaleContext)
+  const { locale } = useNotation()
   const row = payload?.[0]?.payload
   if (!active || !row) return null
   const { name, authorized, granted, exercised, available, utilizationPct } = row

@@ -1,5 +1,5 @@
-import { type ReactNode, useContext } from 'react'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import type { ReactNode } from 'react'
+import { useNotation } from '#core/ui/notation.ts'
 
 export interface SeriesEntry {
   name?: ReactNode
@@ -15,7 +15,7 @@ interface SeriesTooltipContentProps {
 
 /** What each series of a chart has at the place that is pointed at. */
 export function SeriesTooltipContent({ label, payload }: SeriesTooltipContentProps) {
-  const locale = useContext(NumberLocaleContext)
+  const { locale } = useNotation()
   const write = (value: unknown) =>
     typeof value === 'number' ? value.toLocaleString(locale) : String(value ?? '')
   return (

@@ -3,7 +3,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
-import { useMomentWriter } from '#core/ui/dayText.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { useFixed } from '#core/ui/numberLocale.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
@@ -69,7 +69,7 @@ const rollbackWords = (run: FmvRecalcRun, writeMoment: (moment: string) => strin
 function RecalcRunRow({ run }: { run: FmvRecalcRun }) {
   const { settings, canEdit } = useEquity()
   const fixed = useFixed()
-  const writeMoment = useMomentWriter()
+  const { moment: writeMoment } = useNotation()
   const { grants_updated: updated, created_at: ranAt } = run
 
   const rollBack = async () => {

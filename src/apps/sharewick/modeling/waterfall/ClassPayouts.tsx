@@ -1,10 +1,10 @@
 import { Layers, SlidersHorizontal, Undo2 } from 'lucide-react'
-import { useContext, useMemo } from 'react'
+import { useMemo } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import type { ClassPayout } from '#lib/equity/waterfall/waterfall.ts'
 import { preferenceText } from '../../classes/classWords.ts'
 import { useColumns } from '../../parts/useColumns.ts'
@@ -48,7 +48,7 @@ export function ClassPayouts({
   onResetTerms,
 }: ClassPayoutsProps) {
   const { money } = useColumns()
-  const locale = useContext(NumberLocaleContext)
+  const { locale } = useNotation()
   const comparisons = new Map(compareClassTotals(result, compared).map((row) => [row.classId, row]))
   const lines = result.classPayout.map((payout) => ({
     ...payout,

@@ -1,8 +1,8 @@
 import { Users } from 'lucide-react'
-import { memo, useContext, useMemo } from 'react'
+import { memo, useMemo } from 'react'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { holderType } from '#lib/equity/holders.ts'
 import type { ShareholderPayout, WaterfallResult } from '#lib/equity/waterfall/waterfall.ts'
 import { capitalize, matchesSearch } from '#lib/text.ts'
@@ -34,7 +34,7 @@ export const HolderPayouts = memo(function HolderPayouts({
 }: HolderPayoutsProps) {
   const { count, money } = useColumns()
   const { formatPercent } = useFigures()
-  const locale = useContext(NumberLocaleContext)
+  const { locale } = useNotation()
   const rows = useMemo(
     () =>
       result.shareholderPayouts

@@ -1,11 +1,10 @@
 import { ArrowRight, Undo2 } from 'lucide-react'
-import { useContext, useState } from 'react'
+import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { useMomentWriter } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { useWaterfallPrefsAudit, type WaterfallPrefsAuditEntry } from './useWaterfallPrefsAudit.ts'
@@ -25,9 +24,9 @@ export function WaterfallChangeHistory({
   onRevert,
 }: WaterfallChangeHistoryProps) {
   const { entries, isLoading, query } = useWaterfallPrefsAudit()
-  const locale = useContext(NumberLocaleContext)
+  const { locale } = useNotation()
   const [showsAll, setShowsAll] = useState(false)
-  const writeMoment = useMomentWriter()
+  const { moment: writeMoment } = useNotation()
   if (query.error && !query.data) {
     return (
       <LoadFailure

@@ -38,7 +38,7 @@ interface RecentArchiveAlertsProps {
 /** Whether the sealed months are still what was signed, and what to see to where one isn't. */
 export function RecentArchiveAlerts({ reports, canEdit, actions }: RecentArchiveAlertsProps) {
   const { companyId } = useCompanyContext()
-  useLiveRows('fiscora-archive-alerts-', liveTables, 'company_id', companyId ?? undefined)
+  useLiveRows(liveTables, 'company_id', companyId)
   const { data: alerts, error: unread } = useQuery(recentArchiveAlerts(companyId))
   const { data: unsettled, error: uncounted } = useQuery(unsettledReports(companyId))
   const { data: changed, error: unchecked } = useQuery(changedReports(companyId))

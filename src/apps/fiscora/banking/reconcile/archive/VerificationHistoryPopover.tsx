@@ -4,8 +4,8 @@ import { useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { useMomentWriter } from '#core/ui/dayText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Popover } from '#core/ui/Popover.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
@@ -35,7 +35,7 @@ const mark = (present: boolean, ok: boolean) => (present ? (ok ? '✓' : '✗') 
 /** The latest checks of a report's archive. */
 export function VerificationHistoryPopover({ reportId }: { reportId: string }) {
   const [open, setOpen] = useState(false)
-  const writeMoment = useMomentWriter()
+  const { moment: writeMoment } = useNotation()
   const { data, isFetching, isLoading, error, refetch } = useQuery(history(reportId, open))
   return (
     <Popover

@@ -59,7 +59,11 @@ export function DocumentPreviewDialog({
                 <p className="truncate font-medium">{file_name}</p>
                 <p className="text-muted-foreground text-xs">{formatFileSize(file_size ?? 0)}</p>
               </div>
-              <Button variant="outline" size="sm" onClick={() => openStoredFile(file_url)}>
+              <Button
+                variant="outline"
+                size="sm"
+                onClick={() => openStoredFile(file_url, file_name)}
+              >
                 <ExternalLink aria-hidden />
                 Open
               </Button>

@@ -3,8 +3,11 @@ import { s3Bucket } from '#core/files/s3Bucket.ts'
 import { parseS3Url } from '#core/files/storageObjects.ts'
 import type { EquityDocument } from '../../../records/documents.ts'
 
-export const openStoredFile = (address: string): Promise<void> =>
-  openFile(address, 'Could not open the file — try again from the preview.')
+export const openStoredFile = (address: string, name?: string | null): Promise<void> =>
+  openFile(address, {
+    name: name ?? undefined,
+    failure: 'Could not open the file — try again from the preview.',
+  })
 
 /** An address from which a file can be read for the next ten minutes. */
 export async function readableAddress(address: string, unsigned: string): Promise<string> {
