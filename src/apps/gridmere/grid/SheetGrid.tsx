@@ -271,18 +271,31 @@ export function SheetGrid({ selection }: SheetGridProps) {
 
   // After a button of the toolbar, what is typed is meant for the cells again.
   useEffect(() => {
+    // Whoever came to a filter by keyboard chooses there by the first letter.
+    let isByMouse = false
+    const notePress = () => {
+      isByMouse = true
+    }
     const takeKeys = (event: globalThis.KeyboardEvent) => {
+      isByMouse &&= event.key !== 'Tab'
       const { key, ctrlKey, metaKey, altKey, defaultPrevented } = event
       if (defaultPrevented || ctrlKey || metaKey || altKey || !/^[^ ]$/u.test(key)) return
       const at = document.activeElement
-      const isFree = at === document.body || at?.matches('[data-tour=toolbar] button')
+      const isFree =
+        at === document.body ||
+        at?.matches('[data-tour=toolbar] button') ||
+        (isByMouse && at?.matches('[aria-label=Filters] button'))
       // A closed list may still be in the page.
       const popups = document.querySelectorAll('[role=dialog], [role=menu], [role=listbox]')
       if (!isFree || [...popups].some((popup) => popup.checkVisibility())) return
       field.current?.focus({ preventScroll: true })
     }
+    window.addEventListener('pointerdown', notePress, true)
     window.addEventListener('keydown', takeKeys)
-    return () => window.removeEventListener('keydown', takeKeys)
+    return () => {
+      window.removeEventListener('pointerdown', notePress, true)
+      window.removeEventListener('keydown', takeKeys)
+    }
   }, [])
 
   const moveColumn = (propertyId: string, by: -1 | 1) => {
