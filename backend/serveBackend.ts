@@ -43,6 +43,7 @@ export async function serveBackend({ engine, folder, options, open }: Parts) {
   const inHouse = settings.HOUSE_ADDRESS && `http://${settings.HOUSE_ADDRESS}:${port}`
   const url = (settings.BACKEND_URL || inHouse || local).replace(/\/$/, '')
 
+  settings.SUITE_NAME = settings.PRODUCT_NAME || 'Orvane'
   settings.PRODUCT_NAME ||= productNames[options.target ?? '']
 
   const context: BackendContext = {

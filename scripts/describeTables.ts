@@ -85,7 +85,7 @@ const section = (title: string, lines: string[]): string[] =>
   lines.length > 0 ? [title, lines.join('\n')] : []
 const asItem = ({ text }: Definition) => `- ${text}`
 const asCode = ({ text }: Definition) => `- \`${text}\``
-const entryText = ({ registry, text }: Entry) => `- \`app.${registry}\`: \`${text}\``
+const entryText = ({ registry, text }: Entry) => `- \`${registry}\`: ${text}`
 
 function tableOf(columns: Column[]): string {
   const lines = columns.map(({ name, type, isRequired, usual, rights }) =>
@@ -219,11 +219,14 @@ const readAll = async (db: Db) => {
       registries
         .map(
           ({ name }) => `
-            select c.relname as table, '${name}' as registry, to_jsonb(r)::text as text from app.${name} r join pg_class c
+            select c.relname as table, 'app.${name}' as registry, format('\`%s\`', to_jsonb(r)) as text from app.${name} r join pg_class c
             on c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and exists (
               select from jsonb_each_text(to_jsonb(r)) f where f.value in (c.relname, 'public.' || c.relname))`,
         )
-        .join(' union all '),
+        .join(' union all ')
+        .concat(
+          ` union all select tablename, pubname, 'open windows hear of its changes' from pg_publication_tables`,
+        ),
     ),
     routines: await read<Routine>(`
       select n.nspname || '.' || p.proname as name, p.prosrc as body from pg_proc p join pg_namespace n on n.oid = p.pronamespace

@@ -208,6 +208,10 @@ const faults = `
     and f.message !~ '^record "(new|old)" has no field|is not assigned yet$|^relation "(pg_temp|vault)\\.|^schema "net"'
     and not exists (select from pg_trigger g where g.tgfoid = p.oid
       and f.message in (format('relation "%s" does not exist', g.tgoldtable), format('relation "%s" does not exist', g.tgnewtable)))
+  group by p.oid, f.lineno, f.message
+  -- Nor does it read one from the rows of a statement where its table has none: a fault shows in all tables.
+  having f.message !~ '^column ' or p.prorettype <> 'trigger'::regtype
+    or count(distinct t.tgrelid) = (select count(distinct g.tgrelid) from pg_trigger g where g.tgfoid = p.oid)
   union all
   select format('%s: a hosted project would call it again without end, as it does after 40001', oid::regprocedure)
   from pg_proc where pronamespace in ('app'::regnamespace, 'public'::regnamespace) and prosrc ~ '40001|serialization_failure';

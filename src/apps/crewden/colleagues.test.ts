@@ -120,7 +120,8 @@ it('ends the vesting of nobody but the person who leaves, and leaves that link t
     .select('id')
     .single()
   const sharewick_shareholder_id = holder.data!.id
-  const grant = { company_id, shareholder_id: sharewick_shareholder_id, shares_granted: 4800 }
+  const given = { shares_granted: 4800, grant_date: '2024-02-01' }
+  const grant = { company_id, shareholder_id: sharewick_shareholder_id, ...given }
   await c.owner.client
     .from('sharewick_option_grants')
     .insert({ ...grant, recipient_name: 'Founder', recipient_email: 'founder@example.com' })
@@ -321,7 +322,7 @@ it('opens HR to an employee who was invited to it, and nothing else of the works
   const here = { p_workspace_id: workspace_id }
   expect((await gil.client.rpc('my_guest_apps', here)).data).toEqual(['crewden'])
   expect((await gil.client.rpc('crewden_me', here)).data).toMatchObject({
-    ...{ person_ids: [id], is_hr: false, sees_pay: false, claims_expenses: false },
+    ...{ person_ids: [id], is_hr: false, sees_pay: false, opens_expenses: false },
   })
   const names = async () =>
     ((await gil.client.rpc('crewden_directory', here)).data as { first_name: string }[]).length

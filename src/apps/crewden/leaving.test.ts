@@ -118,11 +118,16 @@ it('closes the workspace after the last day, and opens it again where that is co
   })
   const early = { p_employee_id: id, p_last_day: '2026-11-30' }
   expect((await clerk.client.rpc('crewden_leave', early)).error?.code).toBe('23514')
+  const [time] = (whole as { earlier: [{ id: string }] }).earlier
+  const correct = (p_last_day: string) =>
+    clerk.client.rpc('crewden_correct_time', { p_id: time.id, p_last_day })
+  expect((await correct('2026-12-01')).error?.code).toBe('23514')
+  await correct('2026-07-31').throwOnError()
   const ends = await c.sql(
     `select app.last_day_here($1, '2022-01-01')::text as first, app.last_day_here($1, '2026-12-24')::text as second`,
     [id],
   )
-  expect(ends).toEqual([{ first: '2026-06-30', second: null }])
+  expect(ends).toEqual([{ first: '2026-07-31', second: null }])
 })
 
 it('asks an owner about the account of an admin, and leaves one open that is meant to be', async () => {
@@ -130,6 +135,8 @@ it('asks an owner about the account of an admin, and leaves one open that is mea
   await join(amy, 'admin')
   await join(fay, 'editor')
   const ids = [await hire('Amy', amy.email), await hire('Fay', fay.email)] as const
+  const root = { user_id: fay.id, role: 'super_admin' }
+  await c.backend.service.from('user_roles').insert(root).throwOnError()
   await leave(ids[0], '2026-05-31').throwOnError()
   await leave(ids[1], '2026-05-31', { p_keeps_access: true }).throwOnError()
   expect([await roleOf(amy), await roleOf(fay)]).toEqual(['admin', 'editor'])
@@ -143,6 +150,10 @@ it('asks an owner about the account of an admin, and leaves one open that is mea
   expect((await settle(clerk, ids[0])).error?.code).toBe('42501')
   expect((await settle(owner, ids[0])).error).toBeNull()
   expect((await settle(clerk, ids[1])).error).toBeNull()
+  const warned = await owner.client.from('crewden_notifications').select('title')
+  expect(warned.data).toContainEqual({
+    title: 'Fay Lee has left, and still administers this whole system',
+  })
   expect([await roleOf(amy), await roleOf(fay)]).toEqual(['guest', 'guest'])
 })
 

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { setTimeout } from 'node:timers/promises'
 import { QueryClientProvider } from '@tanstack/react-query'
 import { renderHook } from '@testing-library/react'
 import type { ReactNode } from 'react'
@@ -43,6 +44,18 @@ it('shows what a colleague adds to an open list, over one channel for the whole 
   const label = { workspace_id, name: 'Urgent', color: '#cc0000' }
   expect((await ben.client.from('workstep_labels').insert(label)).error).toBeNull()
   await expect.poll(() => screen.result.current[0].rows).toMatchObject([{ name: 'Urgent' }])
+
+  // A window that nobody looks at reads nothing until somebody does.
+  const look = (isHidden: boolean) => {
+    Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
+  look(true)
+  await ben.client.from('workstep_labels').update({ name: 'Later' }).eq('name', 'Urgent')
+  await setTimeout(500)
+  expect(screen.result.current[0].rows).toMatchObject([{ name: 'Urgent' }])
+  look(false)
+  await expect.poll(() => screen.result.current[0].rows).toMatchObject([{ name: 'Later' }])
 
   // The next screen goes on listening; once it is gone, nobody does.
   screen.unmount()

@@ -9,6 +9,7 @@ interface Watched {
   value: string
   /** How many parts of the screen show them. */
   users: number
+  isHeardUnseen?: boolean
   channel?: Channel
 }
 
@@ -34,13 +35,16 @@ export function useLiveRows(
   tables: readonly AnnouncedTable[],
   column: string,
   value: string | null | undefined,
+  /** Also in a window that nobody looks at: for what the desktop tells. */
+  isHeardUnseen = false,
 ) {
   const names = tables.join()
   useEffect(() => {
     if (!value || !names) return
     const rows = names.split(',').map((table) => watch(table as AnnouncedTable, column, value))
+    if (isHeardUnseen) for (const each of rows) each.isHeardUnseen = true
     return () => rows.forEach(leave)
-  }, [names, column, value])
+  }, [names, column, value, isHeardUnseen])
 }
 
 function watch(table: AnnouncedTable, column: string, value: string): Watched {
@@ -74,6 +78,7 @@ function end(channel: Channel) {
 }
 
 function listen() {
+  document.addEventListener('visibilitychange', look)
   newcomers.filter(isLeft).forEach(forget)
   const rows = newcomers.filter((each) => !isLeft(each))
   newcomers = []
@@ -84,7 +89,9 @@ function listen() {
     // What has changed is read anew, so a document needn't come along with each of its changes.
     const wish = { schema: 'public', table, filter: `${column}=eq.${value}`, select: [column] }
     live.on('postgres_changes', { event: '*', ...wish }, () => {
-      if (!isLeft(each)) refreshSoon([table])
+      if (isLeft(each)) return
+      if (document.hidden && !each.isHeardUnseen) unseen.add(table)
+      else refreshSoon([table])
     })
   }
   let wasOpen = false
@@ -96,6 +103,18 @@ function listen() {
   })
   const channel = { rows, isOpen: true, close: () => void supabase.removeChannel(live) }
   for (const each of rows) each.channel = channel
+}
+
+/**
+ * What changed while nobody looked at this window. It is read once somebody does: of fifteen people who have a list
+ * open, few see it at that moment.
+ */
+const unseen = new Set<AnnouncedTable>()
+
+function look() {
+  if (document.hidden) return
+  refreshSoon([...unseen])
+  unseen.clear()
 }
 
 const changed = new Set<AnnouncedTable>()

@@ -123,13 +123,12 @@ export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<
   ) =>
     write<Row<T>>({
       run: async () => {
-        const [row] =
-          dataOf(
-            await rows()
-              .update(values as never)
-              .match({ id, ...expected })
-              .select(read),
-          ) ?? []
+        let query = rows()
+          .update(values as never)
+          .eq('id', id)
+        for (const [column, value] of Object.entries(expected))
+          query = value === null ? query.is(column, null) : query.eq(column, value)
+        const [row] = dataOf(await query.select(read)) ?? []
         if (!row) throw refused(Object.keys(expected).length > 0 ? overtaken : undefined)
         return row
       },

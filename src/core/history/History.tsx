@@ -106,7 +106,7 @@ function Act({ acts, now, words, label = labelOf, write, hasTitle, onOpen }: Act
               <span className="font-medium">{record_title}</span>
             ))}
         </p>
-        {acts.map((act) =>
+        {acts.toReversed().map((act) =>
           changesIn(act).map(({ field, from, to }) => (
             <p key={`${act.id} ${field}`} className="text-muted-foreground">
               {field && label(field)}

@@ -31,6 +31,8 @@ export interface Waiting<Row extends KeptRow = KeptRow> {
    * is taken back where it is refused.
    */
   givesWay?: boolean
+  /** Something is taken back, or done again: it sets off no rules. */
+  isUndo?: boolean
   /** Of a row all of it is stored, or nothing where others changed any of these fields since. */
   isOne?: boolean
   /** Somebody else was faster. It waits for its author's word, and then goes out as a new change. */

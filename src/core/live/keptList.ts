@@ -391,7 +391,12 @@ export function openKeptList<Row extends KeptRow>(
   function commit(
     change: KeptChange<Row>,
     before: ReadonlyMap<string, Fields>,
-    { givesWay, isOne, items = {} }: Pick<Waiting, 'givesWay' | 'isOne' | 'items'>,
+    {
+      givesWay,
+      isUndo,
+      isOne,
+      items = {},
+    }: Pick<Waiting, 'givesWay' | 'isUndo' | 'isOne' | 'items'>,
   ) {
     const id = crypto.randomUUID()
     const one = {
@@ -399,6 +404,7 @@ export function openKeptList<Row extends KeptRow>(
       change,
       before,
       ...(givesWay && { givesWay }),
+      ...(isUndo && { isUndo }),
       ...(isOne && { isOne }),
       ...(Object.keys(items).length && { items }),
     }
@@ -460,7 +466,7 @@ export function openKeptList<Row extends KeptRow>(
     const wrote = someFields(from.changed ?? new Map(), isTaken)
     const added = new Map(from.added?.map((row) => [row.id, kind.fieldsOf(row)]))
     for (const id of change.removed ?? []) wrote.set(id, added.get(id) ?? {})
-    return commit(change, wrote, { givesWay: true })
+    return commit(change, wrote, { givesWay: true, isUndo: true })
   }
 
   /** Ends questions: the person's own words are stored, or those of the others stay. */

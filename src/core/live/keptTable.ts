@@ -117,7 +117,12 @@ export function keptTable<T extends TableName>({
         p_list: table,
         p_scope: scope,
         p_change_id: id,
-        p_change: { ...change, before, ...(groups.length && { together: groups }) } as never,
+        p_change: {
+          ...change,
+          before,
+          ...(groups.length && { together: groups }),
+          is_undo: waiting.isUndo,
+        } as never,
         p_author: userId,
         p_writer: windowId,
       })

@@ -8,6 +8,7 @@ interface ChoiceInputProps {
   value: string | null
   onChange: (value: string) => void
   placeholder?: ReactNode
+  disabled?: boolean
   className?: string
   'aria-label'?: string
 }

@@ -3,7 +3,7 @@ import { cn } from '#core/ui/cn.ts'
 import { isOverlayOpen } from '#core/ui/keyboardScope.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
 import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
-import { BoardColumnView, columnWidth } from './BoardColumnView.tsx'
+import { BoardColumnView } from './BoardColumnView.tsx'
 import { cardWithKeys, focusCard } from './cardFocus.ts'
 
 export interface BoardColumn<Card> {
@@ -51,6 +51,8 @@ export interface BoardProps<Card> {
   renderAdd?: (columnId: string) => ReactNode
   /** In a column without cards. */
   emptyText?: string
+  /** Of each column, in pixels. */
+  columnWidth?: number
   /** Behind the last column. */
   end?: ReactNode
   className?: string
@@ -80,6 +82,7 @@ const directions: Record<string, [right: number, down: number]> = {
  */
 export function Board<Card>(props: BoardProps<Card>) {
   const { label, columns, cardId, cardName, renderCard, onMoveCard, end, className } = props
+  const { columnWidth = 280 } = props
   const board = useRef<HTMLDivElement>(null)
   const latest = useRef(props)
   latest.current = props
@@ -219,6 +222,7 @@ export function Board<Card>(props: BoardProps<Card>) {
         <BoardColumnView
           key={column.id}
           column={column}
+          width={columnWidth}
           latest={latest}
           renderCard={renderCard}
           slot={slot?.columnId === column.id ? slot.index : undefined}

@@ -17,11 +17,11 @@ import type { BoardColumn, BoardProps } from './Board.tsx'
 import { TabStopContext } from './CardTitle.tsx'
 import { cardFocusClass, focusCard } from './cardFocus.ts'
 
-export const columnWidth = 280
 const slotHeight = 44
 
 interface BoardColumnViewProps<Card> {
   column: BoardColumn<Card>
+  width: number
   /** The board's own properties, which may be new functions at every render. */
   latest: RefObject<BoardProps<Card>>
   renderCard: (card: Card) => ReactNode
@@ -39,6 +39,7 @@ interface BoardColumnViewProps<Card> {
 
 export function BoardColumnView<Card>({
   column,
+  width,
   latest,
   slot,
   draggedId,
@@ -97,7 +98,7 @@ export function BoardColumnView<Card>({
     <section
       data-column={id}
       aria-label={name}
-      style={{ width: columnWidth }}
+      style={{ width }}
       className={cn(
         'group/column flex shrink-0 flex-col rounded-lg border border-transparent bg-muted transition-colors',
         isOver && 'border-primary border-dashed',

@@ -450,9 +450,10 @@ it('leaves a sent agreement to its sender, in person and behind codes too', asyn
   }
   expect(done).toEqual([])
   // Filing is everyone's work.
-  const filed = await db.rpc('inkseal_file_agreements', {
+  const filed = await db.rpc('change_tags', {
+    p_table: 'inkseal_documents',
     p_ids: [made.id],
-    p_change: { add_tag: 'mill' },
+    p_add: 'mill',
   })
   expect(filed).toMatchObject({ data: 1 })
 

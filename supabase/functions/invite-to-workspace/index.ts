@@ -3,7 +3,7 @@ import { capitalize } from '#lib/text.ts'
 import type { Client } from '../_shared/clients.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { mailInvitation, refuseInvitation } from '../_shared/mail/mailInvitation.ts'
-import { productName } from '../_shared/mail/productName.ts'
+import { suiteName } from '../_shared/mail/productName.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
@@ -41,7 +41,7 @@ export default async function inviteToWorkspace(request: Request, host: Function
       token,
       subject: `${inviter} invited you to ${place}`,
       heading: `Join ${place}`,
-      line: `${inviter} invited you to ${purpose(asked, productName(host))}.`,
+      line: `${inviter} invited you to ${purpose(asked, suiteName(host))}.`,
       button: token ? 'Accept invitation' : 'Open',
       path: 'booksId' in asked ? '/fiscora' : '/crewden',
       isToSuite: 'workspaceId' in asked || 'workplaceId' in asked,
@@ -80,10 +80,10 @@ function invite(db: Client, asked: Invitation) {
 const roles = { admin: 'an admin', editor: 'an editor', viewer: 'a viewer' }
 const levels = { admin: 'an editor', editor: 'an editor', auditor: 'an auditor' }
 
-function purpose(asked: Invitation, product: string): string {
+function purpose(asked: Invitation, suite: string): string {
   if ('booksId' in asked) return 'its books in Fiscora'
   if ('workplaceId' in asked) return 'Crewden, where your colleagues and your own papers are'
   return 'level' in asked
     ? `work together in Sharewick, as ${levels[asked.level]}`
-    : `work together in ${asked.app ? capitalize(asked.app) : product}, as ${roles[asked.role]}`
+    : `work together in ${asked.app ? capitalize(asked.app) : suite}, as ${roles[asked.role]}`
 }

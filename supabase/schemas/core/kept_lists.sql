@@ -228,6 +228,7 @@ end $$;
 --   removed  [row]
 --   before   {row: {column: value}}   what its author saw there
 --   together [[column]]               which of them stand or fall together
+--   is_undo  true                     it takes something back, which sets off no rules
 -- Answers with the values that were disputed, as they are now, with the rows that are gone, and with those that
 -- stayed because somebody wrote in them since.
 create or replace function public.change_kept_rows(
@@ -246,7 +247,7 @@ declare
 begin
   if v_outcome is not null then return v_outcome; end if;
   perform app.require_kept_list(v_list, p_scope);
-  perform set_config('app.writer', coalesce(p_writer, ''), true);
+  perform set_config('app.writer', coalesce(p_writer, ''), true), set_config('app.is_undo', coalesce(p_change ->> 'is_undo', ''), true);
 
   -- Rows with the same columns are written together.
   for v in
@@ -284,7 +285,7 @@ begin
     get diagnostics v_count = row_count;
     if v_count < v.count then raise exception 'You may not change this.' using errcode = '42501'; end if;
   end loop;
-  perform set_config('app.writer', '', true);
+  perform set_config('app.writer', '', true), set_config('app.is_undo', '', true);
   return app.end_change(p_change_id, v_outcome);
 end $$;
 select app.offer('public.change_kept_rows(text,uuid,uuid,jsonb,uuid,text)', 'authenticated');

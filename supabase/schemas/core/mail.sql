@@ -67,3 +67,14 @@ begin
   end if;
 end $$;
 select app.offer('public.count_letter(text,uuid,uuid,text,int)', 'service_role');
+
+create or replace function app.mail_settings() returns jsonb language sql stable security definer set search_path = '' as $$
+  select value from public.app_settings where key = 'mail_settings'
+$$;
+
+-- Whether nobody may write to an address: it stands on the block list of the system, or its domain does.
+create or replace function app.is_blocked(p_email text) returns boolean language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from jsonb_array_elements_text(app.list(app.mail_settings() -> 'blocklist')) b
+    where ltrim(lower(trim(b)), '@') in (lower(trim(p_email)), split_part(lower(trim(p_email)), '@', 2)))
+$$;

@@ -104,9 +104,10 @@ begin
     set_config('app.actor', case when p_name is null then '' else format('Rule “%s”', p_name) end, true);
 end $$;
 
--- How many rules came before what happens now, or null once these are enough: those that make new records could go on for ever.
+-- How many rules came before what happens now, or null where none shall follow: once these are enough, since those that make
+-- new records could go on for ever, and where somebody takes something back.
 create or replace function app.rule_round() returns int language sql stable set search_path = '' as $$
-  select case when coalesce(before, 0) < 5 then coalesce(before + 1, 0) end
+  select case when coalesce(before, 0) < 5 and coalesce(current_setting('app.is_undo', true), '') <> 'true' then coalesce(before + 1, 0) end
   from (select nullif(current_setting('app.round', true), '')::int as before) r
 $$;
 
@@ -244,31 +245,32 @@ declare
   v_due timestamptz := coalesce((p_move ->> 'due_at')::timestamptz, now());
   v_is_here boolean;
 begin
+  -- The rule first, as whoever switches it off has it first and then its runs.
+  select * into v_rule from public.rules where id = (select rule_id from public.rule_runs where id = p_run_id) for no key update;
   select * into v_run from public.rule_runs where id = p_run_id and status = 'active' and coalesce(step, '') = p_stood_at for update;
   if v_run.id is null then return; end if;
-  select * into strict v_rule from public.rules where id = v_run.rule_id;
   select * into strict v_kind from app.rule_kinds where app = v_rule.app;
   if not exists (
     select from public.workspace_members where workspace_id = v_run.workspace_id and user_id = v_run.author_id and role <> 'guest')
   then
-    update public.rules set is_active = false,
-      problem = 'Whoever wrote this rule has left. Look at it and switch it on: it then acts in your name.' where id = v_rule.id;
-    perform app.tell_of_rule(v_rule.id);
+    if v_rule.written_by is distinct from v_run.author_id then
+      -- Somebody else answers for the rule by now, but not for what it was when this began.
+      update public.rule_runs set status = 'ended', error = 'Whoever wrote the rule has left.' where id = v_run.id;
+    else
+      update public.rules set is_active = false,
+        problem = 'Whoever wrote this rule has left. Look at it and switch it on: it then acts in your name.' where id = v_rule.id;
+      perform app.tell_of_rule(v_rule.id);
+    end if;
     return;
   end if;
 
-  if v_error is null and p_act ? 'action' then
+  perform app.act_as(v_run.author_id);
+  execute format('select exists (select from %s where id = $1)', v_kind.record_table) into v_is_here using v_run.record_id;
+  if v_is_here and v_error is null and p_act ? 'action' then
     begin
       perform app.follow_rule(v_run.chain_id, v_run.round, v_rule.name);
-      perform app.act_as(v_run.author_id);
-      execute format('select exists (select from %s where id = $1)', v_kind.record_table) into v_is_here using v_run.record_id;
-      if v_is_here then
-        execute format('select %s($1, $2, $3, $4)', v_kind.act)
-        using v_run.record_id, p_act ->> 'action', coalesce(p_act -> 'settings', '{}'), v_run.details;
-      else
-        -- Deleted meanwhile, or never for this author's eyes.
-        v_status := 'ended';
-      end if;
+      execute format('select %s($1, $2, $3, $4)', v_kind.act)
+      using v_run.record_id, p_act ->> 'action', coalesce(p_act -> 'settings', '{}'), v_run.details;
     exception
       when sqlstate 'PT429' then
         -- Too many letters for now: this step is done later.
@@ -277,8 +279,14 @@ begin
         v_due := now() + interval '1 hour';
       when others then v_error := sqlerrm;
     end;
-    perform app.act_as(null);
     perform app.follow_rule();
+  end if;
+  perform app.act_as(null);
+  if not v_is_here then
+    -- Deleted meanwhile, or never for its author's eyes. Then nothing of it may stay: that it met the conditions tells what it holds.
+    update public.rule_runs set status = 'ended' where id = v_run.id and step is not null;
+    delete from public.rule_runs where id = v_run.id and step is null;
+    return;
   end if;
   if v_error is not null and p_move ->> 'state' <> 'retrying' then v_status := 'failed'; end if;
 
@@ -286,8 +294,8 @@ begin
     tries = case p_move ->> 'state' when 'retrying' then tries + 1 else 0 end, due_at = v_due, error = v_error, status = v_status
   where id = v_run.id and status = 'active';
   update public.rules set run_count = run_count + (v_run.step is null)::int, last_run_at = now(),
-    problem = case when v_status = 'failed' then v_error when v_status = 'completed' then null else problem end
-  where id = v_rule.id and v_status <> 'ended';
+    problem = case v_status when 'failed' then v_error when 'completed' then null else problem end
+  where id = v_rule.id;
   if v_status = 'active' and v_due > now() then
     perform public.schedule_work('rule', jsonb_build_object('run_id', v_run.id, 'lane', v_run.record_id), v_due);
   elsif v_status = 'failed' and v_rule.problem is distinct from v_error then

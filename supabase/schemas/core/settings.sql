@@ -13,3 +13,8 @@ begin
       using errcode = '22023';
   end if;
 end $$;
+
+-- A whole number above nothing, however a settings form has kept it.
+create or replace function app.whole(p_text text) returns int language sql immutable set search_path = '' as $$
+  select nullif(case when trim(p_text) ~ '^\d{1,9}$' then trim(p_text)::int end, 0)
+$$;

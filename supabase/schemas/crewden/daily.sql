@@ -124,6 +124,22 @@ begin
   return null;
 end $$;
 
+-- Whoever is given something by HR hears of it once it is theirs to read, and whoever is to write something, that it is asked of them.
+create or replace function app.tell_given() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_new constant jsonb := to_jsonb(new);
+  v_was constant text := case when tg_op = 'UPDATE' then to_jsonb(old) ->> 'status' end;
+begin
+  if new.status = tg_argv[0] and v_was is distinct from new.status then
+    perform app.tell_person(new.workspace_id, array_remove(array[app.account_of(new.employee_id)], auth.uid()), tg_argv[1], v_new ->> tg_argv[2], tg_argv[3]);
+  end if;
+  if tg_op = 'INSERT' and v_new ->> 'reviewer_id' is not null and new.status <> tg_argv[0] then
+    perform app.tell_person(new.workspace_id, array_remove(array[app.account_of((v_new ->> 'reviewer_id')::uuid)], auth.uid()), 'A review is yours to write',
+      (select first_name || ' ' || last_name from public.crewden_employees where id = new.employee_id), tg_argv[3]);
+  end if;
+  return null;
+end $$;
+
 -- Whoever asked for something hears what was decided.
 create or replace function app.tell_decision() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_new constant jsonb := to_jsonb(new);

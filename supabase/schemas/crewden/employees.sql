@@ -7,16 +7,17 @@ declare
   v_leaves constant boolean := new.employment_status = any (v_gone) or new.leaves_as is not null;
   v_left constant boolean := tg_op = 'UPDATE' and (old.employment_status = any (v_gone) or old.leaves_as is not null);
   v_last_day constant date := case when v_leaves then coalesce(new.termination_date, app.people_day(new.workspace_id)) end;
+  v_holders constant uuid[] := array[new.sharewick_shareholder_id, case when tg_op = 'UPDATE' then old.sharewick_shareholder_id end];
   v_holder public.sharewick_shareholders;
   v_company uuid;
 begin
-  if v_leaves and tg_op = 'UPDATE' and new.sharewick_shareholder_id is not null then
-    -- What ended with an earlier time here stays ended.
-    update public.sharewick_option_grants set termination_date = v_last_day
-    where shareholder_id = new.sharewick_shareholder_id and archived_at is null
-      and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id)
-      and (termination_date is null or v_left and termination_date = old.termination_date) and termination_date is distinct from v_last_day;
-  end if;
+  -- Each grant looks up its last day anew.
+  update public.sharewick_option_grants g set shareholder_id = g.shareholder_id
+  from public.sharewick_shareholders h, public.sharewick_companies c
+  where h.id = g.shareholder_id and c.id = g.company_id and c.workspace_id = new.workspace_id and g.archived_at is null
+    and (h.id = any (v_holders) or lower(trim(h.email)) in (
+      select lower(trim(email)) from public.sharewick_shareholders where id = any (v_holders) and trim(email) <> ''))
+    and app.service_ends(h.id, g.grant_date) is distinct from g.hr_last_day;
   if v_leaves and v_left then
     update public.sharewick_crewden_sync_events set payload = payload || jsonb_build_object('termination_date', v_last_day)
     where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
@@ -30,12 +31,7 @@ begin
     -- They stay after all, or are back.
     update public.sharewick_crewden_sync_events set status = 'dismissed', resolved_at = now()
     where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
-    if old.employment_status <> all (v_gone) then
-      update public.sharewick_option_grants set termination_date = null
-      where shareholder_id = new.sharewick_shareholder_id and archived_at is null
-      and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id) and termination_date = old.termination_date;
-      return new;
-    end if;
+    if old.employment_status <> all (v_gone) or new.hire_date is not distinct from old.hire_date then return new; end if;
   end if;
 
   -- A link may name any id; only holders of the same workspace are told about.
@@ -255,14 +251,17 @@ begin
   select * into e from public.crewden_employees where id = p_id;
   if not v_is_own and coalesce(e.workspace_id <> all (app.my_hr_workspaces()), true) then return null; end if;
   v_more := jsonb_build_object('earlier', (
-    select coalesce(jsonb_agg(jsonb_build_object('first_day', first_day, 'last_day', last_day) order by last_day desc), '[]')
+    select coalesce(jsonb_agg(jsonb_build_object('id', id, 'first_day', first_day, 'last_day', last_day) order by last_day desc), '[]')
     from public.crewden_employments where employee_id = p_id));
   if e.workspace_id <> all (app.my_hr_workspaces()) or p_id = any (app.my_judged_people()) then
     v_hidden := '{notes,account_id,leaves_as,keeps_access,successor_id,handed_over}';
     if e.termination_date >= app.people_day(e.workspace_id) then v_hidden := v_hidden || '{termination_date}'; end if;
   else
     -- What their account opens.
-    v_more := v_more || jsonb_build_object('place', (
+    v_more := v_more || jsonb_build_object('is_invited', exists (
+        select from public.workspace_invitations i
+        where i.workspace_id = e.workspace_id and i.email = lower(trim(e.email)) and i.accepted_at is null and i.expires_at > now()),
+      'place', (
       select role from public.workspace_members
       where workspace_id = e.workspace_id and user_id = coalesce(e.account_id, app.member_with(e.workspace_id, e.email))));
   end if;

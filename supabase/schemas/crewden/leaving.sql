@@ -64,6 +64,14 @@ declare
   v_account constant uuid := coalesce(e.account_id, app.member_with(e.workspace_id, e.email));
   v_role constant text := (select role from public.workspace_members where workspace_id = e.workspace_id and user_id = v_account);
 begin
+  -- Whoever looks after the whole system can set a colleague's password, whatever is closed to them here.
+  if exists (select from public.user_roles where user_id = v_account and role = 'super_admin') then
+    perform app.tell_person(e.workspace_id, array(
+      select m.user_id from public.workspace_members m
+      where m.workspace_id = e.workspace_id and m.user_id <> v_account
+        and (m.role = 'owner' or exists (select from public.user_roles r where r.user_id = m.user_id and r.role = 'super_admin'))),
+      format('%s %s has left, and still administers this whole system', e.first_name, e.last_name), 'Another administrator ends that in Wardel', 'person/' || e.id);
+  end if;
   if v_role is null or v_role = 'guest' then return; end if;
   if app.role_rank(v_role) >= 3 or e.account_id is null then
     perform app.tell_person(e.workspace_id, array(
@@ -173,6 +181,28 @@ begin
   update public.crewden_employees set employment_status = 'active', leaves_as = null, termination_date = null, hire_date = p_first_day where id = e.id;
 end $$;
 select app.offer('public.crewden_return(uuid,date)', 'authenticated');
+
+-- Puts the days of an earlier time here right. Pay and options of that time follow.
+create or replace function public.crewden_correct_time(p_id uuid, p_last_day date, p_first_day date default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.crewden_employments;
+  e public.crewden_employees;
+begin
+  select * into v from public.crewden_employments where id = p_id;
+  e := app.require_hr(v.employee_id);
+  if p_last_day is null or p_last_day < p_first_day then
+    raise exception 'The last day comes after the first one.' using errcode = '23514';
+  elsif p_last_day >= e.hire_date or exists (
+    select from public.crewden_employments o where o.employee_id = e.id and o.id <> p_id
+      and o.last_day >= coalesce(p_first_day, '-infinity') and coalesce(o.first_day, '-infinity') <= p_last_day) then
+    raise exception '% worked here at another time on some of these days.', e.first_name using errcode = '23514';
+  end if;
+  update public.crewden_employments set first_day = p_first_day, last_day = p_last_day where id = p_id;
+  -- Equity hears of it where it hears of all days.
+  update public.crewden_employees set hire_date = hire_date where id = e.id;
+end $$;
+select app.offer('public.crewden_correct_time(uuid,date,date)', 'authenticated');
 
 -- The last day of the time here in which a day lies, or of the nearest one; null while that time goes on.
 create or replace function app.last_day_here(p_employee_id uuid, p_day date) returns date language sql stable security definer set search_path = '' as $$

@@ -7,7 +7,7 @@
 --   private the same, with whoever handles cases in place of HR
 --   held    people read their own, HR writes them
 --   asked   people ask for themselves, HR decides
---   given   by the second person about the first; both read it, and so does HR
+--   given   by the second person about the first; both read it, the first once it is shared, and so does HR
 --   pay     people read their own, whoever looks after pay writes them
 --   hr      HR alone, and nobody what is about themselves
 --   cases   whoever reported it, and those appointed to cases
@@ -77,6 +77,10 @@ declare
   v_read text;
   v_add text;
   v_change text;
+  v_giver constant text := case when k.people[2] is null then 'false' else format('%I = any ((select app.my_people())::uuid[])', k.people[2]) end;
+  -- What isn't shared yet is its writer's to go on with.
+  v_is_draft constant text := case when k.seen = 'true' then 'false' else format('not (%s)', k.seen) end;
+  v_check text;
 begin
   v_read := case k.owner_right
     when 'shared' then v_here when 'booked' then v_here
@@ -84,10 +88,11 @@ begin
     when 'hr' then v_decides
     when 'cases' then format('%s or created_by = (select auth.uid()) and %s', v_decides, v_here)
     when 'pay' then format('workspace_id = any ((select app.my_pay_workspaces(''payroll.view''))::uuid[]) or %s', v_mine)
+    when 'given' then format('%s or %s or %s and %s', v_decides, v_giver, v_own, k.seen)
     else format('%s or (%s) and %s', v_decides, v_mine, k.seen) end;
   v_add := case
     when k.owner_right = any ('{booked,own,private,asked,cases}') then format('%s or %s', v_decides, v_own)
-    when k.owner_right = 'given' then format('%s or %I = any ((select app.my_people())::uuid[])', v_decides, k.people[2])
+    when k.owner_right = 'given' then format('%s or %s', v_decides, v_giver)
     else v_decides end;
   if p_is_unnamed then
     v_read := format('%s or is_anonymous and %s and app.wrote_unnamed(id)', v_read, v_here);
@@ -97,14 +102,16 @@ begin
     when k.owner_right = any ('{booked,own,private}') then format('%s or %s', v_decides, v_own)
     when k.owner_right = 'asked' then format('%s or %s and status = %s', v_decides, v_own, (
       select column_default from information_schema.columns where table_schema = 'public' and table_name = k.name and column_name = 'status'))
+    when k.owner_right = 'given' then format('%s or %s and %s', v_decides, v_giver, v_is_draft)
     else v_decides end;
+  v_check := case when k.owner_right = 'given' then format('%s or %s', v_decides, v_giver) else v_change end;
   execute format('drop policy if exists read on %s', p_table);
   execute format('drop policy if exists add on %s', p_table);
   execute format('drop policy if exists change on %s', p_table);
   execute format('drop policy if exists remove on %s', p_table);
   execute format('create policy read on %s for select to authenticated using (%s)', p_table, v_read);
   execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_add);
-  execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_change);
+  execute format('create policy change on %s for update to authenticated using (%s) with check (%s)', p_table, v_change, v_check);
   execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_change);
 end $$;
 
@@ -362,6 +369,42 @@ begin
 end $$;
 select app.offer('public.crewden_acknowledge_warning(uuid)', 'authenticated');
 
+-- Says for the caller that they have read a notice or a policy that asks for it, once.
+create or replace function public.crewden_acknowledge(p_table text, p_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_workspace uuid;
+  v_person uuid;
+begin
+  if p_table = 'crewden_notice_board' then
+    select workspace_id into v_workspace from public.crewden_notice_board where id = p_id and requires_acknowledgment and status = 'published';
+  elsif p_table = 'crewden_policies' then
+    select workspace_id into v_workspace from public.crewden_policies where id = p_id and requires_acknowledgment;
+  end if;
+  select id into v_person from public.crewden_employees where workspace_id = v_workspace and id = any (app.my_people());
+  if v_person is null then raise exception 'There is nothing here for you to confirm.' using errcode = '42501'; end if;
+  insert into public.crewden_acknowledgments (workspace_id, record_id, employee_id) values (v_workspace, p_id, v_person) on conflict do nothing;
+  if not found then return; end if;
+  if p_table = 'crewden_notice_board' then
+    update public.crewden_notice_board set acknowledgment_count = acknowledgment_count + 1 where id = p_id;
+  else
+    update public.crewden_policies set acknowledgment_count = acknowledgment_count + 1 where id = p_id;
+  end if;
+end $$;
+select app.offer('public.crewden_acknowledge(text,uuid)', 'authenticated');
+
+-- A letter is not for anybody to read while it has words in braces: they stand for what nobody has filled in.
+create or replace function app.refuse_open_words() returns trigger language plpgsql set search_path = '' as $$
+declare
+  v_words constant text := (
+    select string_agg(distinct replace(word[1], '_', ' '), ', ') from regexp_matches(concat_ws(' ', new.title, new.content), '\{\{\s*([A-Za-z0-9_]+)\s*\}\}', 'g') word);
+begin
+  if v_words is not null then
+    raise exception 'Some words in braces are still to be filled in: %.', v_words using errcode = '23514';
+  end if;
+  return new;
+end $$;
+
 -- Writes a letter from a template, with what is known of the person in place of the words in braces. Others stay, to be
 -- filled in by hand.
 create or replace function public.crewden_write_letter(p_template_id uuid, p_employee_id uuid) returns public.crewden_letters
@@ -385,6 +428,14 @@ begin
 end $$;
 select app.offer('public.crewden_write_letter(uuid,uuid)', 'authenticated');
 
+create or replace function app.salary_text(e public.crewden_employees) returns text language sql stable security definer set search_path = '' as $$
+  select coalesce(
+    (select app.money_text(id, e.salary, coalesce(e.salary_currency, base_currency)) from public.ledgra_companies
+      where workspace_id = e.workspace_id order by created_at, id limit 1),
+    concat_ws(' ', e.salary_currency, to_char(e.salary, 'FM999,999,999,990.00')))
+  where e.salary is not null
+$$;
+
 create or replace function app.letter_facts(p_employee_id uuid, p_workspace_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_strip_nulls(jsonb_build_object(
@@ -392,7 +443,7 @@ language sql stable security definer set search_path = '' as $$
     'job_title', e.job_title, 'department', d.name, 'manager_name', m.first_name || ' ' || m.last_name,
     'start_date', to_char(e.hire_date, 'FMDD FMMonth YYYY'), 'hire_date', to_char(e.hire_date, 'FMDD FMMonth YYYY'),
     'last_day', to_char(e.termination_date, 'FMDD FMMonth YYYY'), 'today', to_char(current_date, 'FMDD FMMonth YYYY'),
-    'company_name', w.name, 'salary', case when e.workspace_id = any (app.my_pay_workspaces('payroll.view')) then e.salary::text end))
+    'company_name', w.name, 'salary', case when e.workspace_id = any (app.my_pay_workspaces('payroll.view')) then app.salary_text(e) end))
   from public.crewden_employees e join public.workspaces w on w.id = e.workspace_id
   left join public.crewden_departments d on d.id = e.department_id left join public.crewden_employees m on m.id = e.manager_id
   where e.id = p_employee_id and e.workspace_id = p_workspace_id and p_workspace_id = any (app.my_hr_workspaces())

@@ -105,7 +105,13 @@ language sql stable security definer set search_path = '' as $$
     -- Where finance itself is closed to somebody, no button leads there.
     'runs_payroll', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('payroll.edit'))),
     'pays_in', to_jsonb(app.my_paying_companies()),
-    'claims_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('expenses.edit'))))
+    -- Everyone who works here hands in what they paid; finance itself opens to few.
+    'claims_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id)
+      and (p_workspace_id = any (app.my_hr_workspaces()) or exists (select from public.crewden_employees where workspace_id = p_workspace_id and id = any (app.my_people()))),
+    'opens_expenses', exists (select from public.ledgra_companies where workspace_id = p_workspace_id and id = any (app.my_finance_companies('expenses.edit'))),
+    'hires', p_workspace_id = any (app.my_hiring_workspaces()),
+    'acknowledged', (select coalesce(jsonb_agg(record_id), '[]') from public.crewden_acknowledgments
+      where workspace_id = p_workspace_id and employee_id = any (app.my_people())))
   where p_workspace_id = any (app.my_workplaces())
     or exists (select from public.crewden_employees where workspace_id = p_workspace_id and id = any ((select app.my_paper_people())::uuid[]))
 $$;

@@ -192,3 +192,50 @@ create or replace function public.crewden_paying_accounts(p_company_id uuid) ret
   from public.ledgra_bank_accounts where company_id = p_company_id and is_active and company_id = any (app.my_paying_companies())
 $$;
 select app.offer('public.crewden_paying_accounts(uuid)', 'authenticated');
+
+-- Days without pay, entered by those in HR who look after pay. Payroll takes them off as it does its own.
+create or replace function app.require_pay_of(p_employee_id uuid) returns public.crewden_employees
+language plpgsql security definer set search_path = '' as $$
+declare e public.crewden_employees;
+begin
+  select * into e from public.crewden_employees where id = p_employee_id and workspace_id = any (app.my_pay_workspaces('payroll.edit'));
+  if e.id is null then raise exception 'Your role doesn''t allow you to change what people earn.' using errcode = '42501'; end if;
+  if e.id = any (app.my_judged_people()) then raise exception 'Somebody else decides what you earn.' using errcode = '42501'; end if;
+  return e;
+end $$;
+
+create or replace function public.crewden_unpaid_days(p_employee_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'start_date', start_date, 'end_date', end_date, 'days', days, 'notes', l.notes) order by start_date desc, l.id), '[]')
+  from public.crewden_employees e join public.ledgra_leave_records l on l.employee_id = 'hr-' || e.id and l.unpaid
+  join public.ledgra_companies c on c.id = l.company_id and c.workspace_id = e.workspace_id
+  where e.id = p_employee_id and (e.id = any (app.my_people()) or e.workspace_id = any (app.my_pay_workspaces('payroll.view')))
+$$;
+select app.offer('public.crewden_unpaid_days(uuid)', 'authenticated');
+
+create or replace function public.crewden_add_unpaid_days(p_employee_id uuid, p_from date, p_until date, p_days numeric, p_notes text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  e constant public.crewden_employees := app.require_pay_of(p_employee_id);
+  v_company constant uuid := app.paying_company(e);
+begin
+  if v_company is null then raise exception 'Payroll has no company here yet.' using errcode = 'PT409';
+  elsif not coalesce(p_until >= p_from and p_days > 0 and p_days <= p_until - p_from + 1, false) then
+    raise exception 'Enter the first and the last day, and no more days than lie between them.' using errcode = '23514';
+  elsif exists (
+    select from public.ledgra_leave_records where company_id = v_company and employee_id = 'hr-' || e.id and unpaid and start_date <= p_until and end_date >= p_from) then
+    raise exception 'Leave without pay is recorded for some of these days already.' using errcode = '23514';
+  end if;
+  insert into public.ledgra_leave_records (company_id, employee_id, start_date, end_date, days, unpaid, notes)
+  values (v_company, 'hr-' || e.id, p_from, p_until, p_days, true, nullif(trim(p_notes), ''));
+end $$;
+select app.offer('public.crewden_add_unpaid_days(uuid,date,date,numeric,text)', 'authenticated');
+
+create or replace function public.crewden_drop_unpaid_days(p_employee_id uuid, p_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare e constant public.crewden_employees := app.require_pay_of(p_employee_id);
+begin
+  delete from public.ledgra_leave_records l using public.ledgra_companies c
+  where l.id = p_id and l.employee_id = 'hr-' || e.id and l.unpaid and c.id = l.company_id and c.workspace_id = e.workspace_id;
+  if not found then raise exception 'These days are no longer there.' using errcode = 'PT404'; end if;
+end $$;
+select app.offer('public.crewden_drop_unpaid_days(uuid,uuid)', 'authenticated');

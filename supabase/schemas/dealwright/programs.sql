@@ -14,6 +14,18 @@ begin
   return v_id;
 end $$;
 
+-- Whether a visitor may send a form once more. Everybody can read its key, so that whoever sends a hundred must not use up the
+-- calls of all others.
+create or replace function public.dealwright_let_visitor(p_digest text, p_visitor text) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare v_id constant uuid := (select id from public.dealwright_api_keys where key_hash = p_digest and permissions ? 'form');
+begin
+  if v_id is null then return true; end if;
+  delete from public.outside_tries where link_id = v_id and purpose like 'visitor %' and last_at < now() - interval '1 day';
+  return public.count_outside_try(v_id, 'visitor ' || p_visitor, 20);
+end $$;
+select app.offer('public.dealwright_let_visitor(text,text)', 'service_role');
+
 -- Does for a program what a press does for a person: the same rules, webhooks and notices follow.
 create or replace function public.dealwright_act(p_key_id uuid, p_action text, p_body jsonb) returns jsonb
 language plpgsql security definer set search_path = '' as $$

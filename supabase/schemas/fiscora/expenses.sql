@@ -70,8 +70,8 @@ begin
   return e;
 end $$;
 
--- Saves an expense and, where asked to, hands it in. Of a stored one only what is given changes.
-create or replace function app.save_expense(p_company_id uuid, p_expense jsonb, p_submit boolean) returns public.ledgra_expenses
+-- Saves an expense and, where asked to, hands it in. Of a stored one only what is given changes. p_for is who paid it.
+create or replace function app.save_expense(p_company_id uuid, p_expense jsonb, p_submit boolean, p_for uuid default auth.uid()) returns public.ledgra_expenses
 language plpgsql security definer set search_path = '' as $$
 declare
   v_old public.ledgra_expenses;
@@ -80,7 +80,7 @@ declare
 begin
   perform app.lock_books(p_company_id);
   -- A new expense brings its id along, so that one whose answer got lost isn't handed in twice.
-  if exists (select from public.ledgra_expenses where id = (p_expense ->> 'new_id')::uuid and submitted_by = auth.uid()) then
+  if exists (select from public.ledgra_expenses where id = (p_expense ->> 'new_id')::uuid and submitted_by = p_for) then
     p_expense := p_expense || jsonb_build_object('id', p_expense -> 'new_id');
   end if;
   -- Approvals go by the id. Under that of a bill, a taxi's would stand for it.
@@ -92,7 +92,7 @@ begin
     raise exception 'Expense not found' using errcode = 'PT404';
   end if;
   perform app.require_keys(p_expense, '{id,new_id,date,amount,tax_amount,currency,exchange_rate,description,category_account_id,'
-    'payment_account_id,contact_id,notes,is_billable,project_id,receipt_url,receipt_hash,payment_source,policy_violations}');
+    'payment_account_id,contact_id,notes,is_billable,project_id,receipt_url,receipt_hash,payment_source,policy_violations,claim_category}');
   if p_expense ->> 'id' is not null then
     v_old := app.expense_for_change((p_expense ->> 'id')::uuid);
     if v_old.company_id <> p_company_id then raise exception 'Expense not found' using errcode = 'PT404'; end if;
@@ -107,7 +107,7 @@ begin
     v_old.company_id := p_company_id;
     v_old.created_by := auth.uid();
     v_old.created_at := clock_timestamp();
-    v_old.submitted_by := auth.uid();
+    v_old.submitted_by := p_for;
     v_old.status := 'pending';
     v_old.tax_amount := 0;
     v_old.currency := v_base;
@@ -136,7 +136,7 @@ begin
   then
     raise exception 'This file isn''t a receipt of this expense.' using errcode = '22023';
   end if;
-  if p_submit and v_old.submitted_by is not distinct from auth.uid() then
+  if p_submit and v_old.submitted_by is not distinct from p_for then
     v.status := 'pending';
     v.rejected_reason := null;
     v.submitted_at := case when v_old.status = 'pending' then coalesce(v_old.submitted_at, now()) else now() end;
@@ -148,7 +148,7 @@ begin
     payment_account_id = excluded.payment_account_id, contact_id = excluded.contact_id, notes = excluded.notes,
     is_billable = excluded.is_billable, project_id = excluded.project_id, status = excluded.status, submitted_at = excluded.submitted_at,
     rejected_reason = excluded.rejected_reason, receipt_url = excluded.receipt_url, receipt_hash = excluded.receipt_hash,
-    payment_source = excluded.payment_source, policy_violations = excluded.policy_violations
+    payment_source = excluded.payment_source, policy_violations = excluded.policy_violations, claim_category = excluded.claim_category
     -- Someone else's expense isn't written over by a new one that claims its id.
     where p_expense ->> 'id' is not null
   returning * into v;
@@ -371,9 +371,10 @@ language sql stable security definer set search_path = '' as $$
     where not exists (
       select from public.ledgra_companies c
       where c.id::text = parts[4] and c.workspace_id::text = parts[1] and case
-        when p_write then parts[5] = auth.uid()::text and c.id = any (app.my_finance_companies('expenses.edit')) and not exists (
+        when p_write then parts[5] = auth.uid()::text and c.id = any (app.my_finance_companies('expenses.edit') || app.my_claim_companies()) and not exists (
           select from public.ledgra_expenses e where e.receipt_url = key and e.status in ('approved', 'reimbursed'))
-        else parts[5] = auth.uid()::text and c.id = any (app.my_finance_companies('expenses.view'))
+        else parts[5] = auth.uid()::text and c.id = any (app.my_finance_companies('expenses.view') || app.my_claim_companies())
+          or exists (select from public.ledgra_expenses e where e.receipt_url = key and e.submitted_by = auth.uid() and c.id = any (app.my_claim_companies()))
           or c.id = any (app.my_finance_companies('purchases.view')) or c.id = any (app.my_finance_companies('expenses.approve'))
           or exists (select from public.ledgra_expenses e where e.receipt_url = key and e.id = any (app.my_documents_to_approve())) end))
 $$;
@@ -522,4 +523,11 @@ language sql stable security definer set search_path = '' as $$
   from public.ledgra_journal_entries e join public.ledgra_reimbursement_runs r on r.id = e.source_id
   where e.id = p_entry_id and e.source_type = 'reimbursement_run' and r.status <> 'cancelled'
   limit 1
+$$;
+
+-- The companies that owe the caller what they paid, since they work there, or did. The books stay closed to them.
+create or replace function app.my_claim_companies() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(id), '{}') from public.ledgra_companies
+  where workspace_id in (select workspace_id from public.crewden_employees where id = any ((select app.my_paper_people())::uuid[]))
+    or workspace_id = any (app.my_hr_workspaces())
 $$;

@@ -1,10 +1,3 @@
-create or replace function app.forget_webhook() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  delete from public.webhook_deliveries where webhook_id = old.id;
-  return null;
-end $$;
-
 -- A page that becomes private takes its tables along: of their rows only its owner's own webhooks hear from then on.
 create or replace function app.tell_rows(p_database_id uuid, p_event text, p_ids uuid[], p_values jsonb default null) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -16,7 +16,7 @@ end $$;
 create or replace function public.inkseal_add_envelope(p_document jsonb, p_signers jsonb, p_event jsonb default '{}')
 returns jsonb language plpgsql security definer set search_path = '' as $$
 begin
-  if not coalesce((p_document ->> 'workspace_id')::uuid = any (app.my_agreement_workspaces()), false) then
+  if not app.may_send((p_document ->> 'workspace_id')::uuid, (p_document ->> 'is_personal')::boolean) then
     raise exception 'You can''t send agreements in this workspace.' using errcode = '42501';
   end if;
   perform app.require_few_fields(p_signers);
@@ -112,7 +112,7 @@ language plpgsql stable security definer set search_path = '' as $$
 declare v_document public.inkseal_documents;
 begin
   select * into v_document from public.inkseal_documents
-  where id = p_document_id and workspace_id = any (app.my_agreement_workspaces());
+  where id = p_document_id and app.may_send(workspace_id, is_personal);
   if v_document.id is null then
     raise exception 'This agreement doesn’t exist, or is not open to you.' using errcode = 'PT404', detail = 'not_found';
   elsif not app.is_own_agreement(v_document) then
@@ -321,7 +321,7 @@ declare v_signer public.inkseal_signers;
 begin
   select s.* into v_signer from public.inkseal_signers s join public.inkseal_documents d on d.id = s.document_id
   where s.id = p_signer_id and auth.uid() in (d.created_by, d.owner_id)
-    and d.workspace_id = any (app.my_agreement_workspaces());
+    and app.may_send(d.workspace_id, d.is_personal);
   if v_signer.id is null then
     raise exception 'Only the sender can hand over this link.' using errcode = '42501';
   end if;
@@ -425,23 +425,16 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.inkseal_waiting_people(uuid,integer)', 'authenticated');
 
--- `p_change` may hold "folder_id" (null takes them out of every folder), "add_tag" and "remove_tag". Answers
--- how many changed.
-create or replace function public.inkseal_file_agreements(p_ids uuid[], p_change jsonb) returns integer
+-- Moves agreements into a folder, or out of every one with null, and answers how many changed.
+create or replace function public.inkseal_file_agreements(p_ids uuid[], p_folder_id uuid) returns integer
 language plpgsql set search_path = '' as $$
-declare
-  v_add text := nullif(trim(p_change ->> 'add_tag'), '');
-  v_found integer;
+declare v_found integer;
 begin
-  update public.inkseal_documents set
-    folder_id = case when p_change ? 'folder_id' then (p_change ->> 'folder_id')::uuid else folder_id end,
-    tags = array_remove(tags, p_change ->> 'remove_tag')
-      || case when v_add is null or tags @> array[v_add] then '{}' else array[v_add] end
-  where id = any (p_ids);
+  update public.inkseal_documents set folder_id = p_folder_id where id = any (p_ids);
   get diagnostics v_found = row_count;
   return v_found;
 end $$;
-select app.offer('public.inkseal_file_agreements(uuid[],jsonb)', 'authenticated');
+select app.offer('public.inkseal_file_agreements(uuid[],uuid)', 'authenticated');
 
 -- Withdraws what is still open among them.
 create or replace function public.inkseal_void_agreements(p_ids uuid[]) returns integer

@@ -5,9 +5,7 @@ language plpgsql set search_path = '' as $$
 declare v_new text := nullif(trim(p_new_name), '');
 begin
   if v_new = p_name then return; end if;
-  update public.inkseal_documents set tags = array_remove(tags, p_name)
-    || case when v_new is null or tags @> array[v_new] then '{}' else array[v_new] end
-  where workspace_id = p_workspace_id and tags @> array[p_name];
+  perform public.rename_tag('inkseal_documents', p_workspace_id, p_name, p_new_name);
   if v_new is null or exists (
     select from public.inkseal_tags where workspace_id = p_workspace_id and name = v_new) then
     delete from public.inkseal_tags where workspace_id = p_workspace_id and name = p_name;

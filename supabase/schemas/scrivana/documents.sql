@@ -152,7 +152,8 @@ language plpgsql security definer set search_path = '' as $$
 begin
   perform from public.scrivana_documents
   where id = p_document_id
-    and workspace_id = any (case when was_sent then app.my_agreement_workspaces() else app.my_workspaces('editor') end)
+    and (workspace_id = any (case when was_sent then app.my_agreement_workspaces() else app.my_workspaces('editor') end)
+      or is_personal and workspace_id = any (app.my_hiring_workspaces()))
     and not (is_personal and id = any (app.my_closed_documents()))
   for no key update;
   if not found then

@@ -4,7 +4,7 @@ language plpgsql security definer set search_path = '' as $$
 begin
   if not exists (
     select from public.scrivana_documents d join public.inkseal_documents a using (workspace_id)
-    where d.id = p_document_id and a.id = p_agreement_id and d.workspace_id = any (app.my_agreement_workspaces())
+    where d.id = p_document_id and a.id = p_agreement_id and app.may_send(d.workspace_id, d.is_personal)
       -- Signatures under something else are none under this document.
       and app.is_own_agreement(a) and not exists (
         select from public.inkseal_signers where document_id = a.id and status in ('signed', 'completed'))

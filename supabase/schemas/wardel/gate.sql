@@ -1,8 +1,3 @@
--- A whole number above nothing, however a settings form has kept it.
-create or replace function app.whole(p_text text) returns int language sql immutable set search_path = '' as $$
-  select nullif(case when trim(p_text) ~ '^\d{1,9}$' then trim(p_text)::int end, 0)
-$$;
-
 -- What everyone is told while the system is closed; nothing while it is open.
 create or replace function app.maintenance_message() returns text language sql stable security definer set search_path = '' as $$
   select coalesce(

@@ -371,7 +371,7 @@ declare
 begin
   if v_outcome is not null then return v_outcome; end if;
   if p_change #> '{along,is_import}' = 'true' and v_changed = '{}' then perform set_config('app.is_quiet', 'on', true); end if;
-  perform set_config('app.today', coalesce(p_change #>> '{along,today}', ''), true);
+  perform set_config('app.today', coalesce(p_change #>> '{along,today}', ''), true), set_config('app.is_undo', coalesce(p_change ->> 'is_undo', ''), true);
   -- In one order for everyone, or two people would wait for each other.
   perform from public.workstep_tasks
   where project_id = p_project_id and id = any (array(select key::uuid from jsonb_object_keys(v_changed) key)) order by id for update;

@@ -11,12 +11,14 @@ import { MentionArea } from '#core/talk/MentionArea.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { useCommands } from '#core/ui/commands.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { useToastsAbove } from '#core/ui/useToastsAbove.ts'
+import { readActions, textsIn } from '#lib/support/actions.ts'
 import { fillTemplate } from '#lib/support/fillTemplate.ts'
 import { MailStateNotice } from '../parts/MailStateNotice.tsx'
 import { useTicketMessages } from '../records/messages.ts'
@@ -37,6 +39,14 @@ interface ComposerProps {
   update: (change: TicketChange) => Promise<unknown>
   draft: KeptReply
 }
+
+/** Where only its name was seen: what a macro writes goes out in the name of whoever runs it. */
+const askToWrite = (name: string, texts: readonly string[]) =>
+  confirm({
+    title: `Run “${name}”?`,
+    description: <span className="whitespace-pre-line">{texts.join('\n\n')}</span>,
+    confirmLabel: 'Run',
+  })
 
 /** Where an answer to the customer, or a note among colleagues, is written. The two look different at a glance. */
 export function Composer({ ticket, update, draft }: ComposerProps) {
@@ -126,7 +136,11 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
       label: macro.name,
       group: 'Run Macro',
       icon: Zap,
-      run: () => runMacro(macro, [ticket.id]),
+      run: async () => {
+        const texts = textsIn(readActions(macro.actions))
+        const isShown = texts.length === 0 || (await askToWrite(macro.name, texts))
+        if (isShown) await runMacro(macro, [ticket.id])
+      },
     })),
   ])
 

@@ -1,10 +1,6 @@
-import { Checkbox } from '#core/ui/Checkbox.tsx'
-import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { CustomFieldInput as FieldInput } from '#core/fields/CustomFieldInput.tsx'
+import { readFieldType } from '#core/fields/customField.ts'
 import { Field } from '#core/ui/Field.tsx'
-import { Input } from '#core/ui/Input.tsx'
-import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { Select } from '#core/ui/Select.tsx'
-import { useDraft } from '#core/ui/useDraft.ts'
 import type { CustomField } from '../records/aroundTicket.ts'
 
 interface CustomFieldInputProps {
@@ -16,51 +12,23 @@ interface CustomFieldInputProps {
 
 /** A field of the workspace's own, by its type. Every value is stored as text. */
 export function CustomFieldInput({ field, value, disabled, onChange }: CustomFieldInputProps) {
-  const { name, field_type, options } = field
-  if (field_type === 'checkbox') {
-    return (
-      <Checkbox
-        label={name}
-        disabled={disabled}
-        checked={value === 'true'}
-        onCheckedChange={(isChecked) => onChange(String(isChecked))}
-      />
-    )
-  }
+  const { id, name, field_type, options, is_required } = field
+  const type = readFieldType(field_type)
   return (
-    <Field label={name}>
-      {field_type === 'select' ? (
-        <Select
-          placeholder="Select..."
-          disabled={disabled}
-          value={value}
-          onValueChange={onChange}
-          options={(options ?? []).map((option) => ({ value: option, label: option }))}
-        />
-      ) : field_type === 'date' ? (
-        <DatePicker disabled={disabled} value={value} onValueChange={onChange} />
-      ) : (
-        <TypedValue field={field} value={value} disabled={disabled} onChange={onChange} />
-      )}
+    <Field label={name} layout={type === 'checkbox' ? 'row' : 'column'}>
+      <FieldInput
+        field={{
+          id,
+          name,
+          type,
+          options: options ?? [],
+          isRequired: is_required,
+          placeholder: `Enter ${name}...`,
+        }}
+        value={type === 'checkbox' ? value === 'true' : value}
+        disabled={disabled}
+        onChange={(next) => onChange(next === null ? null : String(next))}
+      />
     </Field>
   )
-}
-
-/** Stored after a pause and on leaving, one after the other, so that the last words typed are those that stay. */
-function TypedValue({ field, value, disabled, onChange }: CustomFieldInputProps) {
-  const draft = useDraft(value ?? '', (text) => onChange(text || null))
-  if (field.field_type === 'number') {
-    return (
-      <NumericInput
-        value={draft.value}
-        disabled={disabled}
-        step="any"
-        noFormat
-        allowNegative
-        onChange={(typed) => draft.onChange({ target: { value: typed } })}
-        onLeave={draft.onBlur}
-      />
-    )
-  }
-  return <Input {...draft} disabled={disabled} placeholder={`Enter ${field.name}...`} />
 }

@@ -1,19 +1,23 @@
 import { useQuery } from '@tanstack/react-query'
-import { Receipt } from 'lucide-react'
+import { Plus, Receipt } from 'lucide-react'
+import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { useColleagues } from '#core/talk/useColleagues.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
-import { Button } from '#core/ui/Button.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { NoFinance } from '../payroll/PayrollPage.tsx'
 import { statusTone, wordsOf } from '../records/module.ts'
+import { nameOf } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
+import { ClaimDialog } from './ClaimDialog.tsx'
+import { emojiOf } from './claimCategories.ts'
 
 const claimsOf = (workspaceId: string | undefined) =>
   tableQuery({
@@ -33,20 +37,37 @@ type Claim = Awaited<ReturnType<NonNullable<ReturnType<typeof claimsOf>['queryFn
 
 /** What people paid for the company. Each claim is an expense in finance, so that no receipt is repaid twice. */
 export default function ExpenseClaims() {
-  const { workspaceId, me } = useCrew()
+  const { workspaceId, byId, me } = useCrew()
   const navigate = useNavigate()
   const { day: writeDay } = useNotation()
-  const colleagues = useColleagues()
+  const [isClaiming, setClaiming] = useState(false)
   const query = useQuery(claimsOf(workspaceId))
-  const nameOf = (id: string | null) => colleagues.find(({ userId }) => userId === id)?.name ?? ''
-  const goToFinance = () => navigate('/fiscora/expenses')
+  const whoOf = ({ employee_id }: Claim) => {
+    const person = byId.get(employee_id ?? '')
+    return person ? nameOf(person) : 'Unknown'
+  }
+  const claim: Command = {
+    id: 'expense.claim',
+    label: 'Claim an expense',
+    icon: Plus,
+    shortcut: 'n',
+    available: me.claims_expenses,
+    run: () => setClaiming(true),
+  }
+  useCommands([claim])
   const columns: Column<Claim>[] = [
-    { id: 'title', header: 'What for', sort: ({ title }) => title, cell: ({ title }) => title },
+    {
+      id: 'title',
+      header: 'What for',
+      minWidth: 200,
+      sort: ({ title }) => title,
+      cell: ({ title, category }) => `${emojiOf(category)} ${title}`,
+    },
     {
       id: 'who',
       header: 'Who',
-      sort: ({ submitted_by }) => nameOf(submitted_by),
-      cell: ({ submitted_by }) => nameOf(submitted_by),
+      sort: whoOf,
+      cell: whoOf,
     },
     {
       id: 'day',
@@ -78,10 +99,9 @@ export default function ExpenseClaims() {
     <>
       <div className="flex shrink-0 flex-wrap items-center gap-3">
         <p className="min-w-0 flex-1 text-muted-foreground">
-          A claim is entered, approved and repaid among the expenses of finance.
-          {!me.claims_expenses && ' Whoever looks after finance can open them to you.'}
+          What people paid for the company. Finance approves each claim and pays it back.
         </p>
-        {me.claims_expenses && <Button onClick={goToFinance}>Claim an expense</Button>}
+        {me.claims_expenses && <CommandButton command={claim} variant="default" />}
       </div>
       <DataTable
         label="Expense claims"
@@ -89,20 +109,18 @@ export default function ExpenseClaims() {
         rows={query.data}
         query={query}
         rowId={({ id }) => id!}
-        onOpen={goToFinance}
+        {...(me.opens_expenses && { onOpen: () => navigate('/fiscora/expenses') })}
         fill
         empty={
           <EmptyState
             icon={Receipt}
             title="No expense claims yet"
             description="What people paid for the company, and when they get it back."
-            {...(me.claims_expenses && {
-              actionLabel: 'Claim an expense',
-              onAction: goToFinance,
-            })}
+            {...(me.claims_expenses && { actionLabel: claim.label, onAction: claim.run })}
           />
         }
       />
+      {isClaiming && <ClaimDialog onClose={() => setClaiming(false)} />}
     </>
   )
 }

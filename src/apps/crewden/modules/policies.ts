@@ -18,4 +18,17 @@ export default defineModule({
     day('review_date'),
     flag('requires_acknowledgment', { label: 'Must be acknowledged' }),
   ],
+  card: {
+    title: ({ title }) => title,
+    under: ({ effective_date, review_date }, { day }) => [
+      effective_date && `From ${day(effective_date)}`,
+      review_date && `looked at again ${day(review_date)}`,
+    ],
+    badges: ['category'],
+    text: 'content',
+    facts: ({ requires_acknowledgment, acknowledgment_count }) => [
+      requires_acknowledgment && `✅ ${acknowledgment_count} ack'd`,
+    ],
+    details: ({ content }) => [content],
+  },
 })

@@ -7,7 +7,7 @@ export default defineModule({
   noun: 'survey',
   icon: FileQuestion,
   hint: 'What you ask people. Results are typed in under Engagement or Sentiment.',
-  right: 'shared',
+  right: 'hr',
   people: [],
   messages: { added: 'Survey created', refused: 'Failed to create survey' },
   fields: [

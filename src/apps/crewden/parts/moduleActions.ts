@@ -82,21 +82,29 @@ export function rowActions(module: Module, row: ModuleEntry, me: Me): Command[] 
   }
 }
 
-/** What only the person themselves can do with a record about them, on its card. */
-export const ownActions = (module: Module, row: ModuleEntry, me: Me): Command[] =>
-  module.table === 'crewden_warnings' &&
-  row.status === 'active' &&
-  me.person_ids.includes(String(row.employee_id))
-    ? [
-        {
-          id: `warning.read.${row.id}`,
-          label: 'I have read this',
-          run: () =>
-            write({
-              run: () => callDatabase('crewden_acknowledge_warning', { p_id: row.id }),
-              changes: ['crewden_warnings'],
-              success: 'Acknowledged',
-            }),
-        },
-      ]
+/** What only the person themselves can do: say that they have read what asks for it. */
+export function ownActions(module: Module, row: ModuleEntry, me: Me): Command[] {
+  const confirm = (run: () => Promise<unknown>): Command[] => [
+    {
+      id: `${module.table}.read.${row.id}`,
+      label: 'I have read this',
+      run: () =>
+        write({ run, changes: [module.table, 'crewden_acknowledgments'], success: 'Acknowledged' }),
+    },
+  ]
+  if (module.table === 'crewden_warnings') {
+    const isOpen = row.status === 'active' && me.person_ids.includes(String(row.employee_id))
+    return isOpen
+      ? confirm(() => callDatabase('crewden_acknowledge_warning', { p_id: row.id }))
+      : []
+  }
+  const isAsked =
+    row.requires_acknowledgment &&
+    /notice_board|policies/.test(module.table) &&
+    (row.status ?? 'published') === 'published' &&
+    me.person_ids.length > 0 &&
+    !me.acknowledged.includes(row.id)
+  return isAsked
+    ? confirm(() => callDatabase('crewden_acknowledge', { p_table: module.table, p_id: row.id }))
     : []
+}

@@ -56,7 +56,7 @@ export function EditPersonDialog({ person, onClose }: EditPersonDialogProps) {
       ]),
     )
     const changed = changesOf({ ...person, skills: readList(person.skills) as string[] }, filled)
-    if (changed) await changePerson(person.id, changed)
+    if (changed) await changePerson(person, changed)
   }
 
   return (

@@ -12,7 +12,8 @@ const employee = {
     'Finds colleagues, their own papers and payslips, and asks for what they need. Books, notes and all else of the workspace stay closed to them.',
 } as const
 
-const inviteEmployee = (workplaceId: string, email: string) =>
+/** Lets somebody into HR as every employee has it. */
+export const inviteEmployee = (workplaceId: string, email: string) =>
   write({
     run: () => callFunction('invite-to-workspace', { workplaceId, email }),
     changes: ['workspace_invitations', 'crewden_employees'],

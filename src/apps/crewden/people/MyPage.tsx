@@ -21,6 +21,7 @@ import { useModuleRegister } from '../parts/useModuleRegister.ts'
 import type { Module } from '../records/module.ts'
 import { personOf, type WholePerson } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
+import { EarlierTimes } from './EarlierTimes.tsx'
 import { PersonHead } from './PersonHead.tsx'
 import { PersonParticulars } from './PersonParticulars.tsx'
 import { PersonRecords } from './PersonRecords.tsx'
@@ -97,6 +98,7 @@ export default function MyPage() {
       )}
       <Payslips person={whole ?? undefined} />
       {whole && <PersonParticulars person={whole} />}
+      {whole && <EarlierTimes person={whole} />}
       {whole && <SalaryHistory person={whole} />}
       <PersonRecords id={person.id} />
       {asked && <AskDialog module={asked} onClose={() => setAsked(undefined)} />}
@@ -111,7 +113,7 @@ function AskDialog({ module, onClose }: { module: Module; onClose: () => void })
 }
 
 function Payslips({ person }: { person?: WholePerson }) {
-  const { workspaceId } = useCrew()
+  const { workspaceId, me } = useCrew()
   const { day: writeDay } = useNotation()
   const query = useQuery(payslipsOf(workspaceId))
   const gap = usePayrollGap(person)
@@ -127,7 +129,9 @@ function Payslips({ person }: { person?: WholePerson }) {
           <p className="text-muted-foreground">
             {gap
               ? `Payroll here can’t work out taxes in ${gap}. Ask HR who makes your payslips.`
-              : 'Your payslips will be here once you are paid.'}
+              : me.has_left
+                ? 'You have none here.'
+                : 'Your payslips will be here once you are paid.'}
           </p>
         }
       >

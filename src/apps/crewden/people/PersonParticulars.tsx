@@ -10,10 +10,6 @@ export function PersonParticulars({ person }: { person: WholePerson }) {
   const day = (value: string | null | undefined) => (value ? writeDay(value) : undefined)
   const facts: [string, string | null | undefined][] = [
     ['Employment', wordsOf(person.employment_type)],
-    ...person.earlier.map(({ first_day, last_day }): [string, string] => [
-      'Worked here before',
-      `${first_day ? writeDay(first_day) : ''} – ${writeDay(last_day)}`,
-    ]),
     ['First day', day(person.hire_date)],
     ['Last day', day(person.termination_date)],
     ['Born', day(person.date_of_birth)],

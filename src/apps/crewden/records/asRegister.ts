@@ -91,11 +91,14 @@ export function asRegister(module: Module, me: Me, choices: Choices): Register<M
   const isOpen = (row: ModuleEntry) => {
     const about = subject ? String(row[subject] ?? '') : ''
     if (isDecider && (!judged.has(about) || /shared|notices/.test(right))) return true
+    // A draft is its writer's to go on with, and to share.
+    if (right === 'given' && statuses && row.status === firstStatus)
+      return own.has(String(row[people[1] ?? ''] ?? ''))
     if (!own.has(about)) return false
     return right === 'asked' ? row.status === firstStatus : /booked|own|private/.test(right)
   }
   const firstStatus = Object.keys(statuses ?? {})[0]
-  const isMoved = isDecider || /booked|own|private/.test(right)
+  const isMoved = isDecider || /booked|own|private|given/.test(right)
 
   let shown = 0
   const fields = (module.fields as readonly ModuleField[])

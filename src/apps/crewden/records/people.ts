@@ -93,6 +93,12 @@ export interface Me {
   /** What they may do there. */
   runs_payroll: boolean
   claims_expenses: boolean
+  /** Whether finance's own list of expenses opens to them. */
+  opens_expenses: boolean
+  /** Invites people, writes their contracts and enters days without pay. */
+  hires: boolean
+  /** The notices and policies that they have confirmed to have read. */
+  acknowledged: string[]
   /** The companies whose pay runs they approve and pay. */
   pays_in: string[]
 }
@@ -103,6 +109,7 @@ export const meIn = (workspaceId: string | undefined) =>
     tables: [
       'crewden_employees',
       'crewden_roles',
+      'crewden_acknowledgments',
       'workspace_members',
       'ledgra_members',
       'ledgra_companies',
@@ -125,20 +132,29 @@ export const departments = defineRecords({
   alsoChanges: ['crewden_employees'],
 })
 
+export interface EarlierTime {
+  id: string
+  /** Not known of those who returned long ago. */
+  first_day: Day | null
+  last_day: Day
+}
+
 /** All that HR keeps of somebody; of themselves, people read all but the notes on them. */
 export type WholePerson = Person &
   Partial<Omit<Row<'crewden_employees'>, keyof Person>> & {
     workspace_id: string
     /** The times that they worked here before, the last one first. */
-    earlier: { first_day: Day | null; last_day: Day }[]
+    earlier: EarlierTime[]
     /** The role of their account in the workspace, for HR. */
     place?: string | null
+    /** An invitation waits for them. */
+    is_invited?: boolean
   }
 
 export const personOf = (id: string) =>
   tableQuery({
     key: ['crewden-person', id],
-    tables: ['crewden_employees', 'ledgra_employees'],
+    tables: ['crewden_employees', 'ledgra_employees', 'workspace_invitations', 'workspace_members'],
     read: async () =>
       (await callDatabase('crewden_person', { p_id: id })) as unknown as WholePerson | null,
   })
@@ -166,8 +182,16 @@ const people = defineRecords({
   alsoChanges: [...changed],
 })
 
-export const changePerson = (id: string, change: RowChange<'crewden_employees'>) =>
-  people.update({ id, ...change })
+/** What colleagues don't read can't be compared either. */
+const compared =
+  'first_name last_name email phone job_title department_id manager_id employment_type'
+
+/** Changes what HR knows of somebody, where it still stands as it did when the form was opened. */
+export const changePerson = (person: WholePerson, change: RowChange<'crewden_employees'>) => {
+  const stood = Object.keys(change).filter((key) => compared.split(' ').includes(key))
+  const expected = stood.map((key) => [key, person[key as keyof WholePerson] ?? null])
+  return people.update({ id: person.id, ...change }, Object.fromEntries(expected))
+}
 export const removePerson = people.remove
 
 export const hire = (
@@ -252,6 +276,18 @@ export const comeBack = (personId: string, firstDay?: Day) =>
     run: () =>
       callDatabase('crewden_return', {
         p_employee_id: personId,
+        ...(firstDay && { p_first_day: firstDay }),
+      }),
+    changes: changed,
+    success: 'Saved',
+  })
+
+export const correctTime = (id: string, firstDay: Day | null, lastDay: Day) =>
+  write({
+    run: () =>
+      callDatabase('crewden_correct_time', {
+        p_id: id,
+        p_last_day: lastDay,
         ...(firstDay && { p_first_day: firstDay }),
       }),
     changes: changed,

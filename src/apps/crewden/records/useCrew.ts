@@ -19,6 +19,9 @@ const noRights: Me = {
   has_finance: false,
   runs_payroll: false,
   claims_expenses: false,
+  opens_expenses: false,
+  hires: false,
+  acknowledged: [],
   pays_in: [],
 }
 

@@ -1,3 +1,4 @@
+import { writeFigure } from '#core/ui/notation.ts'
 import type { LoanPipelineStats } from '#lib/lending/pipelineStats.ts'
 import { LoanStatTile } from './LoanBadges.tsx'
 
@@ -10,12 +11,12 @@ export function PipelineFigures({ stats }: { stats: LoanPipelineStats }) {
     <dl className="grid shrink-0 auto-cols-fr grid-flow-col divide-x rounded-lg border bg-card">
       <LoanStatTile
         label="In the pipeline"
-        value={stats.inFlight.toLocaleString('en')}
-        hint={`${stats.totalSubmitted.toLocaleString('en')} in all`}
+        value={writeFigure(stats.inFlight)}
+        hint={`${writeFigure(stats.totalSubmitted)} in all`}
       />
       <LoanStatTile
         label={`Over ${stats.slaThresholdDays} days`}
-        value={late.toLocaleString('en')}
+        value={writeFigure(late)}
         tone={late > 0 ? 'red' : undefined}
         hint={late > 0 ? `longest ${Math.floor(stats.slaBreaches[0]!.daysInStage)} days` : 'none'}
       />

@@ -6,6 +6,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable, type Sort } from '#core/ui/DataTable.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -148,7 +149,7 @@ export function DocumentList<K extends DocumentKind>({
       />
       {isCut && count > listedDocuments && (
         <p className="flex shrink-0 items-center gap-2 text-muted-foreground text-xs">
-          {`The first ${listedDocuments} of ${count.toLocaleString()} are shown.`}
+          {`The first ${listedDocuments} of ${writeFigure(count)} are shown.`}
           <Button size="sm" variant="outline" onClick={() => setAll(true)}>
             Show all
           </Button>

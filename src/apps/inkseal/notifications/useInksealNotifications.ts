@@ -81,7 +81,7 @@ export function useInksealNotifications(workspaceId: string | undefined) {
   const stored = useQuery(preferencesOf(userId)).data
   const preferences = stored ?? DEFAULT_NOTIFICATION_PREFERENCES
   const notifications = query.data ?? []
-  useLiveRows(['inkseal_notifications'], 'workspace_id', workspaceId)
+  useLiveRows(['inkseal_notifications'], 'workspace_id', workspaceId, true)
   useAnnounced(query.data, preferences.push_enabled)
 
   /** Shows the list as it will be, writes it, and takes it back when that fails. */

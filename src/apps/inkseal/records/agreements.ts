@@ -153,17 +153,10 @@ const changed = ['inkseal_documents', 'inkseal_signers', 'inkseal_audit_trail'] 
 export const moveToFolder = (ids: string[], folder: string | null, success?: string) =>
   write({
     run: () =>
-      callDatabase('inkseal_file_agreements', { p_ids: ids, p_change: { folder_id: folder } }),
+      callDatabase('inkseal_file_agreements', { p_ids: ids, p_folder_id: folder as string }),
     changes: ['inkseal_documents'],
     success,
     failure: 'Failed to move',
-  })
-
-export const changeTag = (ids: string[], change: { add_tag: string } | { remove_tag: string }) =>
-  write({
-    run: () => callDatabase('inkseal_file_agreements', { p_ids: ids, p_change: change }),
-    changes: ['inkseal_documents'],
-    failure: 'Failed to change the tags',
   })
 
 /** Withdraws what is still open among them, and tells how many that were. */

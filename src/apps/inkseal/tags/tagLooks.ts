@@ -1,27 +1,13 @@
 import { useMemo } from 'react'
+import { unknownColor } from '#core/tags/tagColors.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { tagRecords } from '../records/tags.ts'
 
-export const tagColorPalette = [
-  '#ef4444',
-  '#f97316',
-  '#f59e0b',
-  '#84cc16',
-  '#22c55e',
-  '#14b8a6',
-  '#06b6d4',
-  '#3b82f6',
-  '#6366f1',
-  '#8b5cf6',
-  '#d946ef',
-  '#ec4899',
-] as const
-
 export const tagGroups = [
-  { key: 'status', label: 'Status', color: 'blue' },
-  { key: 'priority', label: 'Priority', color: 'amber' },
-  { key: 'department', label: 'Department', color: 'violet' },
-  { key: 'custom', label: 'Custom', color: 'emerald' },
+  { value: 'status', label: 'Status' },
+  { value: 'priority', label: 'Priority' },
+  { value: 'department', label: 'Department' },
+  { value: 'custom', label: 'Custom' },
 ] as const
 
 /** The colour of a tag by its name; one that nobody gave a colour is grey. */
@@ -30,6 +16,6 @@ export function useTagColors(): (tag: string) => string {
   const { rows } = tagRecords.useList(currentWorkspace?.id)
   return useMemo(() => {
     const colors = new Map(rows.map(({ name, color }) => [name, color]))
-    return (tag) => colors.get(tag) ?? 'var(--muted-foreground)'
+    return (tag) => colors.get(tag) ?? unknownColor
   }, [rows])
 }

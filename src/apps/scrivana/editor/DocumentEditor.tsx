@@ -5,6 +5,7 @@ import type { StoredText } from '#core/richText/keeping/keepText.ts'
 import { usePresence } from '#core/talk/presence.ts'
 import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
 import { useCommands } from '#core/ui/commands.ts'
+import { useMayHire } from '#core/workspaces/useMayHire.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { documentValues } from '#lib/documents/recipientVariables.ts'
@@ -53,7 +54,8 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
   const { branding } = useDocumentBranding(userId)
   const { recipients } = useDocumentRecipients(document.id)
   const stats = useTextStats(editor)
-  const canEdit = reaches(currentWorkspace?.role, 'editor')
+  const mayHire = useMayHire()
+  const canEdit = reaches(currentWorkspace?.role, 'editor') || (document.is_personal && mayHire)
   useVersionAutosave(document.id, canEdit ? editor : undefined, keeper.content)
   const isEditable = canEdit && !document.is_locked && !document.is_archived && !ui.readingMode
 

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Archive, FileText, Search, Star } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -8,6 +9,7 @@ import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
+import { useMayHire } from '#core/workspaces/useMayHire.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { matchesSearch } from '#lib/text.ts'
 import { EverywhereOverlays } from '../frame/DocumentOverlays.tsx'
@@ -49,6 +51,7 @@ export default function DocumentsView() {
   const { currentWorkspace } = useWorkspace()
   const ui = useScrivanaOverlayContext()
   const { canCreate, handleCreateDoc, handleImported } = useDocumentHandlers()
+  const mayHire = useMayHire()
   const query = useQuery(documentList(currentWorkspace?.id))
   const { rows: folders } = folderRecords.useList(currentWorkspace?.id)
   const [search, setSearch] = useState('')
@@ -78,6 +81,15 @@ export default function DocumentsView() {
       ui.setChosenTemplate(template)
       ui.setTemplateLibraryOpen(true)
     })
+  // Another app leads to the template for what it is about.
+  const [params, setParams] = useSearchParams()
+  const wanted = params.get('template')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each address, which stays a moment longer.
+  useEffect(() => {
+    if (!wanted || !openTemplates) return
+    openTemplates(wanted)
+    setParams({}, { replace: true })
+  }, [wanted])
   const openGenerate = panelAt('aiGenerateOpen') && (() => ui.setAiGenerateOpen(true))
   const label = { starred: 'Starred', archive: 'Archive' }[view] ?? folder?.name
 
@@ -86,9 +98,10 @@ export default function DocumentsView() {
       <DocumentsHeader
         label={label}
         documentCount={here?.length ?? 0}
+        // Whoever hires finds the templates for that.
+        onOpenTemplateLibrary={mayHire && openTemplates ? () => openTemplates() : undefined}
         {...(canCreate && {
           onCreateDocument: create,
-          onOpenTemplateLibrary: openTemplates && (() => openTemplates()),
           onOpenAIGenerate: openGenerate,
           onOpenImport: () => setImporting(true),
         })}

@@ -1,3 +1,4 @@
+import { PDFDocument } from '@cantoo/pdf-lib'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import {
   openTestBackend,
@@ -15,7 +16,7 @@ let seller: TestUser
 let payer: TestUser
 
 beforeAll(async () => {
-  backend = await openTestBackend()
+  backend = await openTestBackend({ PAGE_URL: 'https://sign.example.com' })
   const owner = await backend.user('owner')
   ;[writer, approver, signer, seller, payer] = (await Promise.all(
     ['writer', 'approver', 'signer', 'seller', 'payer'].map(backend.user),
@@ -112,4 +113,51 @@ it('leaves other papers to everybody, until they are marked', async () => {
     .throwOnError()
   expect((await one(seller)).data).toEqual([])
   expect((await one(payer)).data).toHaveLength(1)
+})
+
+it('lets those in HR who look after pay write an offer and send it, and edit nothing else', async () => {
+  const hr = await backend.user('hr')
+  const place = { workspace_id, user_id: hr.id }
+  await backend.service
+    .from('workspace_members')
+    .insert({ ...place, role: 'viewer' })
+    .throwOnError()
+  const documents = () => hr.client.from('scrivana_documents')
+  const offer = { workspace_id, title: 'Offer to Cy', category: 'People' }
+  expect((await documents().insert(offer)).error?.code).toBe('42501')
+  await backend.service
+    .from('crewden_roles')
+    .insert({ ...place, sees_pay: true })
+    .throwOnError()
+  expect((await documents().insert({ workspace_id, title: 'Quote' })).error?.code).toBe('42501')
+  const { data } = await documents().insert(offer).select('id').single().throwOnError()
+  const p_document_id = data!.id
+  const signer = { name: 'Cy', email: 'cy@example.com' }
+  const p_recipients = [{ ...signer, role: 'signer', color: 'blue' }]
+  await hr.client.rpc('add_scrivana_recipients', { p_document_id, p_recipients }).throwOnError()
+  const text = { p_document_id, p_revision: 0, p_content: { type: 'doc' }, p_word_count: 0 }
+  const saved = await hr.client.rpc('save_scrivana_text', text).throwOnError()
+  expect(saved.data).toMatchObject([{ is_saved: true }])
+
+  const pdf = await PDFDocument.create()
+  pdf.addPage()
+  const path = `${workspace_id}/${crypto.randomUUID()}.pdf`
+  const files = hr.client.storage.from(bucket)
+  const stored = await files.upload(path, await pdf.save(), { contentType: 'application/pdf' })
+  expect(stored.error).toBeNull()
+  const paper = { workspace_id, title: 'Offer', file_url: files.getPublicUrl(path).data.publicUrl }
+  const add = (more: object) =>
+    hr.client.rpc('inkseal_add_envelope', {
+      p_document: { ...paper, ...more },
+      p_signers: [signer],
+    })
+  expect((await add({})).error?.code).toBe('42501')
+  const { data: agreement } = await add({ is_personal: true }).throwOnError()
+  const { id } = agreement as { id: string }
+  const link = { p_document_id, p_agreement_id: id }
+  await hr.client.rpc('link_scrivana_agreement', link).throwOnError()
+  const sent = await hr.client.functions.invoke('inkseal-send', { body: { document_id: id } })
+  expect(sent.error).toBeNull()
+  const seen = await documents().select('status').eq('id', p_document_id)
+  expect(seen.data).toEqual([{ status: 'sent' }])
 })

@@ -7,9 +7,9 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { archiveProject, updateProject, type WorkstepProject } from '../records/projects.ts'
-import { CustomFieldManager } from './CustomFieldManager.tsx'
 import { LabelManager } from './LabelManager.tsx'
 import { ProjectLook } from './ProjectLook.tsx'
+import { TaskFieldManager } from './TaskFieldManager.tsx'
 
 interface ProjectSettingsDialogProps {
   projectId: string
@@ -41,7 +41,7 @@ export default function ProjectSettingsDialog({ projectId, onClose }: ProjectSet
             <ProjectForm key={project.id} project={project} onClose={onClose} />
           </TabPanel>
           <TabPanel value="fields" className="min-h-72 py-4">
-            <CustomFieldManager projectId={project.id} />
+            <TaskFieldManager projectId={project.id} />
           </TabPanel>
           <TabPanel value="labels" className="min-h-72 py-4">
             <LabelManager />

@@ -132,7 +132,7 @@ export const taskRows: KeptListKind<TaskRow> = {
     const answer = await callDatabase('workstep_change_tasks', {
       p_project_id: scope,
       p_change_id: id,
-      p_change: { ...change, before } as never,
+      p_change: { ...change, before, is_undo: waiting.isUndo } as never,
       p_author: userId,
     })
     void refreshTaskFigures()

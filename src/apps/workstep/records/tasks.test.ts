@@ -569,6 +569,13 @@ it('runs rules while nobody is there, in the rule’s name, and lets them come t
     .eq('task_id', restless.id)
   expect(runs.data).toEqual(Array(2).fill({ status: 'completed' }))
 
+  // Taken back, the same change sets off nothing.
+  const calm = await addTask('Calm')
+  const back = { [calm.id]: { status: 'in_review' } }
+  expect((await commit(back, { is_undo: true })).error).toBeNull()
+  await runWork()
+  expect((await taskOf(calm.id)).status).toBe('in_review')
+
   // Each sets off all three, and acts once on what began with one comment.
   for (const name of ['A', 'B', 'C']) {
     await rule(name, ['comment_added', {}], ['add_comment', { content: 'Again' }])

@@ -429,6 +429,16 @@ it('hands over the signatures of those who are away, and nobody else’s', async
     metadata: expect.objectContaining({ from: 'Ann', to: 'Dan' }),
   })
 
+  // He reads it; the first entries kept no names.
+  await backend.context.engine.asOwner((db) =>
+    db.query(
+      `with dan as (select id, document_id from public.inkseal_signers where document_id = $1 and name = 'Dan'),
+        first as (insert into public.inkseal_audit_trail (document_id, signer_id, action) select document_id, id, 'opened' from dan)
+      select app.note_agreement(document_id, id, 'viewed') from dan`,
+      [made.id],
+    ),
+  )
+
   // Expired meanwhile, and perhaps extended once she is back.
   const late = await agreement({ document_type: 'nda' }, [{ name: 'Ann', email: ann.email }])
   await backend.service.rpc('inkseal_delegate_signers', { p_document_id: late.id })
@@ -467,6 +477,9 @@ it('hands over the signatures of those who are away, and nobody else’s', async
       .single(),
   )
   expect(back).toMatchObject({ name: 'Ann', email: ann.email, mail_error: expect.any(String) })
+  const events = await get(ann.client.rpc('inkseal_audit_events', { p_workspace_id: workspace_id }))
+  const read = events.filter(({ action }) => action === 'opened' || action === 'viewed')
+  expect(read.map(({ actor }) => actor)).toEqual(Array(2).fill('Dan <dan@example.com>'))
   const signersOfLate = backend.service.from('inkseal_signers').select('name, mail_error')
   expect(await get(signersOfLate.eq('document_id', late.id))).toEqual([
     { name: 'Ann', mail_error: null },

@@ -3,7 +3,7 @@ import { databaseRefusal } from '../databaseRefusal.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { letter } from './letter.ts'
-import { productName } from './productName.ts'
+import { productName, suiteName } from './productName.ts'
 import { mailServer } from './smtp.ts'
 
 /** Passes on why the database invites nobody, in its own words. */
@@ -33,7 +33,7 @@ export function invitationLetter(host: FunctionHost, invitation: Invitation) {
   const place = token ? `/auth?invitation=${encodeURIComponent(token)}${product}` : path
   const link = requiredEnv(host, 'PAGE_URL') + place
   const mail = letter({
-    from: productName(host),
+    from: isToSuite ? suiteName(host) : productName(host),
     to,
     subject,
     heading,

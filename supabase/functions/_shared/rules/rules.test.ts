@@ -20,6 +20,7 @@ const parcels = `
     id uuid primary key default gen_random_uuid(), workspace_id uuid not null references public.workspaces (id) on delete cascade,
     title text not null, state text not null default 'packed', weight int, arrives_on date, notes text not null default '');
   select app.protect_workspace('public.parcels');
+  select app.keep_history('public.parcels', 'parcels', 'parcel', 'title', 'parcels/{id}');
   create function app.act_on_parcel(p_id uuid, p_action text, p_settings jsonb, p_details jsonb) returns void language plpgsql as $$
   begin
     perform app.change_by_rule('public.parcels', p_id, case p_action
@@ -30,7 +31,7 @@ const parcels = `
   select app.open_rules('parcels', 'public.parcels', 'app.act_on_parcel', 'automations');
   create function app.follow_parcel() returns trigger language plpgsql as $$
   begin
-    perform app.start_rules('parcels', new.workspace_id, to_jsonb(new), 'moved', jsonb_build_object('to', new.state, 'from', old.state));
+    perform app.happened(new, 'moved', '{}', jsonb_build_object('to', new.state, 'from', old.state));
     return null;
   end $$;
   create trigger follow after update of state on public.parcels for each row when (old.state <> new.state) execute function app.follow_parcel();
@@ -206,6 +207,22 @@ it('takes no rule from strangers, nor one whose comparison nobody knows', async 
   expect((await eve.client.from('rules').select()).data).toEqual([])
   const forged = await ann.client.from('rule_runs').insert({} as never)
   expect(forged.error?.code).toBe('42501')
+})
+
+it('tells its author nothing of a record that is not for their eyes', async () => {
+  await sql(
+    `create policy closed on parcels as restrictive for select to authenticated using (title <> 'Secret')`,
+  )
+  const heavy = { conditions: [{ field: 'weight', operator: 'greater_than', value: '20' }] }
+  const wait = { kind: 'wait', id: 'wait', days: 1, hours: 0 }
+  const { id } = await addRule(ben, 'Spy', [wait, note('heavy')], { filter: heavy })
+  await send(await addParcel({ title: 'Secret', weight: 30 }))
+  const log = async () => (await ben.client.from('rule_runs').select('status')).data
+  expect(await log()).toEqual([])
+  await work()
+  expect(await log()).toEqual([])
+  expect(await rule(id)).toMatchObject({ run_count: 0, last_run_at: null })
+  await sql('drop policy closed on parcels')
 })
 
 it('acts on the day that lies as far ahead as the rule says, once', async () => {

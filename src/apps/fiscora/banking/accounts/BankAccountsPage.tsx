@@ -20,6 +20,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { toNumber } from '#lib/number.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -98,7 +99,7 @@ export default function BankAccountsPage() {
         header: 'Open lines',
         width: 110,
         align: 'right',
-        cell: ({ id }) => countLines(counts, open, id).toLocaleString('en').replace(/^0$/, '—'),
+        cell: ({ id }) => writeFigure(countLines(counts, open, id)).replace(/^0$/, '—'),
       },
       {
         id: 'bank',

@@ -3,6 +3,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
 import type { Icon } from '#core/ui/icon.ts'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { plural } from '#lib/text.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import type { ImportOutcome } from './importStatement.ts'
@@ -47,7 +48,7 @@ export function ImportOutcomeView({
               <li key={label} className="flex items-center gap-3 px-3 py-2.5">
                 <Sign aria-hidden className="size-4 shrink-0 text-muted-foreground" />
                 <span className="w-12 text-right font-semibold tabular-nums">
-                  {count.toLocaleString('en')}
+                  {writeFigure(count)}
                 </span>
                 <span className="min-w-0 flex-1">
                   <span className="font-medium">{label}</span>

@@ -5,6 +5,7 @@ import type { Row } from '#core/data/client.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -47,14 +48,14 @@ export default function StatementsPage() {
         width: 80,
         align: 'right',
         sort: ({ line_count }) => line_count,
-        cell: ({ line_count }) => line_count.toLocaleString('en'),
+        cell: ({ line_count }) => writeFigure(line_count),
       },
       {
         id: 'added',
         header: 'New',
         width: 80,
         align: 'right',
-        cell: ({ added_count }) => added_count.toLocaleString('en'),
+        cell: ({ added_count }) => writeFigure(added_count),
       },
       {
         id: 'uploaded',

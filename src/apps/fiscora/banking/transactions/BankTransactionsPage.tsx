@@ -21,6 +21,7 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu } from '#core/ui/Menu.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -223,7 +224,7 @@ export default function BankTransactionsPage() {
     return count > 0 ? (
       <>
         {text}
-        <span className="text-muted-foreground tabular-nums">{count.toLocaleString('en')}</span>
+        <span className="text-muted-foreground tabular-nums">{writeFigure(count)}</span>
       </>
     ) : (
       text

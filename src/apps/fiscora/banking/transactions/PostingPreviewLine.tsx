@@ -1,15 +1,7 @@
-const writers = new Map<string, Intl.NumberFormat>()
+import { writeMoney } from '#core/ui/notation.ts'
 
-function write(amount: number, currency: string): string {
-  if (!(amount > 0)) return '—'
-  let writer = writers.get(currency)
-  if (!writer) {
-    const options = { style: 'currency', currency, minimumFractionDigits: 2 } as const
-    writer = new Intl.NumberFormat('en-US', options)
-    writers.set(currency, writer)
-  }
-  return writer.format(amount)
-}
+const write = (amount: number, currency: string) =>
+  amount > 0 ? writeMoney(amount, currency) : '—'
 
 interface PostingPreviewLineProps {
   label: string

@@ -23,6 +23,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -239,7 +240,7 @@ export default function ChartOfAccounts() {
                             size="sm"
                             onClick={() => setWhole(new Set([...whole, type]))}
                           >
-                            Show all {rows.length.toLocaleString()}
+                            Show all {writeFigure(rows.length)}
                           </Button>
                         </li>
                       )}

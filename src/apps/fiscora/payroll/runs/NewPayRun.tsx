@@ -9,9 +9,11 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { addDays, type Day, localToday } from '#lib/day.ts'
+import { findCountry } from '#lib/ledger/countries.ts'
 import { exactSum, typedNumber } from '#lib/number.ts'
 import {
   findPayrollCountry,
@@ -21,9 +23,11 @@ import {
   payrollCountryCodes,
 } from '#lib/payroll/countries.ts'
 import { taxTableNotes } from '#lib/payroll/taxTables.ts'
+import { readObject } from '#lib/read.ts'
 import { counted, plural } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useLeave } from '../leave/leave.ts'
 import { useHomeCountry, usePayrollEmployees } from '../people/employees.ts'
@@ -42,8 +46,52 @@ const frequencies = (Object.keys(payFrequencies) as PayFrequency[]).map((value) 
   label: payFrequencies[value].label,
 }))
 
-/** Chooses the period and who is paid. Everybody's pay is worked out while one looks. */
+type PayCountry = (typeof payrollCountryCodes)[number]
+
+/** Where a company is at home in a country whose taxes payroll doesn't know, nobody is taxed in another one by default. */
 export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
+  const home = useHomeCountry()
+  const { employees, query } = usePayrollEmployees()
+  const address = readObject(useActiveCompany()?.address).country
+  const [chosen, setCountry] = useState<PayCountry>()
+  // It pays where its people are taxed.
+  const abroad = home ? undefined : employees.map((each) => findPayrollCountry(each.country))
+  const country = chosen ?? home ?? abroad?.find(Boolean)
+  if (country) return <PlanPayRun country={country} onCountry={setCountry} onClose={onClose} />
+  const place = findCountry(address)?.name ?? 'the country of this company'
+  return (
+    <div className="flex flex-col gap-4">
+      <RecordHead title="New pay run" onBack={() => onClose()} />
+      <QueryView query={query}>
+        {() => (
+          <>
+            <Notice tone="warning" title={`Payroll can’t work out taxes in ${place}`}>
+              It does in {countries.map(({ label }) => label).join(', ')}. Whoever is taxed in one
+              of them can be paid here.
+            </Notice>
+            <Field label="Country" className="max-w-64">
+              <Select
+                options={countries}
+                value={null}
+                placeholder="Where they are taxed"
+                onValueChange={setCountry}
+              />
+            </Field>
+          </>
+        )}
+      </QueryView>
+    </div>
+  )
+}
+
+interface PlanPayRunProps {
+  country: PayCountry
+  onCountry: (country: PayCountry) => void
+  onClose: (id?: string) => void
+}
+
+/** Chooses the period and who is paid. Everybody's pay is worked out while one looks. */
+function PlanPayRun({ country, onCountry, onClose }: PlanPayRunProps) {
   const { companyId } = useCompanyContext()
   const home = useHomeCountry()
   const { money, day, currency: own } = useFinanceFormats()
@@ -52,7 +100,6 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
   const tables = taxTables.useList(companyId)
   const runs = payRuns.useList(companyId)
 
-  const [chosenCountry, setCountry] = useState<(typeof payrollCountryCodes)[number]>()
   const [frequency, setFrequency] = useState<PayFrequency>('monthly')
   const [typedStart, setStart] = useState<Day | null>()
   const [typedEnd, setEnd] = useState<Day | null>()
@@ -60,9 +107,6 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
   const [rate, setRate] = useState('')
   const excluded = useRowSelection()
 
-  // A company at home elsewhere pays where its people are taxed.
-  const abroad = home ? undefined : employees.map((each) => findPayrollCountry(each.country))
-  const country = chosenCountry ?? home ?? abroad?.find(Boolean) ?? 'US'
   const currency = payrollCountries[country].currency
   const last = runs.rows.find(
     (run) => run.country === country && run.pay_frequency === frequency,
@@ -243,7 +287,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
       </RecordHead>
       <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(min(100%,8.5rem),1fr))] gap-3">
         <Field label="Country">
-          <Select options={countries} value={country} onValueChange={setCountry} />
+          <Select options={countries} value={country} onValueChange={onCountry} />
         </Field>
         <Field label="Paid">
           <Select options={frequencies} value={frequency} onValueChange={setFrequency} />

@@ -1,6 +1,7 @@
 import { Link } from 'react-router'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
+import { writeShortDate } from '#core/ui/notation.ts'
 import { capitalize } from '#lib/text.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import type { FinanceApprovalRequest } from './approvals.ts'
@@ -12,8 +13,6 @@ const places: Record<string, string> = {
   expense: 'expenses',
   reimbursement: 'reimbursements',
 }
-const day = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric' })
-
 interface ApprovalRequestListProps {
   items: readonly FinanceApprovalRequest[]
   onDecide: (request: FinanceApprovalRequest, decision: 'approved' | 'rejected') => unknown
@@ -51,7 +50,7 @@ export function ApprovalRequestList({ items, onDecide, showActions }: ApprovalRe
               </p>
               <p className="text-muted-foreground text-xs">
                 {amount !== null && `${money(amount)} · `}
-                {`Level ${level} of ${approver_ids.length} · ${day.format(new Date(request.created_at))}`}
+                {`Level ${level} of ${approver_ids.length} · ${writeShortDate(request.created_at)}`}
               </p>
             </div>
             <StatusBadge tone={approvalTones[request.status]}>

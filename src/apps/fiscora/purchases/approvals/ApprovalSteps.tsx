@@ -1,6 +1,6 @@
 import { Check, Circle, X } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
-import { momentText } from '../../kit/momentText.ts'
+import { writeShortMoment } from '#core/ui/notation.ts'
 import type { FinanceApprovalRequest } from './approvals.ts'
 
 interface ApprovalStepsProps {
@@ -40,7 +40,7 @@ export function ApprovalSteps({ request, mode, approvers }: ApprovalStepsProps) 
               <p className="truncate">{name}</p>
               <p className="text-muted-foreground text-xs">
                 {decision
-                  ? `${decision.decision === 'approved' ? 'Approved' : 'Rejected'} ${momentText(decision.at)}`
+                  ? `${decision.decision === 'approved' ? 'Approved' : 'Rejected'} ${writeShortMoment(decision.at)}`
                   : isAwaited
                     ? 'Awaiting decision'
                     : isSequential && position > 0 && `Level ${position + 1}`}

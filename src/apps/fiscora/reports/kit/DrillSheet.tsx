@@ -4,6 +4,7 @@ import { Link } from 'react-router'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { periodSubtitle } from '#lib/reports/period.ts'
 import { capitalize } from '#lib/text.ts'
@@ -179,7 +180,7 @@ function DrillLines({ drill }: { drill: LinesDrill }) {
             busy={query.isFetching}
             onClick={() => setLimit(limit * 10)}
           >
-            {`Show more of ${data.count.toLocaleString()} lines`}
+            {`Show more of ${writeFigure(data.count)} lines`}
           </Button>
         </div>
       )}

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { Link } from 'react-router'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { writeReportValue } from '#lib/reports/reportPaper.ts'
 import {
   alignOf,
@@ -118,7 +119,7 @@ export function ReportSheet({ sheet, onDrill, className }: ReportSheetProps) {
       {isCut && (
         <div className="border-t py-2 text-center">
           <Button variant="ghost" size="sm" onClick={() => setShowsAll(true)}>
-            {`Show all ${rows.length.toLocaleString()} rows`}
+            {`Show all ${writeFigure(rows.length)} rows`}
           </Button>
         </div>
       )}

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { byCode } from '#lib/reports/balances.ts'
 import { periodSubtitle, type ReportPeriod, tidyPeriod } from '#lib/reports/period.ts'
 import { type CellValue, sheetFromRows } from '#lib/reports/workbook.ts'
@@ -127,13 +128,13 @@ export default function AccountTransactionsReport() {
       })}
     >
       {({ lines, count }, onDrill) => (
-        <ReportCard title={`${name} — ${count.toLocaleString()} transactions`}>
+        <ReportCard title={`${name} — ${writeFigure(count)} transactions`}>
           {report(lines, count).sheets.map((sheet) => (
             <ReportSheet key={sheet.name} sheet={sheet} onDrill={onDrill} />
           ))}
           {lines.length < count && (
             <p className="border-t px-4 py-2 text-muted-foreground text-xs">
-              {`The first ${lines.length.toLocaleString()} are shown. Files have all of them.`}
+              {`The first ${writeFigure(lines.length)} are shown. Files have all of them.`}
             </p>
           )}
         </ReportCard>

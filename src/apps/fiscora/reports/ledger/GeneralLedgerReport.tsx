@@ -1,6 +1,7 @@
 import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { total } from '#lib/reports/balances.ts'
 import { periodSubtitle, type ReportPeriod, tidyPeriod } from '#lib/reports/period.ts'
 import { sheetFromRows } from '#lib/reports/workbook.ts'
@@ -195,7 +196,7 @@ function AccountCard({ account, period, canOpen }: AccountCardProps) {
             aria-hidden
             className={cn('size-4 transition-transform', isOpen && 'rotate-90')}
           />
-          {`${count.toLocaleString()} txns · Bal ${money(sum.balance)}`}
+          {`${writeFigure(count)} txns · Bal ${money(sum.balance)}`}
         </button>
       }
     >

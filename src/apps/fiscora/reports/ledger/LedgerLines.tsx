@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Link } from 'react-router'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { total } from '#lib/reports/balances.ts'
 import type { ReportPeriod } from '#lib/reports/period.ts'
@@ -90,7 +91,7 @@ export function LedgerLines({ account: { accountId, type, opening }, period }: L
       {data.lines.length < data.count && (
         <div className="border-t py-2 text-center">
           <Button variant="ghost" size="sm" busy={isFetching} onClick={() => setLimit(limit * 10)}>
-            {`Show more of ${data.count.toLocaleString()} lines`}
+            {`Show more of ${writeFigure(data.count)} lines`}
           </Button>
         </div>
       )}

@@ -9,7 +9,7 @@ import { isLow } from './itemRules.ts'
 
 export type FinanceItem = Row<'ledgra_items'>
 
-const live = ['ledgra_items', 'ledgra_stock_locations'] as const
+const live = ['ledgra_stock_locations'] as const
 
 /** The catalogue of the company that is open, and what of it is kept in stock. */
 export function useItems() {

@@ -1,5 +1,5 @@
+import { writeShortDate, writeShortMoment } from '#core/ui/notation.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { momentText } from '../../kit/momentText.ts'
 import { RunStatus } from './RunStatus.tsx'
 
 interface RunCardProps {
@@ -20,8 +20,6 @@ interface RunCardProps {
   onOpen: () => void
 }
 
-const day = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric' })
-
 /** A run in its list. */
 export function RunCard({ run, title, status = run.status, summary, label, onOpen }: RunCardProps) {
   const { money } = useFinanceFormats()
@@ -39,7 +37,7 @@ export function RunCard({ run, title, status = run.status, summary, label, onOpe
           <RunStatus status={status} />
           {exported_at && (
             <span className="text-muted-foreground text-xs">
-              Exported {day.format(new Date(exported_at))}
+              Exported {writeShortDate(exported_at)}
             </span>
           )}
         </span>
@@ -50,7 +48,9 @@ export function RunCard({ run, title, status = run.status, summary, label, onOpe
           {money(run.total_amount, run.currency)}
         </span>
         {processed_at && (
-          <span className="text-muted-foreground text-xs">Posted {momentText(processed_at)}</span>
+          <span className="text-muted-foreground text-xs">
+            Posted {writeShortMoment(processed_at)}
+          </span>
         )}
       </span>
     </button>

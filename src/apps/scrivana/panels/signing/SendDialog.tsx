@@ -72,6 +72,7 @@ function Sending({ onClose }: { onClose: () => void }) {
     const unmailed = await sendForSignature({
       documentId: document.id,
       workspaceId: document.workspace_id,
+      isPersonal: document.is_personal,
       paper: await paper(),
       fields,
       plan,

@@ -17,6 +17,8 @@ import { agreementSigners, type SigningPlan } from './planSigning.ts'
 interface Sending {
   documentId: string
   workspaceId: string
+  /** It tells of somebody's pay, and so does its agreement. */
+  isPersonal: boolean
   paper: Paper
   fields: readonly PlacedField[]
   plan: SigningPlan
@@ -62,6 +64,7 @@ export async function sendForSignature(sending: Sending): Promise<string | undef
       signing_order: isSequential ? 'sequential' : 'parallel',
       expires_at: sending.expiresAt,
       custom_fields: { scrivana: { document_id: documentId } },
+      is_personal: sending.isPersonal,
     },
     agreementSigners(plan, fields, pdf, page),
     { source: 'scrivana', document_id: documentId },

@@ -9,6 +9,7 @@ import { ScrollArea } from '#core/ui/ScrollArea.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { useScrivanaOverlayContext } from '../../frame/overlayContext.ts'
 import type { OverlayProps } from '../../frame/panels.ts'
+import { useDocumentHandlers } from '../../records/useDocumentHandlers.ts'
 import { readerViews } from '../../text/readerViews.tsx'
 import { CategoryBadges } from './CategoryBadges.tsx'
 import { findTemplates, templateCategories } from './templates.ts'
@@ -20,7 +21,9 @@ export default function TemplateLibraryDialog({ open, onClose }: OverlayProps) {
   const [category, setCategory] = useState<string>()
   const { chosenTemplate, setChosenTemplate } = useScrivanaOverlayContext()
   const begin = useTemplate()
-  const found = findTemplates(search, category)
+  const { canCreate } = useDocumentHandlers()
+  const categories = canCreate ? templateCategories : ['People']
+  const found = findTemplates(search, canCreate ? category : 'People')
   const chosen = found.find(({ id }) => id === chosenTemplate) ?? found[0]
   const take = async () => {
     if (!chosen) return
@@ -39,11 +42,7 @@ export default function TemplateLibraryDialog({ open, onClose }: OverlayProps) {
               onValueChange={setSearch}
               className="w-full"
             />
-            <CategoryBadges
-              categories={templateCategories}
-              value={category}
-              onChange={setCategory}
-            />
+            <CategoryBadges categories={categories} value={category} onChange={setCategory} />
           </div>
           <div className="min-h-0 flex-1 overflow-y-auto px-1.5 pb-3">
             {found.length === 0 && (

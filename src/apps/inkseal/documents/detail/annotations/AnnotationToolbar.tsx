@@ -1,9 +1,9 @@
 import { Palette, UserRound } from 'lucide-react'
 import { useState } from 'react'
+import { ColorChoice } from '#core/tags/ColorChoice.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { ColorChoice } from '../../../tags/ColorChoice.tsx'
 import { annotatingTools, annotationColors } from './annotationTools.ts'
 
 interface AnnotationToolbarProps {

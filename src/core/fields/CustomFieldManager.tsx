@@ -9,71 +9,74 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { QueryView } from '#core/ui/QueryView.tsx'
+import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import { toast } from '#core/ui/toast.tsx'
-import { fieldRecords, type WorkstepCustomField } from '../records/lists.ts'
-import { choicesOf, fieldTypeOf, fieldTypes } from './fieldTypes.ts'
+import { type CustomField, type FieldType, fieldLooks, hasOptions } from './customField.ts'
 
-/** The fields that a project's tasks have beside the usual ones. */
-export function CustomFieldManager({ projectId }: { projectId: string }) {
-  const { rows: fields, query } = fieldRecords.useList(projectId)
-  const [edited, setEdited] = useState<WorkstepCustomField | 'new'>()
-  const remove = async ({ id, name }: WorkstepCustomField) => {
+export type FieldValues = Omit<CustomField, 'id'>
+
+interface CustomFieldManagerProps {
+  fields: QueryState<readonly CustomField[]>
+  /** Those that the app's records can hold. */
+  types: readonly FieldType[]
+  /** What the fields are for: "Add custom fields to track project-specific data on tasks". */
+  hint: string
+  /** What is lost with a field. */
+  loss: string
+  /** Adds a field, or changes the one with this id. */
+  onSave: (field: FieldValues, id?: string) => Promise<unknown>
+  onRemove: (id: string) => unknown
+  onReorder: (fields: CustomField[]) => unknown
+}
+
+/** The fields that an app's records have beside the usual ones, in the order in which records show them. */
+export function CustomFieldManager(props: CustomFieldManagerProps) {
+  const { fields, types, hint, loss, onSave, onRemove, onReorder } = props
+  const [edited, setEdited] = useState<CustomField | 'new'>()
+  const remove = async ({ id, name }: CustomField) => {
     const isSure = await confirm({
       title: `Delete the field “${name}”?`,
-      description: 'Its values on the tasks can’t be seen any more.',
+      description: loss,
       confirmLabel: 'Delete',
       destructive: true,
     })
-    if (isSure) await fieldRecords.remove(id)
+    if (isSure) await onRemove(id)
   }
-  const reorder = (ordered: WorkstepCustomField[]) => {
-    for (const [position, field] of ordered.entries())
-      if (field.position !== position) void fieldRecords.update({ id: field.id, position })
-  }
+  const former = edited === 'new' ? undefined : edited
   return (
     <section aria-label="Custom Fields" className="flex flex-col gap-3">
       <header className="flex items-start gap-3">
         <div className="flex-1">
           <h3 className="font-medium">Custom Fields</h3>
-          <p className="text-muted-foreground text-xs">
-            Add custom fields to track project-specific data on tasks
-          </p>
+          <p className="text-muted-foreground text-xs">{hint}</p>
         </div>
         <Button size="sm" variant="outline" onClick={() => setEdited('new')}>
           <Plus aria-hidden /> Add Field
         </Button>
       </header>
       <QueryView
-        query={query}
+        query={fields}
         failure="The fields could not be loaded."
-        empty={
-          <EmptyHint
-            icon={SlidersHorizontal}
-            title="No custom fields yet"
-            hint="Add fields to track additional task data"
-          />
-        }
+        empty={<EmptyHint icon={SlidersHorizontal} title="No custom fields yet" hint={hint} />}
       >
-        {() => (
+        {(rows) => (
           <SortableList
-            items={fields}
+            items={[...rows]}
             itemId={({ id }) => id}
             itemName={({ name }) => name}
-            onReorder={reorder}
+            onReorder={onReorder}
           >
             {(field, handle) => {
-              const type = fieldTypeOf(field.field_type)
+              const { icon: Icon, color, label } = fieldLooks[field.type]
               return (
                 <div className="flex min-h-10 items-center gap-2 border-b">
                   {handle}
-                  <type.icon aria-hidden className={cn('size-4 shrink-0', type.color)} />
+                  <Icon aria-hidden className={cn('size-4 shrink-0', color)} />
                   <span className="min-w-0 truncate">{field.name}</span>
-                  <Badge tone="outline">{type.label}</Badge>
-                  {field.is_required && <Badge>Required</Badge>}
+                  <Badge tone="outline">{label}</Badge>
+                  {field.isRequired && <Badge>Required</Badge>}
                   <IconButton
                     icon={Pencil}
                     size="icon-sm"
@@ -95,9 +98,9 @@ export function CustomFieldManager({ projectId }: { projectId: string }) {
       </QueryView>
       {edited && (
         <FieldDialog
-          projectId={projectId}
-          field={edited === 'new' ? undefined : edited}
-          position={fields.length}
+          field={former}
+          types={types}
+          onSave={(values) => onSave(values, former?.id)}
           onClose={() => setEdited(undefined)}
         />
       )}
@@ -106,50 +109,36 @@ export function CustomFieldManager({ projectId }: { projectId: string }) {
 }
 
 interface FieldDialogProps {
-  projectId: string
-  field: WorkstepCustomField | undefined
-  position: number
+  field: CustomField | undefined
+  types: readonly FieldType[]
+  onSave: (field: FieldValues) => Promise<unknown>
   onClose: () => void
 }
 
 /** What was entered for the last new field; the next one is often alike. */
-let lastNew = { name: '', type: 'text', isRequired: false, choices: '' }
+let lastNew = { name: '', type: 'text' as FieldType, isRequired: false, options: '' }
 
-function FieldDialog({ projectId, field, position, onClose }: FieldDialogProps) {
+function FieldDialog({ field, types, onSave, onClose }: FieldDialogProps) {
   const [draft, setDraft] = useState(
-    field
-      ? {
-          name: field.name,
-          type: field.field_type,
-          isRequired: field.is_required,
-          choices: choicesOf(field.options).join(', '),
-        }
-      : lastNew,
+    field ? { ...field, options: field.options.join(', ') } : lastNew,
   )
-  const change = (next: Partial<typeof draft>) => {
+  const change = (next: Partial<typeof lastNew>) => {
     setDraft({ ...draft, ...next })
     if (!field) lastNew = { ...draft, ...next }
   }
-  const save = async () => {
-    const name = draft.name.trim()
-    const choices = draft.choices.split(',').flatMap((choice) => choice.trim() || [])
-    const values = {
-      name,
-      field_type: draft.type,
-      options: draft.type === 'select' && draft.choices.trim() ? { choices } : null,
-      is_required: draft.isRequired,
-    }
-    if (field) return void (await fieldRecords.update({ id: field.id, ...values }))
-    await fieldRecords.add({ ...values, project_id: projectId, position } as never)
-    toast.success(`Custom field "${name}" created`)
-  }
+  const options = hasOptions(draft.type)
+    ? [...new Set(draft.options.split(',').flatMap((option) => option.trim() || []))]
+    : []
   return (
     <FormDialog
       title={`${field ? 'Edit' : 'Add'} Custom Field`}
       size="sm"
       submitLabel={field ? 'Update' : 'Create'}
       canSubmit={draft.name.trim() !== ''}
-      onSubmit={save}
+      onSubmit={async () => {
+        const { type, isRequired } = draft
+        await onSave({ name: draft.name.trim(), type, isRequired, options })
+      }}
       onClose={onClose}
     >
       <Field label="Field Name">
@@ -157,26 +146,25 @@ function FieldDialog({ projectId, field, position, onClose }: FieldDialogProps) 
           value={draft.name}
           maxLength={300}
           placeholder="e.g. Story Points, Sprint Goal..."
-          onChange={(event) => change({ name: event.target.value })}
+          onValueChange={(name) => change({ name })}
         />
       </Field>
       <Field label="Field Type">
         <Select
           value={draft.type}
           onValueChange={(type) => change({ type })}
-          options={fieldTypes.map(({ value, label, icon: Icon, color }) => ({
-            value,
-            label,
-            icon: <Icon aria-hidden className={color} />,
-          }))}
+          options={types.map((value) => {
+            const { label, icon: Icon, color } = fieldLooks[value]
+            return { value, label, icon: <Icon aria-hidden className={color} /> }
+          })}
         />
       </Field>
-      {draft.type === 'select' && (
+      {hasOptions(draft.type) && (
         <Field label="Options (comma-separated)">
           <Input
-            value={draft.choices}
+            value={draft.options}
             placeholder="Option A, Option B, Option C"
-            onChange={(event) => change({ choices: event.target.value })}
+            onValueChange={(next) => change({ options: next })}
           />
         </Field>
       )}
