@@ -21,7 +21,7 @@ export const partyOf = (caller?: Caller): string =>
  */
 export class Turns {
   readonly #parties = new Map<string, Party>()
-  /** Where the clock stands: whoever comes anew begins here, with nothing saved up. */
+  /** Where the clock stands: whoever comes, or comes back, begins here, with nothing saved up. */
   #now = 0
   #serving?: Promise<void>
   /** How many wait or are being served. */
@@ -29,11 +29,13 @@ export class Turns {
 
   take<T>(party: string, work: () => Promise<T>): Promise<T> {
     const { promise, resolve, reject } = Promise.withResolvers<T>()
-    const own = this.#parties.get(party) ?? { waiting: [], used: this.#now }
+    const own = this.#parties.get(party) ?? { waiting: [], used: 0 }
     this.#parties.set(party, own)
+    if (own.waiting.length === 0) own.used = Math.max(own.used, this.#now)
     own.waiting.push(() => work().then(resolve, reject))
     this.count += 1
-    this.#serving ??= this.#serve()
+    // Not at once: work that begins here could ask for more before this is known to run.
+    this.#serving ??= Promise.resolve().then(() => this.#serve())
     return promise
   }
 

@@ -229,6 +229,12 @@ export function connect(
       }
       queue = queue.then(checkGate)
     },
+    /** Has a page join again after its reader's place somewhere has changed, and so ask anew what they may read. */
+    startAgain(userId: string) {
+      for (const member of members.values()) {
+        if (member.caller.claims?.sub === userId) expel(member, 'Your access has changed')
+      }
+    },
     gone() {
       open = false
       for (const member of members.values()) leave(member)

@@ -9,8 +9,25 @@ import { openRowChanges } from './rowChanges.ts'
 function openHub(context: BackendContext) {
   const rooms = openRooms()
   const rowChanges = openRowChanges(context)
+  const connections = new Set<ReturnType<typeof connect>>()
+  context.engine
+    .listen('membership', (userId) => {
+      for (const connection of connections) connection.startAgain(userId)
+    })
+    .catch((error) => context.log('Changes of memberships are not heard', error))
   return {
-    connect: (peer: Peer, visitor: Caller) => connect(context, rooms, rowChanges, peer, visitor),
+    connect(peer: Peer, visitor: Caller) {
+      const connection = connect(context, rooms, rowChanges, peer, visitor)
+      const own = {
+        ...connection,
+        gone() {
+          connections.delete(own)
+          connection.gone()
+        },
+      }
+      connections.add(own)
+      return own
+    },
 
     /** Sends to a channel from outside; false when the caller may not. */
     async broadcast(caller: Caller, name: string, isPrivate: boolean, message: Broadcast) {

@@ -278,7 +278,7 @@ test("a private channel is for the members of the workspace in its name, and a p
   expect(heard).toEqual(['viewer'])
 })
 
-test('whoever is removed from a workspace leaves its private channels, too', async () => {
+test('whoever is removed from a workspace leaves their channels at once, to ask anew', async () => {
   const leaver = await backend.user('leaver')
   const id = await backend.workspace(people.owner, [[leaver, 'viewer']])
   const heard: string[] = []
@@ -293,6 +293,7 @@ test('whoever is removed from a workspace leaves its private channels, too', asy
     p_workspace_id: id,
     p_user_id: leaver.id,
   })
-  page.checkAccess()
   await vi.waitFor(() => expect(heard.at(-1)).toContain('phx_error'))
+  page.receive(JSON.stringify(['2', '2', `realtime:talk-${id}`, 'phx_join', { config }]))
+  await vi.waitFor(() => expect(heard.at(-1)).toContain('do not have permissions'))
 })

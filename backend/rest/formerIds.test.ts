@@ -75,6 +75,10 @@ it('leaves a public address and a shared link with those who had them', async ()
   await profiles(ann).delete().eq('company_id', company_id).throwOnError()
   expect(await profiles(eve).insert({ ...other, slug: 'north' })).toMatchObject(refused)
   expect((await profiles(ann).insert(profile)).error).toBeNull()
+  await ann.client.from('sharewick_companies').delete().eq('id', company_id).throwOnError()
+  expect(await profiles(eve).insert(other)).toMatchObject(refused)
+  const anew = { ...profile, company_id: await backend.company(ann, workspace_id) }
+  expect((await profiles(ann).insert(anew)).error).toBeNull()
 
   const page = { workspace_id: hers, title: 'Fake' }
   const { data } = await eve.client.from('pages').insert(page).select('id').single().throwOnError()

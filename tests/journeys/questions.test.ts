@@ -14,7 +14,8 @@ it('asks before the pool is over-granted, too many shares are issued or a holder
   // Of the pool's 1,000,000 shares, 195,000 are granted.
   await page.getByRole('link', { name: 'Grants' }).click()
   await page.getByRole('button', { name: 'New grant' }).click()
-  await dialog.getByRole('textbox', { name: 'Recipient' }).fill('Zoe Long')
+  await dialog.getByRole('combobox', { name: 'Recipient' }).fill('Zoe Long')
+  await page.keyboard.press('Tab')
   await dialog.getByRole('textbox', { name: 'Shares' }).fill('805,001')
   await dialog.getByRole('button', { name: 'Add grant' }).click()
   await question.getByText('The other 1 come on top').waitFor()

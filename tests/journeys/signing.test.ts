@@ -203,7 +203,7 @@ it('is signed in person on one device that goes around', async () => {
   await page.getByRole('button', { name: 'Back to the app' }).click()
   await page.getByLabel('Password').fill('a guess')
   await page.getByRole('button', { name: 'Continue' }).click()
-  await page.getByRole('alert').waitFor()
+  await page.getByRole('main').getByRole('alert').waitFor()
   await page.getByLabel('Password').fill(password)
   await page.getByRole('button', { name: 'Continue' }).click()
   await page.getByRole('heading', { name: 'Sign at one table' }).waitFor()

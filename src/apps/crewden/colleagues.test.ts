@@ -120,7 +120,8 @@ it('ends the vesting of nobody but the person who leaves, and leaves that link t
     .select('id')
     .single()
   const sharewick_shareholder_id = holder.data!.id
-  const grant = { company_id, shareholder_id: sharewick_shareholder_id, shares_granted: 4800 }
+  const given = { shares_granted: 4800, grant_date: '2024-02-01' }
+  const grant = { company_id, shareholder_id: sharewick_shareholder_id, ...given }
   await c.owner.client
     .from('sharewick_option_grants')
     .insert({ ...grant, recipient_name: 'Founder', recipient_email: 'founder@example.com' })

@@ -246,6 +246,7 @@ it('hires a contractor whom payroll knows, and pays, vests and reports them as o
     recipient_name: 'Ida Holm',
     recipient_email: email,
     shares_granted: 4800,
+    grant_date: '2024-02-01',
   }
   const { data: granted } = await client
     .from('sharewick_option_grants')

@@ -115,6 +115,10 @@ it('keeps what two administrators change in a setting at once', async () => {
     maxSessionHours: '',
     requireNumbers: true,
   })
+  const log = root.client.from('admin_audit_log').select('metadata')
+  expect((await log.eq('entity_id', 'security_settings').order('id')).data).toContainEqual({
+    metadata: { changes: { requireNumbers: { from: null, to: true } } },
+  })
   // A restored file may hold anything there, and the next change still comes into force.
   const broken = [{ key: 'security_settings', value: 'none' }]
   await root.client.rpc('restore_app_settings', { p_settings: broken })
@@ -136,6 +140,12 @@ it('switches one item of the marketplace, and leaves the others as they are', as
   expect((await settings.eq('key', 'disabled_plugins').single()).data?.value).toEqual({
     ids: ['cubera'],
   })
+  const log = root.client.from('admin_audit_log').select('entity_id, metadata')
+  expect((await log.eq('event_type', 'app_toggled').order('created_at')).data).toEqual([
+    { entity_id: 'cubera', metadata: { enabled: false } },
+    { entity_id: 'choosel', metadata: { enabled: false } },
+    { entity_id: 'choosel', metadata: { enabled: true } },
+  ])
 })
 
 it('sends an AI key to no other address than its own', async () => {

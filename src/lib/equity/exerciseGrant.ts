@@ -8,6 +8,7 @@ import {
   type GrantWrite,
   type Holdings,
   type NewId,
+  noonOf,
   type Planned,
 } from './capTablePlan.ts'
 import type { FundingRound, OptionGrant, ShareClass, Stored } from './records.ts'
@@ -18,6 +19,8 @@ export interface ExerciseRequest {
   grant_id: string
   shares: number
   status: string
+  /** When the holder asked: it counts, however long the decision takes. */
+  exercise_date: Day
 }
 
 export interface ExerciseDecision {
@@ -55,7 +58,7 @@ export function exerciseProblem(grant: Grant, shares: number, today: Day): strin
     return 'A SAR pays out its gain, so there are no shares to issue.'
   }
   const most = exercisableShares(grant, today)
-  if (most === 0) return 'None of this grant’s options can be exercised today.'
+  if (most === 0) return 'None of this grant’s options can be exercised on that day.'
   if (!Number.isSafeInteger(shares) || shares < 1 || shares > most) {
     return `Choose from 1 to ${most.toLocaleString('en-US')} options.`
   }
@@ -78,7 +81,7 @@ function planExercise(
   grant: Stored<OptionGrant>,
   shares: number,
   records: ExerciseRecords,
-  { today, newId }: { today: Day; newId: NewId },
+  { day, today, newId }: { day: Day; today: Day; newId: NewId },
 ): Omit<ExercisePlan, 'exerciseRequests' | 'notifications'> {
   const draft = new CapTableDraft(records, newId)
   const { holder, entry } = draft.issue(
@@ -101,7 +104,7 @@ function planExercise(
           seen: grant.updated_at,
           status,
           shares_exercised: exercised,
-          exercised_date: today,
+          exercised_date: day,
           shareholder_id: grant.shareholder_id ?? holder.id,
         },
       ],
@@ -111,6 +114,7 @@ function planExercise(
           transaction_type: 'exercise',
           description: `Option exercise by ${holder.name}`,
           instrument_id: grant.id,
+          ...(day < today && { created_at: noonOf(day) }),
         },
       ],
     }),
@@ -133,7 +137,8 @@ export function planExerciseDecision(
   const grant = records.grants.find(({ id }) => id === request.grant_id)
   if (!grant) return { problem: 'The grant of this request is no longer on record.' }
   const shares = toNumber(request.shares)
-  const problem = action === 'approve' ? exerciseProblem(grant, shares, clock.today) : undefined
+  const day = request.exercise_date
+  const problem = action === 'approve' ? exerciseProblem(grant, shares, day) : undefined
   if (problem) return { problem }
 
   const outcome = outcomes[action]
@@ -143,7 +148,7 @@ export function planExerciseDecision(
   const asked = `${grant.recipient_name}: ${count} options`
   return {
     plan: {
-      ...(action === 'approve' && planExercise(grant, shares, records, clock)),
+      ...(action === 'approve' && planExercise(grant, shares, records, { ...clock, day })),
       exerciseRequests: [
         { id: request.id, seen: request.updated_at, status: outcome, decision_reason: note },
       ],

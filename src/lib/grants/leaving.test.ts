@@ -2,7 +2,9 @@ import { expect, it } from 'vitest'
 import { grantOf } from './fixture.ts'
 import {
   exercisableShares,
+  exercisedUnvested,
   liveGrantsOf,
+  lostEarlyVests,
   postTerminationWindow,
   summarizeTerminatedUnvested,
 } from './leaving.ts'
@@ -69,7 +71,24 @@ it('lists what goes back to the reserve, without grants that are over', () => {
     { ...left, id: 'd', termination_date: '2028-02-01' },
     grantOf({ id: 'e' }),
   ]
+  // Of the first, 240 had vested and 400 were exercised.
   const summary = summarizeTerminatedUnvested(grants)
-  expect(summary).toMatchObject({ totalUnvested: 2640, grantCount: 2 })
+  expect(summary).toMatchObject({ totalUnvested: 2480, grantCount: 2 })
   expect(summary.grants.map(({ id }) => id)).toEqual(['b', 'a'])
+})
+
+it('tells what had never vested from what lapses when the last day moves to before an exercise', () => {
+  const early = [
+    { day: '2025-02-01', shares: 300 },
+    { day: '2025-12-01', shares: 500 },
+  ]
+  // 1,700 had vested by then: 1,400 by time, and 300 early.
+  const grant = grantOf({
+    termination_date: '2025-03-20',
+    shares_exercised: 2000,
+    early_vests: early,
+  })
+  expect(exercisedUnvested(grant)).toBe(300)
+  expect(postTerminationWindow(grant, '2026-01-31')?.unvested).toBe(2800)
+  expect(lostEarlyVests(grant, '2025-03-20', '2026-01-31')).toEqual([early[1]])
 })

@@ -3,6 +3,7 @@ import { normalizeEmail } from '#lib/email.ts'
 import { PeopleIndex } from '#lib/equity/holders.ts'
 import { sum } from '#lib/number.ts'
 import {
+  type EarnedLot,
   type Grant,
   grantTypeOf,
   isClosed,
@@ -115,10 +116,33 @@ export function postTerminationWindow(grant: Grant, today: Day): PostTermination
   }
 }
 
-function unvestedAtLeaving(grant: Grant): number {
+/** Exercised shares that had not vested by the last day: the company may buy them back. */
+export function exercisedUnvested(grant: Grant): number {
+  const left = readDay(grant.termination_date)
+  if (!left) return 0
+  return Math.max(0, wholeNumber(grant.shares_exercised) - grantVesting(grant, left).vestedShares)
+}
+
+/** What lapses: shares that were exercised don't come back by themselves. */
+export function unvestedAtLeaving(grant: Grant): number {
   const left = readDay(grant.termination_date)
   if (!left || isClosed(grant) || grant.status === 'exercised') return 0
-  return grantVesting(grant, left).unvestedShares
+  return Math.max(0, grantVesting(grant, left).unvestedShares - exercisedUnvested(grant))
+}
+
+/** What the company had let vest early, and a last day before that would take away again. */
+export function lostEarlyVests(grant: Grant, lastDay: Day, today: Day): EarnedLot[] {
+  const lots: EarnedLot[] = Array.isArray(grant.early_vests) ? grant.early_vests : []
+  return lots.filter(({ day }) => day > lastDay && day <= today)
+}
+
+/** Whether a last day that came from HR leaves the company something to decide. */
+export const needsDecision = (grant: Grant, today: Day): boolean => {
+  const left = readDay(grant.termination_date)
+  return (
+    Boolean(left) &&
+    (exercisedUnvested(grant) > 0 || lostEarlyVests(grant, left!, today).length > 0)
+  )
 }
 
 /** The shares of people who left that go back to the reserve when their grants lapse. */

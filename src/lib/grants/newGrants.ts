@@ -1,5 +1,5 @@
 import { addDays, addMonths, type Day } from '#lib/day.ts'
-import { roundTo } from '#lib/number.ts'
+import { roundTo, toNumber } from '#lib/number.ts'
 import { contributionBudgetId } from './budget.ts'
 import type { CohortAllocation } from './cohort.ts'
 import { stockAwardTypes } from './grant.ts'
@@ -21,6 +21,8 @@ interface NewGrantInput {
   companyId: string
   recipientName: string
   recipientEmail: string
+  /** Who of the staff it is, where that was chosen. */
+  employeeId?: string
   grantDate: Day
   shares: number
   grantType: string
@@ -44,16 +46,23 @@ export function vestingEndDate(start: Day, months: number): Day {
 export const usualExpiry = (grantType: string, grantDate: Day | null | undefined): Day | null =>
   grantDate && !stockAwardTypes.includes(grantType) ? addDays(addMonths(grantDate, 120), -1) : null
 
-/** Why a grant can't have this price: an ISO is priced at what a share is worth, never at nothing. */
-export const priceProblem = (grantType: string, strikePrice: number): string | undefined =>
-  grantType === 'iso' && !(strikePrice > 0)
-    ? 'Enter the fair value per share first: an ISO can’t be priced at 0.'
-    : undefined
+/**
+ * Why options can't have this price, as it was typed. Nothing typed is no price, and an ISO is priced at what
+ * a share is worth, never at nothing.
+ */
+export function priceProblem(grantType: string, strikePrice: string): string | undefined {
+  if (grantType === 'iso' && !(toNumber(strikePrice) > 0)) {
+    return 'Enter the fair value per share first: an ISO can’t be priced at 0.'
+  }
+  const hasPrice = strikePrice.trim() !== '' || stockAwardTypes.includes(grantType)
+  return hasPrice ? undefined : 'Enter what a share costs the holder.'
+}
 
 export function newGrant(input: NewGrantInput) {
   const { grantDate, grantType, vesting } = input
   return {
     company_id: input.companyId,
+    employee_id: input.employeeId,
     recipient_name: input.recipientName.trim(),
     recipient_email: input.recipientEmail.trim() || null,
     grant_date: grantDate,
@@ -129,7 +138,7 @@ export function cohortProblem(members: AllocatedMember[], fairValue: number): st
   if (members.some(({ name, options }) => options > 0 && !name.trim())) {
     return 'Give everybody who receives options a name.'
   }
-  return priceProblem('iso', fairValue)
+  return priceProblem('iso', String(fairValue))
 }
 
 /** Everybody's grant, priced at fair value. Who was allocated nothing gets none. */

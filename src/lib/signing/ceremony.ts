@@ -38,6 +38,8 @@ export interface CeremonyPage {
     role: string
     signed_at: string | null
     has_consented: boolean
+    /** Who is away, and has handed this signature over. */
+    stands_in_for: string | null
   }
   fields?: CeremonyField[]
   filled?: FilledPlace[]

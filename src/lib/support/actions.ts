@@ -25,6 +25,12 @@ export const readActions = (stored: unknown): HelpdeskAction[] =>
       value: Array.isArray(value) ? value.map(String) : readText(value, ''),
     }))
 
+/** The texts among actions: what goes out in the name of whoever has them done. */
+export const textsIn = (actions: readonly HelpdeskAction[]): string[] =>
+  actions.flatMap(({ type, value }) =>
+    (type === 'reply' || type === 'note') && typeof value === 'string' ? value : [],
+  )
+
 /** Tags as they are typed: "a, b" is two. */
 export const splitTags = (text: string): string[] =>
   text

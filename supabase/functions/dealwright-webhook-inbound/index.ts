@@ -5,7 +5,7 @@ import { readTypedNumber } from '#lib/numericText.ts'
 import { readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
-import { loggedCall, openProgramKey } from '../_shared/deals/programKey.ts'
+import { countVisitor, loggedCall, openProgramKey } from '../_shared/deals/programKey.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -49,7 +49,9 @@ async function readForm(request: Request): Promise<Record<string, unknown>> {
 async function takeLead(request: Request, host: FunctionHost): Promise<void> {
   if (request.method !== 'POST') throw new Refusal(405, 'not_allowed', 'Use POST.')
   const { searchParams } = new URL(request.url)
-  const key = await openProgramKey(host, searchParams.get('key') ?? '')
+  const secret = searchParams.get('key') ?? ''
+  await countVisitor(host, request, secret)
+  const key = await openProgramKey(host, secret)
   await loggedCall(host, key, 'form', async () => {
     if (!key.permissions.includes('form')) {
       throw new Refusal(403, 'forbidden', 'This key isn’t one for forms.')

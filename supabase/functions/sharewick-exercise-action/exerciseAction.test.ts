@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { addMonths, dayOf } from '#lib/day.ts'
+import { addDays, addMonths, dayOf } from '#lib/day.ts'
 import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
 
 let backend: TestBackend
@@ -97,6 +97,28 @@ it('issues the shares at the grant’s own price, and takes them back', async ()
   const change = { type: 'reversal', transactionId: entry!.id, shares: 400 }
   await db.functions.invoke('sharewick-change-cap-table', { body: { companyId, change } })
   expect(await read('sharewick_option_grants', grant.id)).toMatchObject({ shares_exercised: 600 })
+})
+
+it('counts on the day on which the holder asked, however late it is approved', async () => {
+  const today = dayOf(new Date())
+  const valuation = {
+    company_id: companyId,
+    valuation_date: addMonths(today, -12),
+    fmv_per_share: 3,
+  }
+  const newer = { ...valuation, valuation_date: addDays(today, -2), fmv_per_share: 5 }
+  await ann.client.from('sharewick_valuations').insert([valuation, newer])
+  // The window of 90 days ended yesterday.
+  const grant = await grantTo('Di Roe', { termination_date: addDays(today, -91) })
+  const late = await ask(grant.id, 100)
+  expect(await decide(ann, late.id, 'approve')).toBe('not_possible')
+  const exercise_date = addDays(today, -3)
+  const request = await ask(grant.id, 100, { exercise_date })
+  expect(request).toMatchObject({ exercise_date, fmv_at_request: 3 })
+  expect(await decide(ann, request.id, 'approve')).toEqual({ ok: true })
+  const entries = ann.client.from('sharewick_transactions').select('created_at')
+  const { data: entry } = await entries.eq('instrument_id', grant.id).single()
+  expect(entry?.created_at).toContain(exercise_date)
 })
 
 it.each([

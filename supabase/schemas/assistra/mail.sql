@@ -1,10 +1,10 @@
 -- One letter to a ticket's customer. The text is theirs to read as it stands: nothing in it is markup or a field. Gives
 -- nothing where the customer has no address.
 create or replace function app.assistra_write(
-  p_ticket public.assistra_tickets, p_about text, p_text text, p_from_name text, p_is_automatic boolean, p_link text default null
+  p_ticket public.assistra_tickets, p_about text, p_text text, p_from_name text, p_is_automatic boolean, p_link text default null, p_to text default null
 ) returns uuid language plpgsql security definer set search_path = '' as $$
 declare
-  v_to constant text := (select email from public.assistra_contacts where id = p_ticket.contact_id);
+  v_to constant text := coalesce(p_to, (select email from public.assistra_contacts where id = p_ticket.contact_id));
   v_mailbox constant text := (select address from public.assistra_mailboxes where workspace_id = p_ticket.workspace_id);
   v_link text := p_link;
   v_html text;

@@ -136,8 +136,9 @@ begin
   end loop;
 end $$;
 
--- A macro does all of it or nothing, to each ticket, and once for each press.
-create or replace function public.assistra_run_macro(p_macro_id uuid, p_ticket_ids uuid[], p_press uuid) returns void
+-- A macro does all of it or nothing, to each ticket, and once for each press: what whoever presses was shown, since it goes out
+-- in their name. A colleague may have written something else meanwhile.
+create or replace function public.assistra_run_macro(p_macro_id uuid, p_ticket_ids uuid[], p_press uuid, p_shown jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v public.assistra_macros;
 begin
@@ -147,11 +148,14 @@ begin
     raise exception 'Choose at most 1,000 tickets at once.' using errcode = 'PT422';
   end if;
   if app.begin_change(p_press, auth.uid()) is not null then return; end if;
+  if v.actions is distinct from p_shown then
+    raise exception 'Somebody has changed this macro. Look at it again before you use it.' using errcode = 'PT409';
+  end if;
   perform app.assistra_act(id, v.actions, auth.uid()) from public.assistra_tickets where id = any (p_ticket_ids) and workspace_id = v.workspace_id order by id;
   update public.assistra_macros set use_count = use_count + 1 where id = v.id;
   perform app.end_change(p_press, '{}');
 end $$;
-select app.offer('public.assistra_run_macro(uuid,uuid[],uuid)', 'authenticated');
+select app.offer('public.assistra_run_macro(uuid,uuid[],uuid,jsonb)', 'authenticated');
 
 -- Counts how often a prepared text was used, whoever uses it at the same moment.
 create or replace function public.assistra_count_use(p_table text, p_id uuid) returns void

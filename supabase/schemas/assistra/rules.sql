@@ -114,11 +114,11 @@ begin
     begin
       v_letter := app.assistra_write(v_ticket, 'survey ' || v_ticket.id,
         format(E'How content are you with our help on “%s”?\n\nOne press is enough:', v_ticket.subject),
-        (select name from public.workspaces where id = v_ticket.workspace_id), true, app.assistra_link(v_ticket, 'survey'));
+        (select name from public.workspaces where id = v_ticket.workspace_id), true, app.assistra_link(v_ticket, 'survey'), v_ticket.survey_email);
       insert into public.assistra_csat_surveys (workspace_id, ticket_id, contact_name, letter_id)
       select v_ticket.workspace_id, v_ticket.id, (select name from public.assistra_contacts where id = v_ticket.contact_id), v_letter
       where v_letter is not null on conflict (ticket_id) do nothing;
-      update public.assistra_tickets set survey_due_at = null where id = v_ticket.id;
+      update public.assistra_tickets set survey_due_at = null, survey_email = null where id = v_ticket.id;
     exception when others then
       -- Nobody waits for a survey.
       update public.assistra_tickets set survey_due_at = case when sqlstate = 'PT429' then now() + interval '1 hour' end where id = v_ticket.id;

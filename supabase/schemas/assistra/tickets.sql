@@ -51,15 +51,19 @@ begin
   if tg_op = 'INSERT' then return new; end if;
   if not v_is_over then
     new.survey_due_at := null;
+    new.survey_email := null;
   elsif old.status not in ('resolved', 'closed') then
-    -- An hour later, for somebody may open it again.
-    select now() + interval '1 hour' into new.survey_due_at
+    -- An hour later, for somebody may open it again. Whoever answered could write an address of their own into the contact by then.
+    select now() + interval '1 hour', c.email into new.survey_due_at, new.survey_email
     from public.assistra_settings s join public.assistra_contacts c on c.id = new.contact_id
     where s.workspace_id = new.workspace_id and s.has_surveys and c.email is not null
       -- Only machines wrote: nobody is there to ask.
       and (new.created_by is not null or exists (
         select from public.assistra_messages where ticket_id = new.id and sender_type = 'customer' and not is_automatic))
-      and not exists (select from public.assistra_csat_surveys where ticket_id = new.id);
+      and not exists (select from public.assistra_csat_surveys where ticket_id = new.id)
+      and not exists (
+        select from auth.users u where lower(u.email) = lower(c.email) and (u.id = auth.uid() or u.id = new.assignee_id or exists (
+          select from public.assistra_messages where ticket_id = new.id and sender_type = 'agent' and sender_id = u.id)));
   end if;
   return new;
 end $$;

@@ -62,11 +62,27 @@ create or replace function app.note_keys(p_keys text) returns text language sql 
     on conflict (key, records) do update set place = excluded.place, noted_at = excluded.noted_at', p_keys)
 $$;
 
--- Refuses keys that were somebody else's.
-create or replace function app.refuse_keys(p_keys text) returns text language sql immutable set search_path = '' as $$
+-- Refuses keys that were somebody else's. A company that is set up anew may have the public name of the former one.
+create or replace function app.refuse_keys(p_keys text, p_column text) returns text language sql immutable set search_path = '' as $$
   select format('select app.refuse_former() from %s join app.former_ids f on f.key = r.key and f.records = $1
-    where f.place is null or f.place is distinct from r.place limit 1', p_keys)
+    where f.place is null or f.place is distinct from r.place and (%L = ''id'' or app.home_of($1, f.place) is distinct from app.home_of($1, r.place)) limit 1',
+    p_keys, p_column)
 $$;
+
+-- Where the place of a table's rows belongs itself: a company to its workspace, also when it was deleted. A workspace, or a
+-- person, is at home.
+create or replace function app.home_of(p_records regclass, p_place uuid) returns uuid
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_parent constant regclass := (
+    select k.confrelid from pg_constraint k join pg_attribute a on a.attrelid = k.conrelid and k.conkey = array[a.attnum]
+    where k.conrelid = p_records and k.contype = 'f' and quote_ident(a.attname) = app.place_sql(p_records) limit 1);
+  v_home uuid;
+begin
+  if app.place_sql(v_parent) is null then return p_place; end if;
+  execute format('select %s from %s where id = $1', app.place_sql(v_parent), v_parent) into v_home using p_place;
+  return coalesce(v_home, (select place from app.former_ids where key = p_place and records = v_parent), p_place);
+end $$;
 
 create or replace function app.refuse_former() returns void language plpgsql set search_path = '' as $$
 begin
@@ -99,7 +115,7 @@ begin
   if tg_argv[0] = 'id' then
     if not exists (select from new_rows n join app.former_ids f on f.key = n.id and f.records = tg_relid) then return null; end if;
   end if;
-  execute app.refuse_keys(app.former_keys('new_rows', tg_argv[0], tg_argv[1])) using tg_relid;
+  execute app.refuse_keys(app.former_keys('new_rows', tg_argv[0], tg_argv[1]), tg_argv[0]) using tg_relid;
   return null;
 end $$;
 
@@ -108,7 +124,7 @@ create or replace function app.leave_former() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_keys constant text := app.former_keys(format('jsonb_populate_record(null::%s, $2)', tg_relid::regclass), tg_argv[0], tg_argv[1]);
 begin
-  execute app.refuse_keys(v_keys) using tg_relid, to_jsonb(new);
+  execute app.refuse_keys(v_keys, tg_argv[0]) using tg_relid, to_jsonb(new);
   execute app.note_keys(v_keys) using tg_relid, to_jsonb(old);
   return null;
 end $$;

@@ -15,15 +15,32 @@ create or replace function app.token_digest(p_token text) returns bytea language
   select sha256(replace(p_token, '\', '\\')::bytea)
 $$;
 
--- Lets the links of a table open pages, in one line.
-create or replace function app.open_outside(p_table regclass, p_kind text) returns void
+-- Lets the links of a table open pages, in one line. Whoever has such a link can answer in the name of the person who got it,
+-- so only its maker reads the token, by own_outside_link. Where visitors just look, any colleague may copy it.
+create or replace function app.open_outside(p_table regclass, p_kind text, p_only_shows boolean default false) returns void
 language plpgsql set search_path = '' as $$
 begin
+  if not p_only_shows then
+    perform app.hide_columns(p_table, variadic array(
+      select attname::text from pg_attribute where attrelid = p_table and attnum > 0 and not attisdropped and attname like '%token'));
+  end if;
   insert into app.outside_links (kind, link_table) values (p_kind, p_table::text);
   execute format('create unique index on %s (app.token_digest(token))', p_table);
   execute format('create trigger end_outside_visits after update or delete on %s
     for each row execute function app.end_outside_visits()', p_table);
 end $$;
+
+-- The token of a link, for whoever made it.
+create or replace function public.own_outside_link(p_kind text, p_id uuid) returns text
+language plpgsql stable security definer set search_path = '' as $$
+declare v_token text;
+begin
+  execute format('select token from %s where id = $1 and created_by = auth.uid()', (select link_table from app.outside_links where kind = p_kind))
+  into v_token using p_id;
+  if v_token is null then raise exception 'Only whoever made this link can copy it.' using errcode = '42501'; end if;
+  return v_token;
+end $$;
+select app.offer('public.own_outside_link(text,uuid)', 'authenticated');
 
 -- The link with a token, or null when there is none or it was revoked.
 create or replace function public.find_outside_link(p_kind text, p_token text) returns jsonb

@@ -40,6 +40,7 @@ begin
     using (%I = (select auth.uid())) with check (%I = (select auth.uid()))', p_table, p_owner, p_owner);
   if exists (select from pg_attribute where attrelid = p_table and attname = 'workspace_id' and not attisdropped) then
     perform app.keep_to_members(p_table, p_least);
+    perform app.keep_in_workspace(p_table);
   end if;
 end $$;
 

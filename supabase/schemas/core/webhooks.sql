@@ -9,6 +9,22 @@ begin
   perform app.hide_columns(p_table, 'secret');
 end $$;
 
+-- What the webhooks are called that somebody made in a workspace. They go on sending when their maker has left.
+create or replace function app.webhooks_by(p_workspace_id uuid, p_user_id uuid) returns text[]
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_table text;
+  v_names text[] := '{}';
+begin
+  for v_table in select webhook_table from app.webhook_tables order by app loop
+    execute format('select $3 || array(
+      select coalesce(nullif(w ->> ''name'', ''''), nullif(w ->> ''description'', ''''), substring(w ->> ''url'' from ''//([^/]+)''))
+      from (select to_jsonb(t) as w from %1$s t where created_by = $2 and url is not null and app.home_of(%1$L, %2$s) = $1) t order by 1)',
+      v_table, app.place_sql(v_table)) into v_names using p_workspace_id, p_user_id, v_names;
+  end loop;
+  return v_names;
+end $$;
+
 create or replace function app.queue_delivery(p_app text, p_workspace_id uuid, p_webhook_id uuid, p_event text, p_data jsonb)
 returns uuid language sql security definer set search_path = '' as $$
   select (app.queue_deliveries(p_app, p_workspace_id, p_webhook_id, p_event, array[p_data]))[1]

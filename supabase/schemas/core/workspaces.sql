@@ -102,7 +102,6 @@ language plpgsql security definer set search_path = '' as $$
 declare v_email constant text := lower(trim(p_email));
 begin
   if app.guest_with(p_workspace_id, v_email) is not null then
-    perform public.count_letter(v_email, auth.uid());
     return app.invitation_letter(p_workspace_id, null);
   end if;
   return app.write_invitation(p_workspace_id, v_email, coalesce((
@@ -213,12 +212,13 @@ language sql stable security definer set search_path = '' as $$
   select exists (select from app.ask('keeps_guest', jsonb_build_object('workspace_id', p_workspace_id, 'user_id', p_user_id)) where answer = 'true')
 $$;
 
--- What an admin should know before they take somebody out: whether they remain as a guest, and whether they look after the
--- whole system, with those who could end that where the caller can't.
+-- What an admin should know before they take somebody out: whether they remain as a guest, which of their webhooks go on sending,
+-- and whether they look after the whole system, with those who could end that where the caller can't.
 create or replace function public.before_removal(p_workspace_id uuid, p_user_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object(
     'stays_guest', app.leaves_as_guest(p_workspace_id, p_user_id),
+    'webhooks', app.webhooks_by(p_workspace_id, p_user_id),
     'is_super_admin', s.is_one,
     'ends_role', s.is_one and public.is_super_admin(),
     'others', case when s.is_one then array(
@@ -240,6 +240,13 @@ begin
   delete from public.workspace_invitations
   where workspace_id = old.workspace_id and accepted_at is null
     and (email = v_email or invited_by = old.user_id and role <> 'guest');
+  return null;
+end $$;
+
+-- An open window goes on showing what it has read. The server has it join its channels again, and so ask anew.
+create or replace function app.tell_membership() returns trigger language plpgsql set search_path = '' as $$
+begin
+  perform pg_notify('membership', old.user_id::text);
   return null;
 end $$;
 

@@ -10,12 +10,21 @@ declare
   v_holder public.sharewick_shareholders;
   v_company uuid;
 begin
-  if v_leaves and tg_op = 'UPDATE' and new.sharewick_shareholder_id is not null then
-    -- What ended with an earlier time here stays ended.
-    update public.sharewick_option_grants set termination_date = v_last_day
-    where shareholder_id = new.sharewick_shareholder_id and archived_at is null
+  if tg_op = 'UPDATE' and old.sharewick_shareholder_id is distinct from new.sharewick_shareholder_id then
+    -- Somebody else's, as it turns out: it vests on.
+    update public.sharewick_option_grants set termination_date = null, hr_last_day = null
+    where shareholder_id = old.sharewick_shareholder_id and termination_date = hr_last_day
       and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id)
-      and (termination_date is null or v_left and termination_date = old.termination_date) and termination_date is distinct from v_last_day;
+      and app.service_ends(shareholder_id, grant_date) is null;
+  end if;
+  -- Each grant looks up its last day anew. Most people hold nothing.
+  if new.sharewick_shareholder_id is not null then
+    update public.sharewick_option_grants g set shareholder_id = g.shareholder_id
+    from public.sharewick_shareholders h, public.sharewick_companies c
+    where h.id = g.shareholder_id and c.id = g.company_id and c.workspace_id = new.workspace_id and g.archived_at is null
+      and (h.id = new.sharewick_shareholder_id or lower(trim(h.email)) = (
+        select lower(trim(email)) from public.sharewick_shareholders where id = new.sharewick_shareholder_id and trim(email) <> ''))
+      and app.service_ends(h.id, g.grant_date) is distinct from coalesce(g.hr_last_day, 'infinity');
   end if;
   if v_leaves and v_left then
     update public.sharewick_crewden_sync_events set payload = payload || jsonb_build_object('termination_date', v_last_day)
@@ -30,12 +39,7 @@ begin
     -- They stay after all, or are back.
     update public.sharewick_crewden_sync_events set status = 'dismissed', resolved_at = now()
     where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
-    if old.employment_status <> all (v_gone) then
-      update public.sharewick_option_grants set termination_date = null
-      where shareholder_id = new.sharewick_shareholder_id and archived_at is null
-      and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id) and termination_date = old.termination_date;
-      return new;
-    end if;
+    if old.employment_status <> all (v_gone) or new.hire_date is not distinct from old.hire_date then return new; end if;
   end if;
 
   -- A link may name any id; only holders of the same workspace are told about.

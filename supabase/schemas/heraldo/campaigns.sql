@@ -8,7 +8,7 @@ $$;
 -- Who writes, and where answers go, as every newsletter of a workspace says it.
 create or replace function app.heraldo_sender_digest(p_workspace_id uuid) returns text
 language sql stable security definer set search_path = '' as $$
-  select coalesce((select md5(jsonb_build_array(sender_name, sender_email, reply_to, company_name, company_address)::text)
+  select coalesce((select md5(jsonb_build_array(sender_name, sender_email, reply_to, app.heraldo_company(p_workspace_id), company_address)::text)
     from public.heraldo_settings where workspace_id = p_workspace_id), '')
     || coalesce((select md5(jsonb_build_array(from_name, from_email, reply_to_email)::text)
       from public.heraldo_sender_identities where workspace_id = p_workspace_id and is_default), '')
@@ -60,6 +60,17 @@ begin
   return new;
 end $$;
 
+-- Remembers who wrote in a campaign, in whichever way: they don't approve it.
+create or replace function app.heraldo_note_writer() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.writers := case tg_op when 'UPDATE' then old.writers else '{}' end;
+  if auth.uid() <> all (new.writers) and (tg_op = 'INSERT'
+    or (new.subject, new.preheader, new.content, new.ab_config) is distinct from (old.subject, old.preheader, old.content, old.ab_config)) then
+    new.writers := new.writers || auth.uid();
+  end if;
+  return new;
+end $$;
+
 create or replace function app.heraldo_guard_comment() returns trigger language plpgsql set search_path = '' as $$
 begin
   if tg_op = 'INSERT' then
@@ -79,6 +90,14 @@ language sql stable security definer set search_path = '' as $$
   select exists (select from public.heraldo_campaigns where workspace_id::text = split_part(p_path, '/', 1) and strpos(content::text, p_path) > 0)
 $$;
 
+-- Whether readers have a mail with this picture. It would be missing there.
+create or replace function app.heraldo_has_sent(p_path text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.heraldo_campaigns where workspace_id::text = split_part(p_path, '/', 1) and strpos(content::text, p_path) > 0
+      and (sent_at is not null or is_automatic or status in ('sending', 'paused')))
+$$;
+
 -- Why a campaign can't go out, or null.
 create or replace function app.heraldo_gap(p_campaign public.heraldo_campaigns) returns text
 language plpgsql stable security definer set search_path = '' as $$
@@ -92,7 +111,7 @@ begin
     when trim(coalesce(p_campaign.subject, '')) = '' then 'Write a subject line first.'
     when jsonb_array_length(app.list(p_campaign.content -> 'blocks')) = 0 then 'Write something first: the email is empty.'
     when not exists (select from public.heraldo_settings where workspace_id = p_campaign.workspace_id
-      and trim(company_name) <> '' and trim(company_address) <> '')
+      and app.heraldo_company(workspace_id) is not null and trim(company_address) <> '')
       then 'Every newsletter must say who writes, and from where. Add your company and its postal address in the settings.'
     -- Taking the request back doesn't undo that somebody else has to agree.
     when v_review.status <> 'approved' or v_review.id is null and p_campaign.needs_approval then 'A review was asked for, and nobody has approved it yet.'
@@ -315,6 +334,9 @@ begin
     where m.workspace_id = v_campaign.workspace_id and lower(p.email) = lower(trim(p_reviewer_email))
       and app.role_rank(m.role) >= app.role_rank('editor') and m.user_id <> auth.uid();
     if not found then raise exception 'The reviewer must be another editor of this workspace.' using errcode = 'PT409'; end if;
+    if v_reviewer = any (v_campaign.writers) then
+      raise exception '% wrote in this campaign, too. Ask somebody else.', app.person_label(v_reviewer) using errcode = 'PT409';
+    end if;
   end if;
   v_digest := app.heraldo_reviewed_digest(v_campaign);
   -- Nobody needs to answer for an older text any more.
@@ -330,7 +352,8 @@ begin
 end $$;
 select app.offer('public.heraldo_ask_for_review(uuid,text,text,text,jsonb)', 'authenticated');
 
--- Another editor's decision: on the text that they saw, and how new that was, or else on the one that the review was asked for.
+-- The decision of whoever was asked, or of any editor where it was nobody by name: on the text that they saw, and how new that
+-- was, or else on the one that the review was asked for. Nobody decides about what they wrote.
 create or replace function public.heraldo_review(
   p_id uuid, p_status text, p_comment text default null, p_checklist jsonb default null, p_seen timestamptz default null
 ) returns void language plpgsql security definer set search_path = '' as $$
@@ -344,9 +367,17 @@ begin
   if p_status not in ('approved', 'changes_requested', 'in_review') then raise exception 'Invalid decision' using errcode = '22023'; end if;
   if v_review.requester_id = auth.uid() then
     raise exception 'Somebody else has to review what you asked for.' using errcode = '42501';
+  elsif v_review.reviewer_id <> auth.uid() and exists (
+    select from public.workspace_members where workspace_id = v_review.workspace_id and user_id = v_review.reviewer_id
+      and app.role_rank(role) >= app.role_rank('editor'))
+  then
+    raise exception '% was asked to review this.', app.person_label(v_review.reviewer_id) using errcode = '42501';
+  end if;
+  select * into v_campaign from public.heraldo_campaigns where id = v_review.campaign_id for update;
+  if auth.uid() = any (v_campaign.writers) then
+    raise exception 'You wrote in this campaign yourself. Somebody else has to review it.' using errcode = '42501';
   end if;
   if p_status = 'approved' then
-    select * into v_campaign from public.heraldo_campaigns where id = v_review.campaign_id for update;
     v_digest := app.heraldo_reviewed_digest(v_campaign);
     if date_trunc('milliseconds', v_campaign.updated_at) > p_seen then
       raise exception 'This campaign has changed since you opened it. Look at it again.' using errcode = 'PT409';

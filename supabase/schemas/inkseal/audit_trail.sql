@@ -109,14 +109,36 @@ create or replace function app.lines_hash(variadic p_lines text[]) returns text 
 $$;
 
 -- One line of an agreement's history stands behind the other, also where a single step writes several: the
--- last signature comes before the completion.
+-- last signature comes before the completion. It keeps who the signer was: somebody else may stand in for them later.
 create or replace function app.note_agreement(
   p_document_id uuid, p_signer_id uuid, p_action text, p_entry jsonb default '{}', p_metadata jsonb default '{}'
 ) returns void language sql set search_path = '' as $$
   insert into public.inkseal_audit_trail (document_id, signer_id, action, ip_address, user_agent, metadata, created_at)
-  select p_document_id, p_signer_id, p_action, p_entry ->> 'ip', left(p_entry ->> 'agent', 500), p_metadata,
+  select p_document_id, p_signer_id, p_action, p_entry ->> 'ip', left(p_entry ->> 'agent', 500),
+    coalesce((select jsonb_build_object('signer_name', name, 'email', email) from public.inkseal_signers where id = p_signer_id), '{}')
+      || p_metadata,
     greatest(now(), max(created_at) + interval '1 microsecond')
   from public.inkseal_audit_trail where document_id = p_document_id
+$$;
+
+-- Who the signer of an entry was. The first entries don't say; there it is whoever the next change took over from, else
+-- the signer of today.
+create or replace function app.signer_then(p_signer_id uuid, p_metadata jsonb, p_at timestamptz)
+returns table (name text, email text) language sql stable security definer set search_path = '' as $$
+  select f.name, f.email from (
+    select 1 as rank, p_metadata ->> 'signer_name' as name, p_metadata ->> 'email' as email
+    union all
+    (select 2, coalesce(metadata ->> 'from', split_part(metadata ->> 'before', ' <', 1)),
+      coalesce(metadata ->> 'from_email', nullif(rtrim(split_part(metadata ->> 'before', ' <', 2), '>'), ''))
+    from public.inkseal_audit_trail
+    where not p_metadata ? 'signer_name' and signer_id = p_signer_id and created_at > p_at
+      and action in ('delegated', 'delegation_ended', 'signer_changed')
+    order by created_at limit 1)
+    union all
+    select 3, s.name, s.email from public.inkseal_signers s where s.id = p_signer_id
+    union all
+    select 4, null, p_metadata ->> 'email'
+  ) f where f.name is not null or f.rank = 4 order by f.rank limit 1
 $$;
 
 create or replace function app.seal_entry() returns trigger

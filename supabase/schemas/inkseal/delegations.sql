@@ -76,7 +76,7 @@ begin
   end if;
   if v.status in ('expired', 'revoked') then
     for v_signer in
-      select s.id, s.document_id, s.name, s.stands_in_for, d.status as document_status from public.inkseal_signers s
+      select s.id, s.document_id, s.name, s.email, s.stands_in_for, d.status as document_status from public.inkseal_signers s
       join public.inkseal_documents d on d.id = s.document_id
       where s.stands_in_for ->> 'delegation_id' = p_id::text and s.status = 'pending'
         and d.status in ('draft', 'sent', 'pending', 'in_progress', 'expired')
@@ -84,7 +84,7 @@ begin
       update public.inkseal_signers set name = v_signer.stands_in_for ->> 'name', email = v_signer.stands_in_for ->> 'email', stands_in_for = null
       where id = v_signer.id;
       perform app.note_agreement(v_signer.document_id, v_signer.id, 'delegation_ended', '{}',
-        jsonb_build_object('from', v_signer.name, 'to', v_signer.stands_in_for ->> 'name'));
+        jsonb_build_object('from', v_signer.name, 'from_email', v_signer.email, 'to', v_signer.stands_in_for ->> 'name'));
       -- One that has expired may be extended later, and its signers hear of it then.
       if v_signer.document_status <> 'expired' then return next v_signer.document_id; end if;
     end loop;

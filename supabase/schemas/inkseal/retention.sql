@@ -39,18 +39,16 @@ create or replace function public.inkseal_audit_log(
 ) language sql stable set search_path = '' as $$
   select s.number, s.entry_id, app.utc_text(coalesce(e.created_at, s.created_at)), s.document_id, d.title,
     coalesce(e.action, s.action), s.signer_id,
-    coalesce(g.name, e.metadata ->> 'signer_name'), coalesce(g.email, e.metadata ->> 'email'),
-    e.ip_address, e.user_agent, e.geolocation::text, coalesce(e.metadata::text, '{}'),
+    g.name, g.email, e.ip_address, e.user_agent, e.geolocation::text, coalesce(e.metadata::text, '{}'),
     s.details_hash, s.previous_hash, s.event_hash, e.id is null,
     -- Only a retention rule takes details away by right.
     s.document_id in (select r.document_id from public.inkseal_retention_events r
       where r.workspace_id = p_workspace_id and r.outcome = 'anonymized' and r.document_id is not null),
-    app.audit_actor(coalesce(e.action, s.action), e.metadata, d.created_by,
-      coalesce(g.name, e.metadata ->> 'signer_name'), coalesce(g.email, e.metadata ->> 'email'))
+    app.audit_actor(coalesce(e.action, s.action), e.metadata, d.created_by, g.name, g.email)
   from public.inkseal_audit_seals s
   join public.inkseal_documents d on d.id = s.document_id
   left join public.inkseal_audit_trail e on e.id = s.entry_id
-  left join public.inkseal_signers g on g.id = s.signer_id
+  cross join lateral app.signer_then(s.signer_id, coalesce(e.metadata, '{}'), coalesce(e.created_at, s.created_at)) g
   where d.workspace_id = p_workspace_id and s.number > p_after
     and (p_document_id is null or s.document_id = p_document_id)
     and (p_from is null or s.created_at >= p_from) and (p_to is null or s.created_at < p_to)
@@ -127,13 +125,12 @@ create or replace function public.inkseal_audit_events(
 ) language sql stable security definer set search_path = '' as $$
   select * from (
     select e.id, e.document_id, d.title, e.action,
-      app.audit_actor(e.action, e.metadata, d.created_by, coalesce(g.name, e.metadata ->> 'signer_name'),
-        coalesce(g.email, e.metadata ->> 'email')) as actor,
-      case when e.action in ('delivered', 'reminder_sent') then coalesce(g.name, e.metadata ->> 'email') end as recipient,
+      app.audit_actor(e.action, e.metadata, d.created_by, g.name, g.email) as actor,
+      case when e.action in ('delivered', 'reminder_sent') then coalesce(g.name, g.email) end as recipient,
       e.ip_address, e.created_at
     from public.inkseal_audit_trail e
     join public.inkseal_documents d on d.id = e.document_id
-    left join public.inkseal_signers g on g.id = e.signer_id
+    cross join lateral app.signer_then(e.signer_id, e.metadata, e.created_at) g
     where d.workspace_id = p_workspace_id and p_workspace_id = any (app.my_agreement_workspaces())
       and (p_action is null or e.action = p_action) and d.id <> all (app.my_closed_agreements())
   ) found

@@ -536,7 +536,8 @@ begin
       'signed_sha256', (select sha256 from public.inkseal_file_digests
         where document_id = v_document.id and path = v_signed_file)),
     'signer', jsonb_build_object('id', v_signer.id, 'name', v_signer.name, 'email', v_signer.email,
-      'role', v_signer.role, 'signed_at', v_signer.signed_at, 'has_consented', v_signer.consented_at is not null),
+      'role', v_signer.role, 'signed_at', v_signer.signed_at, 'has_consented', v_signer.consented_at is not null,
+      'stands_in_for', v_signer.stands_in_for ->> 'name'),
     'fields', (select coalesce(jsonb_agg(to_jsonb(f) - array['created_at', 'updated_at']
         order by f.page_number, f.y, f.x, f.id), '[]')
       from public.inkseal_fields f where f.document_id = v_document.id and f.signer_id = v_signer.id),

@@ -16,13 +16,16 @@ begin
   return new;
 end $$;
 
--- The value that an exercise is taxed by, and the warnings before a valuation runs out, follow the
--- same choice.
+-- An exercise has the day on which it was asked for, and the value of that day, whenever it is approved. Whoever records
+-- a holder's wish says when that was.
+-- The value that an exercise is taxed by, and the warnings before a valuation runs out, follow the same choice.
 create or replace function app.price_exercise() returns trigger
 language plpgsql security definer set search_path = '' as $$
+declare v_today constant date := (select app.people_day(workspace_id) from public.sharewick_companies where id = new.company_id);
 begin
+  new.exercise_date := least(new.exercise_date, v_today);
   select g.strike_price, coalesce(
-    (select v.fmv_per_share from app.valuation_on(g.company_id, current_date) v),
+    (select v.fmv_per_share from app.valuation_on(g.company_id, new.exercise_date) v),
     nullif(g.current_fmv, 0), g.grant_date_fmv, 0)
   into new.strike_price_at_request, new.fmv_at_request
   from public.sharewick_option_grants g where g.id = new.grant_id and g.company_id = new.company_id;

@@ -6,13 +6,16 @@ begin
 end $$;
 
 -- Writes the entry of a posting, dated at the end of its month. One that takes another back reverses
--- that one's entry, at its own rate.
+-- that one's entry, at its own rate. What is taken back of a closed month is booked today.
 create or replace function app.enter_expense(p public.sharewick_journal_postings, c public.sharewick_companies) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   v_day constant date := make_date(p.period_year, p.period_month, 1) + interval '1 month - 1 day';
   v_name constant text := 'Stock-based compensation, ' || to_char(v_day, 'FMMonth YYYY');
   v_is_back constant boolean := p.kind = 'sbc_reversal';
+  v_booked_on constant date := case when v_is_back and app.closed_because(c.ledgra_company_id, v_day,
+      array[c.ledgra_sbc_expense_account_id, c.ledgra_apic_account_id]) is not null
+    then (now() at time zone 'utc')::date else v_day end;
   v_old public.sharewick_journal_postings;
   v_entry uuid;
 begin
@@ -26,14 +29,14 @@ begin
     then
       raise exception 'This differs from the posting that it takes back.' using errcode = '23514';
     end if;
-    return app.reverse_entry(v_old.journal_entry_id, v_day, p.payload ->> 'reason');
+    return app.reverse_entry(v_old.journal_entry_id, v_booked_on, p.payload ->> 'reason');
   end if;
 
   if c.ledgra_sbc_expense_account_id is null or c.ledgra_apic_account_id is null then
     raise exception 'Choose the accounts for expense and equity first.' using errcode = '23514';
   end if;
   v_entry := app.post_entry(c.ledgra_company_id,
-    jsonb_build_object('date', v_day, 'description', v_name, 'source_type', 'stock_compensation', 'source_id', p.id,
+    jsonb_build_object('date', v_booked_on, 'description', v_name, 'source_type', 'stock_compensation', 'source_id', p.id,
       'currency', p.currency, 'exchange_rate', app.known_rate(c.ledgra_company_id, p.currency, v_day)),
     jsonb_build_array(
       jsonb_build_object('account_id', c.ledgra_sbc_expense_account_id, 'description', v_name,

@@ -32,6 +32,23 @@ begin
   return new;
 end $$;
 
+-- Records offers that were accepted on paper, on the day on which that was. Answers how many.
+create or replace function public.sharewick_accept_grants(p_grant_ids uuid[], p_day date) returns int
+language plpgsql security definer set search_path = '' as $$
+declare v_count int;
+begin
+  update public.sharewick_option_grants set status = 'vesting', accepted_at = p_day + time '12:00' at time zone 'utc'
+  where id = any (p_grant_ids) and status = 'offered' and archived_at is null
+    and company_id = any (app.my_managed_companies()) and p_day between grant_date and current_date + 1;
+  get diagnostics v_count = row_count;
+  if v_count <> cardinality(p_grant_ids) then
+    raise exception 'Some of these offers are gone, younger than that day, or not yours to record. Nothing was changed.'
+      using errcode = '42501';
+  end if;
+  return v_count;
+end $$;
+select app.offer('public.sharewick_accept_grants(uuid[],date)', 'authenticated');
+
 -- What vests on days of its own, the earliest first.
 create or replace function app.early_vests(p_grant_id uuid) returns jsonb
 language sql stable set search_path = '' as $$
@@ -56,9 +73,11 @@ begin
 end $$;
 
 -- Ends the vesting of all of a person's grants on their last day, or of none; without a day it goes
--- on. The event by which the staff records told of the leaving is settled with it.
+-- on. The event by which the staff records told of the leaving is settled with it. What had been let vest early may
+-- stay theirs: then it vests on the last day.
 create or replace function public.sharewick_end_service(
-  p_company_id uuid, p_grant_ids uuid[], p_last_day date default null, p_event_id uuid default null
+  p_company_id uuid, p_grant_ids uuid[], p_last_day date default null, p_event_id uuid default null,
+  p_keeps_early boolean default false
 ) returns void language plpgsql set search_path = '' as $$
 declare v_changed int;
 begin
@@ -69,9 +88,107 @@ begin
     raise exception 'Some of these grants are gone, or are not yours to change. Nothing was changed.'
       using errcode = '42501';
   end if;
+  if p_keeps_early then
+    update public.sharewick_vesting_events set vest_date = p_last_day
+    where grant_id = any (p_grant_ids) and vest_date > p_last_day
+      and vest_date <= (select app.people_day(workspace_id) from public.sharewick_companies where id = p_company_id);
+  end if;
   update public.sharewick_crewden_sync_events set status = 'handled', resolved_at = now() where id = p_event_id;
 end $$;
-select app.offer('public.sharewick_end_service(uuid,uuid[],date,uuid)', 'authenticated');
+select app.offer('public.sharewick_end_service(uuid,uuid[],date,uuid,boolean)', 'authenticated');
+
+-- The last day of whoever holds a grant, as HR has it: of the time here in which the grant was given. "infinity" while that
+-- goes on, and null where HR knows nobody. People have a row for each class and company that they hold; equity knows them
+-- by their address there.
+create or replace function app.service_ends(p_holder_id uuid, p_grant_date date) returns date
+language sql stable security definer set search_path = '' as $$
+  select coalesce(app.last_day_here(e.id, p_grant_date),
+    case when e.employment_status in ('terminated', 'resigned') and e.termination_date is null then app.people_day(e.workspace_id) end,
+    'infinity')
+  from public.sharewick_shareholders h
+  join public.sharewick_companies c on c.id = h.company_id
+  join public.crewden_employees e on e.workspace_id = c.workspace_id
+  join public.sharewick_shareholders l on l.id = e.sharewick_shareholder_id
+  join public.sharewick_companies lc on lc.id = l.company_id and lc.workspace_id = c.workspace_id
+  where h.id = p_holder_id and (l.id = h.id or trim(l.email) <> '' and lower(trim(l.email)) = lower(trim(h.email)))
+  order by l.id = h.id desc, e.id limit 1
+$$;
+
+-- Vesting ends with the last day that HR enters, is taken back with it, and follows its corrections. A day that equity
+-- has entered itself stays, and so does one whose record HR has deleted since.
+create or replace function app.end_with_service() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_known constant date := app.service_ends(new.shareholder_id, new.grant_date);
+  v_last_day constant date := nullif(v_known, 'infinity');
+begin
+  -- A copy from elsewhere has days that nobody here has entered.
+  if tg_op = 'INSERT' then new.hr_last_day := null; end if;
+  if v_known is null then return new; end if;
+  if new.termination_date is not distinct from new.hr_last_day or new.termination_date = v_last_day then
+    new.termination_date := v_last_day;
+    new.hr_last_day := v_last_day;
+  end if;
+  return new;
+end $$;
+
+-- Ties grants to whoever holds them, and staff among these to their employee record: the person named, or else whoever
+-- has the address that the grant was made out to. Staff without shares become holders. A new hire's grant is no longer
+-- to be thought of.
+create or replace function app.tie_to_staff(p_grant_ids uuid[], p_employee_id uuid default null) returns void
+language plpgsql set search_path = '' as $$
+declare
+  g record;
+  v_linked uuid;
+  v_holder uuid;
+begin
+  for g in
+    select o.id, o.company_id, o.shareholder_id, o.recipient_name, nullif(lower(trim(o.recipient_email)), '') as email, e.id as employee_id
+    from public.sharewick_option_grants o
+    join public.sharewick_companies c on c.id = o.company_id
+    left join public.crewden_employees e on e.workspace_id = c.workspace_id
+      and case when p_employee_id is null then trim(e.email) <> '' and lower(trim(e.email)) = lower(trim(o.recipient_email))
+        else e.id = p_employee_id end
+    where o.id = any (p_grant_ids) order by o.grant_date, o.id
+  loop
+    select sharewick_shareholder_id into v_linked from public.crewden_employees where id = g.employee_id;
+    select id into v_holder from public.sharewick_shareholders
+    where company_id = g.company_id and archived_at is null
+      and (id in (g.shareholder_id, v_linked) or lower(trim(email)) = g.email)
+    order by id = g.shareholder_id desc nulls last, id = v_linked desc nulls last, created_at, id limit 1;
+    if v_holder is null and g.employee_id is not null then
+      insert into public.sharewick_shareholders (company_id, name, email, type)
+      values (g.company_id, g.recipient_name, g.email, 'employee') returning id into v_holder;
+    end if;
+    if g.shareholder_id is null and v_holder is not null then
+      update public.sharewick_option_grants set shareholder_id = v_holder where id = g.id;
+    end if;
+    if g.employee_id is not null and v_linked is null
+      and not exists (select from public.crewden_employees where sharewick_shareholder_id = v_holder) then
+      update public.crewden_employees set sharewick_shareholder_id = v_holder where id = g.employee_id;
+    end if;
+    update public.sharewick_crewden_sync_events set status = 'handled', resolved_at = now()
+    where employee_id = g.employee_id and event_type = 'new_hire' and status = 'pending';
+  end loop;
+end $$;
+
+-- Adds grants, all or none. One may name the employee whom it is for.
+create or replace function public.sharewick_add_grants(p_company_id uuid, p_grants jsonb) returns setof public.sharewick_option_grants
+language plpgsql set search_path = '' as $$
+declare
+  v_grant jsonb;
+  v_id uuid;
+  v_ids uuid[] := '{}';
+begin
+  for v_grant in select * from jsonb_array_elements(p_grants) loop
+    v_id := gen_random_uuid();
+    perform app.write_rows('public.sharewick_option_grants', p_company_id,
+      jsonb_build_array(v_grant - 'employee_id' || jsonb_build_object('id', v_id)));
+    perform app.tie_to_staff(array[v_id], (v_grant ->> 'employee_id')::uuid);
+    v_ids := v_ids || v_id;
+  end loop;
+  return query select * from public.sharewick_option_grants where id = any (v_ids);
+end $$;
+select app.offer('public.sharewick_add_grants(uuid,jsonb)', 'authenticated');
 
 -- Someone who holds only options is no holder on record yet. They become one without shares, to whom
 -- their grants and their employee record lead.

@@ -186,6 +186,10 @@ begin
   order by g.n;
   get diagnostics v_count = row_count;
   v_inserted := v_inserted + v_count;
+  if v_count > 0 then
+    perform app.tie_to_staff(array_agg(id)) from public.sharewick_option_grants
+    where company_id = p_company_id and created_at = now();
+  end if;
 
   return jsonb_build_object('inserted', v_inserted + v_classes, 'skipped', v_given - v_inserted);
 end $$;

@@ -6,6 +6,23 @@ create or replace function app.log_admin(
   values (auth.uid(), p_event, p_entity_type, p_entity_id, p_metadata, app.caller_address())
 $$;
 
+-- Who came into a workspace and by whose invitation, who was taken out, and who got another role. That somebody founded one is
+-- no news, and one that is deleted, like an account, takes its memberships along.
+create or replace function app.log_member() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_workspace_id constant uuid := coalesce(new.workspace_id, old.workspace_id);
+  v_workspace constant text := (select name from public.workspaces where id = v_workspace_id);
+  v_person constant uuid := coalesce(new.user_id, old.user_id);
+  v_email constant text := (select lower(email) from auth.users where id = v_person);
+begin
+  if auth.uid() is null or v_workspace is null or v_email is null or tg_op = 'INSERT' and new.role = 'owner' then return null; end if;
+  perform app.log_admin(case tg_op when 'INSERT' then 'member_added' when 'DELETE' then 'member_removed' else 'member_role_changed' end,
+    'user', v_person::text, jsonb_strip_nulls(jsonb_build_object('workspace', v_workspace, 'workspace_id', v_workspace_id, 'from', old.role, 'to', new.role,
+      'invited_by', case tg_op when 'INSERT' then (select app.person_label(invited_by) from public.workspace_invitations
+        where workspace_id = v_workspace_id and email = v_email and accepted_at is null and invited_by is not null limit 1) end)));
+  return null;
+end $$;
+
 -- Where a request came from, as the host saw it: what the caller wrote there itself stands further ahead.
 create or replace function app.caller_address() returns text language sql stable set search_path = '' as $$
   select coalesce(h ->> 'cf-connecting-ip', nullif(trim(regexp_replace(h ->> 'x-forwarded-for', '.*,', '')), ''))

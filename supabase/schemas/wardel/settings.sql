@@ -1,9 +1,31 @@
+-- What a log may say of a value: no secret, and nothing long.
+create or replace function app.loggable(p_name text, p_value jsonb) returns jsonb language sql immutable set search_path = '' as $$
+  select case
+    when p_value is null or p_value = 'null' then 'null'
+    when p_name ~* '(secret|password|token|credentials?|_?key)$' then '"(hidden)"'
+    when jsonb_typeof(p_value) = 'object' then (
+      select jsonb_object_agg(key, app.loggable(key, value)) from jsonb_each(p_value) having length(p_value::text) <= 2000 or count(*) = 0)
+    when length(p_value::text) <= 2000 then p_value
+  end
+$$;
+
 -- A workspace's choice of its logo stands among the settings, too, and is no act of those who look after the system.
 create or replace function app.log_setting() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_key constant text := coalesce(new.key, old.key);
+  v_old constant jsonb := case when jsonb_typeof(old.value) = 'object' then old.value else '{}' end;
+  v_new constant jsonb := case when jsonb_typeof(new.value) = 'object' then new.value else '{}' end;
 begin
-  if auth.uid() is not null and not starts_with(coalesce(new.key, old.key), 'emblaro_active_brand_logo:')
-    and coalesce(current_setting('app.restoring', true), '') <> 'yes' then
-    perform app.log_admin('setting_updated', 'setting', coalesce(new.key, old.key));
+  if auth.uid() is null or starts_with(v_key, 'emblaro_active_brand_logo:') or coalesce(current_setting('app.restoring', true), '') = 'yes' then
+    return null;
+  elsif v_key = 'disabled_plugins' then
+    perform app.log_admin('app_toggled', 'app', id, jsonb_build_object('enabled', app.list(v_old -> 'ids') ? id))
+    from (select jsonb_array_elements_text(app.list(v_old -> 'ids') || app.list(v_new -> 'ids')) as id) i
+    group by id having (app.list(v_old -> 'ids') ? id) <> (app.list(v_new -> 'ids') ? id);
+  else
+    perform app.log_admin('setting_updated', 'setting', v_key, jsonb_build_object('changes', coalesce((
+      select jsonb_object_agg(name, jsonb_build_object('from', app.loggable(name, v_old -> name), 'to', app.loggable(name, v_new -> name)))
+      from jsonb_object_keys(v_old || v_new) name where v_old -> name is distinct from v_new -> name), '{}')));
   end if;
   return null;
 end $$;

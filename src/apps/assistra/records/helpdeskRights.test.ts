@@ -4,6 +4,7 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
+import type { Json } from '../../../lib/database.generated.ts'
 
 let backend: TestBackend
 let ann: TestUser
@@ -154,9 +155,14 @@ it('runs a macro whole or not at all, and once for each press', async () => {
         .insert({ workspace_id, name: 'M', actions: actions as never, is_shared: false })
         .select()
         .single()
-    ).data!.id
-  const run = (person: TestUser, p_macro_id: string, p_press: string) =>
-    person.client.rpc('assistra_run_macro', { p_macro_id, p_ticket_ids: [id], p_press })
+    ).data!
+  const run = (person: TestUser, macro: { id: string; actions: Json }, p_press: string) =>
+    person.client.rpc('assistra_run_macro', {
+      p_macro_id: macro.id,
+      p_ticket_ids: [id],
+      p_press,
+      p_shown: macro.actions,
+    })
   const good = await add([
     { type: 'note', value: 'Seen by {{agent}}' },
     { type: 'add_tags', value: 'vip' },
@@ -168,6 +174,9 @@ it('runs a macro whole or not at all, and once for each press', async () => {
   expect(await ticketOf(id)).toMatchObject({ tags: ['vip'], assignee_id: ann.id })
   const notes = await ann.client.from('assistra_messages').select('body').eq('ticket_id', id)
   expect(notes.data).toHaveLength(1)
+  // What a colleague wrote into it since isn't sent in somebody's name.
+  const changed = { ...good, actions: [{ type: 'reply', value: 'You are fired' }] }
+  expect((await run(ann, changed, crypto.randomUUID())).error?.code).toBe('PT409')
   // Somebody else's own macro isn't there for others.
   expect((await run(ben, good, crypto.randomUUID())).error?.code).toBe('42501')
 
@@ -177,6 +186,28 @@ it('runs a macro whole or not at all, and once for each press', async () => {
   ])
   expect((await run(ann, bad, crypto.randomUUID())).error).toBeTruthy()
   expect((await ticketOf(id)).tags).toEqual(['vip'])
+})
+
+it('takes as many conditions as people put together, for each ticket is held against them', async () => {
+  const rule = (count: number) => ({
+    workspace_id,
+    name: 'Many',
+    trigger_event: 'created',
+    conditions: Array.from({ length: count }, () => ({
+      field: 'subject',
+      operator: 'contains',
+      value: 'x',
+    })),
+  })
+  const rules = ann.client.from('assistra_automation_rules')
+  expect((await rules.insert(rule(201))).error?.code).toBe('23514')
+  expect((await rules.insert(rule(200))).error).toBeNull()
+  await rules.delete().eq('name', 'Many')
+  const preview = {
+    p_workspace_id: workspace_id,
+    p_conditions: { conditions: rule(201).conditions },
+  }
+  expect((await ann.client.rpc('heraldo_count_segment', preview)).error?.code).toBe('PT422')
 })
 
 it('merges and renames tags on every ticket, closed ones too', async () => {

@@ -73,8 +73,8 @@ export function useHelpdeskMacros() {
   }
 }
 
-/** Does all that a macro says to the tickets, or nothing. The same press never counts twice. */
-export function runMacro({ id, name }: Pick<Macro, 'id' | 'name'>, ticketIds: readonly string[]) {
+/** Does all that a macro says to the tickets, as it was shown, or nothing. The same press never counts twice. */
+export function runMacro({ id, name, actions }: Macro, ticketIds: readonly string[]) {
   const p_press = crypto.randomUUID()
   return write({
     run: () =>
@@ -82,6 +82,7 @@ export function runMacro({ id, name }: Pick<Macro, 'id' | 'name'>, ticketIds: re
         p_macro_id: id,
         p_ticket_ids: [...ticketIds],
         p_press,
+        p_shown: actions,
       }),
     changes: ['assistra_tickets', 'assistra_messages', 'history', 'assistra_macros'],
     success: `“${name}” is done`,

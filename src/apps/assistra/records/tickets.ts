@@ -11,7 +11,10 @@ import { useKeptList } from '#core/live/useKeptList.ts'
 import type { ListedTicket } from '#lib/support/ticket.ts'
 import { useHelpdesk } from './desk.ts'
 
-export type Ticket = Omit<Row<'assistra_tickets'>, 'description' | 'paused_for' | 'survey_due_at'> &
+export type Ticket = Omit<
+  Row<'assistra_tickets'>,
+  'description' | 'paused_for' | 'survey_due_at' | 'survey_email'
+> &
   ListedTicket
 
 /** What people write in a ticket; the rest is the database's to say. */

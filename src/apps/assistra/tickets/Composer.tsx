@@ -11,12 +11,16 @@ import { MentionArea } from '#core/talk/MentionArea.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { useCommands } from '#core/ui/commands.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { useToastsAbove } from '#core/ui/useToastsAbove.ts'
+import { askForName } from '#core/workspaces/nameWorkspace.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { readActions, textsIn } from '#lib/support/actions.ts'
 import { fillTemplate } from '#lib/support/fillTemplate.ts'
 import { MailStateNotice } from '../parts/MailStateNotice.tsx'
 import { useTicketMessages } from '../records/messages.ts'
@@ -38,6 +42,14 @@ interface ComposerProps {
   draft: KeptReply
 }
 
+/** Where only its name was seen: what a macro writes goes out in the name of whoever runs it. */
+const askToWrite = (name: string, texts: readonly string[]) =>
+  confirm({
+    title: `Run “${name}”?`,
+    description: <span className="whitespace-pre-line">{texts.join('\n\n')}</span>,
+    confirmLabel: 'Run',
+  })
+
 /** Where an answer to the customer, or a note among colleagues, is written. The two look different at a glance. */
 export function Composer({ ticket, update, draft }: ComposerProps) {
   const { messages, sendMessage } = useTicketMessages(ticket.id)
@@ -45,6 +57,7 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
   const { macros } = useHelpdeskMacros()
   const { scheduleMessage } = useScheduledMessages(ticket.id)
   const { profile } = useAuth()
+  const { currentWorkspace } = useWorkspace()
   const { id, text, isInternal, write, setInternal, clear } = draft
   const [failure, setFailure] = useState<string>()
   const [isSending, run] = useBusy()
@@ -100,8 +113,8 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
       }
     })
 
-  const send = (status?: string) => {
-    if (isEmpty) return
+  const send = async (status?: string) => {
+    if (isEmpty || !(isInternal || (await askForName(currentWorkspace)))) return
     attempt(async () => {
       await sendMessage({ id, ticket_id: ticket.id, body: text.trim(), is_internal: isInternal })
       if (status && status !== ticket.status) await update({ status })
@@ -126,7 +139,11 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
       label: macro.name,
       group: 'Run Macro',
       icon: Zap,
-      run: () => runMacro(macro, [ticket.id]),
+      run: async () => {
+        const texts = textsIn(readActions(macro.actions))
+        const isShown = texts.length === 0 || (await askToWrite(macro.name, texts))
+        if (isShown) await runMacro(macro, [ticket.id])
+      },
     })),
   ])
 

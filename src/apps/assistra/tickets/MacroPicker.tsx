@@ -1,5 +1,5 @@
 import { ArrowRight, Zap } from 'lucide-react'
-import { readActions } from '#lib/support/actions.ts'
+import { readActions, textsIn } from '#lib/support/actions.ts'
 import { colorOf } from '../parts/looks.ts'
 import type { Macro } from '../records/replyTools.ts'
 import { MacroActionLabel } from './MacroActionLabel.tsx'
@@ -52,6 +52,15 @@ export const MacroPicker = ({ macros, onRunMacro }: MacroPickerProps) =>
                 <MacroActionLabel key={i} action={action} />
               ))}
             </span>
+            {textsIn(readActions(actions)).map((text) => (
+              <span
+                key={text}
+                dir="auto"
+                className="mt-1 block whitespace-pre-line border-l-2 pl-2 text-xs"
+              >
+                {text}
+              </span>
+            ))}
           </span>
         </span>
       )}

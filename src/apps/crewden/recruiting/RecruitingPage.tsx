@@ -1,5 +1,6 @@
-import { Briefcase, Plus, Star, UserPlus } from 'lucide-react'
+import { Briefcase, FilePenLine, Plus, Star, UserPlus } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
 import type { Row } from '#core/data/client.ts'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import { Avatar } from '#core/ui/Avatar.tsx'
@@ -27,7 +28,8 @@ type Applicant = Row<'crewden_applicants'>
 
 /** The applicants of a position, from the application to the first day. */
 export default function RecruitingPage() {
-  const { workspaceId } = useCrew()
+  const { workspaceId, me } = useCrew()
+  const navigate = useNavigate()
   const { rows: jobs, query: jobQuery } = postings.useList(workspaceId)
   const [chosen, setChosen] = useState<string>()
   const job = jobs.find(({ id }) => id === chosen) ?? jobs[0]
@@ -49,7 +51,14 @@ export default function RecruitingPage() {
     available: job !== undefined,
     run: () => setAsked('applicant'),
   }
-  useCommands([addJob, addApplicant])
+  const writeOffer: Command = {
+    id: 'offer.write',
+    label: 'Write an offer',
+    icon: FilePenLine,
+    available: me.hires,
+    run: () => navigate('/scrivana?template=offer-letter'),
+  }
+  useCommands([writeOffer, addJob, addApplicant])
   const move = (applicant: Applicant, stage: string) =>
     // Whoever is hired gets a record first.
     stage === 'hired' && !applicant.employee_id
@@ -82,7 +91,8 @@ export default function RecruitingPage() {
             detail: status === 'open' ? undefined : wordsOf(status),
           }))}
         />
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
+          {me.hires && <CommandButton command={writeOffer} />}
           <CommandButton command={addJob} />
           <CommandButton command={addApplicant} variant="default" />
         </div>

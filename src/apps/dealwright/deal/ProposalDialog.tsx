@@ -29,8 +29,28 @@ const shares = defineRecords({
   key: 'dealwright-deal-shares',
   scope: 'deal_id',
   order: [['created_at', 'desc']],
+  columns: [
+    'id',
+    'title',
+    'created_by',
+    'status',
+    'expires_at',
+    'view_count',
+    'approved_at',
+    'approved_by',
+    'rejected_at',
+    'rejected_reason',
+  ],
   messages: { updated: 'Share link revoked' },
 })
+
+/** Whoever has the link can accept in the customer's name, so only its maker gets it. */
+const copyOwn = async (p_id: string) =>
+  copyLink(
+    publicLink(
+      `/proposals/${await callDatabase('own_outside_link', { p_kind: 'proposal', p_id })}`,
+    ),
+  )
 
 interface ProposalDialogProps {
   deal: Deal
@@ -150,12 +170,14 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
                   <Badge>Revoked</Badge>
                 ) : (
                   <>
-                    <IconButton
-                      icon={Copy}
-                      size="icon-sm"
-                      label="Copy link"
-                      onClick={() => void copyLink(publicLink(`/proposals/${share.share_token}`))}
-                    />
+                    {share.created_by === userId && (
+                      <IconButton
+                        icon={Copy}
+                        size="icon-sm"
+                        label="Copy link"
+                        onClick={() => void copyOwn(share.id)}
+                      />
+                    )}
                     <IconButton
                       icon={Ban}
                       size="icon-sm"

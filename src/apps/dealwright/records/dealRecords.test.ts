@@ -619,9 +619,9 @@ it('shows a customer only what was ticked, and keeps the first answer', async ()
   const { data: ended } = await ben.client
     .from('dealwright_deal_shares')
     .update({ status: 'revoked' })
-    .eq('share_token', revoked)
+    .match({ deal_id: deal.id, status: 'active' })
     .select('id')
-  expect(ended).toHaveLength(1)
+  expect(ended).toHaveLength(2)
   const late = { token: revoked, answer: { approves: true, name: 'Zoe' } }
   expect((await call(late)).error).toBeTruthy()
 })

@@ -147,9 +147,14 @@ it('keeps the way of a deal as it was, and its proposal’s link from those who 
     p_attachment_ids: [],
     p_expires_at: null as never,
   })
-  const links = ({ client }: TestUser) =>
-    client.from('dealwright_deal_shares').select('share_token')
-  expect((await links(ben).eq('deal_id', deal.id)).data).toHaveLength(1)
+  const links = ({ client }: TestUser) => client.from('dealwright_deal_shares').select('id')
+  const shared = await links(ben).eq('deal_id', deal.id).single().throwOnError()
+  // With it, a colleague could accept in the customer's name.
+  const link = { p_kind: 'proposal', p_id: shared.data.id }
+  expect((await ann.client.rpc('own_outside_link', link)).data).toMatch(/^[0-9a-f]{64}$/)
+  expect((await ben.client.rpc('own_outside_link', link)).error?.code).toBe('42501')
+  const token = await ben.client.from('dealwright_deal_shares').select('token')
+  expect(token.error?.code).toBe('42501')
   expect((await links(vic)).data).toEqual([])
 })
 

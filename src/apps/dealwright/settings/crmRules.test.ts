@@ -19,7 +19,7 @@ const begin = async (owner: TestUser, members: [TestUser, 'editor'][] = []) => {
   return id
 }
 beforeAll(async () => {
-  backend = await openTestBackend()
+  backend = await openTestBackend({ TRUST_PROXY: 'true' })
   ann = await backend.user('ann')
   ben = await backend.user('ben')
   eve = await backend.user('eve')
@@ -156,6 +156,17 @@ it('takes what a form sends as people write it, also once its pipeline went into
     { value: 0, notes: 'Call me\n\nValue: about 5k', source_id: source!.id },
     { value: 700, notes: 'Call me', source_id: source!.id },
   ])
+
+  // One visitor who goes on sending closes the form for nobody else.
+  const send = async (address: string) => {
+    const headers = { 'x-forwarded-for': address, 'content-type': 'application/json' }
+    const body = JSON.stringify({ email: 'lea@example.com' })
+    const url = `${backend.context.url}/functions/v1/dealwright-webhook-inbound?key=dwt_form`
+    return (await backend.app.request(url, { method: 'POST', headers, body })).status
+  }
+  const sent = await Promise.all(Array.from({ length: 70 }, () => send('192.0.2.1')))
+  expect(sent.filter((status) => status === 200)).toHaveLength(20)
+  expect(await send('192.0.2.2')).toBe(200)
 })
 
 it('answers the visitor of a plain form in words', async () => {
@@ -321,7 +332,7 @@ it('asks for the rates of each currency once it is used, also in a rule', async 
   const used = { p_base_currency: 'USD', p_source: 'daily', p_rates: { CHF: 0.8 } }
   await backend.service.rpc('ledgra_store_fx_rates', used)
   const { data } = await eve.client.rpc('dealwright_rates', { p_workspace_id: foreignWorkspaceId })
-  expect(data).toContainEqual({ currency: 'CHF', rate: 1.25 })
+  expect(data).toContainEqual({ currency: 'CHF', rate: 1.25, base: 'USD' })
 })
 
 it('hides everything on a reset, and brings it back without what was deleted before', async () => {

@@ -1,6 +1,6 @@
 import { type Row, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
-import { defineRecords } from '#core/data/records.ts'
+import { defineRecords, removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 
 export type Asset = Row<'heraldo_assets'>
@@ -74,7 +74,8 @@ export const deleteAsset = (asset: Asset) =>
   write({
     run: async () => {
       dataOf(await supabase.storage.from(bucket).remove([asset.storage_path]))
-      dataOf(await supabase.from('heraldo_assets').delete().eq('id', asset.id))
+      const reason = 'Readers have a newsletter with this picture, so it stays.'
+      await removeRow('heraldo_assets', asset.id, reason)
     },
     changes: ['heraldo_assets'],
     success: 'Asset deleted',

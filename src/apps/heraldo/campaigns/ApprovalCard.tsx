@@ -40,6 +40,7 @@ export function ApprovalCard({ approval, seen, onOpen }: ApprovalCardProps) {
   const done = checks.filter(({ checked }) => checked).length
   const isOpen = status === 'pending' || status === 'in_review'
   const isOwn = requester_id === user?.id
+  const isAsked = !isOwn && [null, user?.id].includes(approval.reviewer_id)
   return (
     <Card className="flex flex-col gap-2">
       <div className="flex flex-wrap items-center gap-2">
@@ -57,7 +58,7 @@ export function ApprovalCard({ approval, seen, onOpen }: ApprovalCardProps) {
               {isOwn ? 'Take back' : 'Do without'}
             </Button>
           )}
-          {canEdit && !isOwn && (
+          {canEdit && isAsked && (
             <Button variant="outline" size="sm" onClick={() => setReviewing(true)}>
               {isOpen ? 'Review' : 'Decide again'}
             </Button>

@@ -202,6 +202,11 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
               Back
             </button>
           )}
+          {signer.stands_in_for && (
+            <Notice className="text-base">
+              {t.review.inPlaceOf.replace('{name}', () => signer.stands_in_for ?? '')}
+            </Notice>
+          )}
           {isReviewing && (
             <>
               {failure}

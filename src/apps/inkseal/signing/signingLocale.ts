@@ -5,6 +5,7 @@ const english = {
   review: {
     welcomeLabel: 'Hello',
     pleaseReview: 'Please read the document below, then sign it.',
+    inPlaceOf: 'You sign in place of {name}, who is away.',
     reviewDocument: 'The document',
     recording:
       'While you are here, this page notes how long each sheet is in view and which fields you fill in. The sender can see it.',

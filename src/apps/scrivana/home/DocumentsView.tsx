@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Archive, FileText, Search, Star } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -80,6 +81,15 @@ export default function DocumentsView() {
       ui.setChosenTemplate(template)
       ui.setTemplateLibraryOpen(true)
     })
+  // Another app leads to the template for what it is about.
+  const [params, setParams] = useSearchParams()
+  const wanted = params.get('template')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each address, which stays a moment longer.
+  useEffect(() => {
+    if (!wanted || !openTemplates) return
+    openTemplates(wanted)
+    setParams({}, { replace: true })
+  }, [wanted])
   const openGenerate = panelAt('aiGenerateOpen') && (() => ui.setAiGenerateOpen(true))
   const label = { starred: 'Starred', archive: 'Archive' }[view] ?? folder?.name
 

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -43,19 +44,19 @@ export function ExerciseDialog({
   const [shares, setShares] = useState('')
   const [method, setMethod] = useState<PaymentMethod>('cash')
   const [email, setEmail] = useState<string>()
-  const today = localToday()
+  const [day, setDay] = useState(localToday)
 
   const isMine = useIsMine()
   const choices = useMemo(
-    () => exerciseChoices(grants, requests, today),
-    [grants, requests, today],
+    () => exerciseChoices(grants, requests, day),
+    [grants, requests, day],
   ).filter(({ grant }) => canEdit || isMine(grant))
   const choice = choices.find(({ grant }) => grant.id === grantId)
   const count = toNumber(shares)
   const priced = choice && {
     shares: count,
     strike_price_at_request: choice.grant.strike_price,
-    fmv_at_request: fairValueToday(choice.grant, valuations, today),
+    fmv_at_request: fairValueToday(choice.grant, valuations, day),
   }
 
   const submit = async () => {
@@ -72,6 +73,7 @@ export function ExerciseDialog({
       company_id: companyId,
       grant_id: choice.grant.id,
       payment_method: method,
+      exercise_date: day,
       requested_by_email: (email ?? choice.grant.recipient_email)?.trim() || null,
     })
   }
@@ -96,13 +98,13 @@ export function ExerciseDialog({
           onValueChange={setGrantId}
           placeholder="Choose a holder"
           searchPlaceholder="Search grants"
-          emptyText="No grant has options that can be exercised today."
+          emptyText="No grant has options that can be exercised then."
         />
       </Field>
       <Field
         label="Options"
         name="shares"
-        help={choice && `Up to ${format.formatNumber(choice.most)} today.`}
+        help={choice && `Up to ${format.formatNumber(choice.most)} on that day.`}
       >
         <NumericInput value={shares} onChange={setShares} />
       </Field>
@@ -110,7 +112,21 @@ export function ExerciseDialog({
         <Select options={paymentMethods} value={method} onValueChange={setMethod} />
       </Field>
       {canEdit && (
-        <Field label="Requested by" name="email" optional className="col-span-2">
+        <Field
+          label="Asked on"
+          name="exercise_date"
+          help="This day counts, whenever it is approved."
+        >
+          <DatePicker
+            required
+            max={localToday()}
+            value={day}
+            onValueChange={(chosen) => chosen && setDay(chosen)}
+          />
+        </Field>
+      )}
+      {canEdit && (
+        <Field label="Requested by" name="email" optional>
           <Input
             type="email"
             value={email ?? choice?.grant.recipient_email ?? ''}

@@ -72,7 +72,7 @@ export function ExerciseRequestRow({
             {request.payment_method.replaceAll('_', ' ')}
           </p>
         </td>
-        <td className={cellClass}>{format.formatDate(request.requested_at)}</td>
+        <td className={cellClass}>{format.formatDate(request.exercise_date)}</td>
         <td className={cellClass}>
           <StoredStatus status={request.status} words={exerciseStatuses} />
           {request.decision_reason && (

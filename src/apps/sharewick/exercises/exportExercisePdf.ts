@@ -63,7 +63,7 @@ export async function exportExercisePdf({
     row('Fair value per share', formatPrice(request.fmv_at_request))
     row('Price of the shares', format.formatCurrency(costOf(request.shares, strike)))
     row('Payment', request.payment_method.replaceAll('_', ' '))
-    row('Requested', format.formatDate(request.requested_at))
+    row('Requested', format.formatDate(request.exercise_date))
     if (request.decided_at) row('Approved', format.formatDate(request.decided_at))
 
     y += 8

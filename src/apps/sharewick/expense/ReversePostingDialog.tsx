@@ -15,7 +15,7 @@ export function ReversePostingDialog({ posting, onClose }: ReversePostingDialogP
     <FormDialog
       size="sm"
       title="Reverse this posting?"
-      description="The opposite entry is written into the same month. Both stay on record, and the month can be posted again."
+      description="The opposite entry is written into the same month, or today where that month is closed. Both stay on record."
       submitLabel="Reverse"
       onSubmit={async () => void (await reversePosting(posting, reason.trim()))}
       onClose={onClose}

@@ -119,7 +119,7 @@ it('books another currency at the rate of the month’s end, and waits for one',
   expect(await c.trialBalance(before)).toEqual({ '6150': 125, '3200': -125 })
 })
 
-it('changes nothing in a closed month, and says why', async () => {
+it('changes nothing in a closed month, and takes back today what it says too much', async () => {
   const june = await queue(6, 50)
   await post(editor, june)
   const late = await queue(6, 70)
@@ -128,17 +128,18 @@ it('changes nothing in a closed month, and says why', async () => {
   const reason = 'The books are closed through 2026-06-30.'
 
   expect((await post(editor, late)).data).toMatchObject({ status: 'failed', error_message: reason })
-  expect((await post(editor, june, 'Wrong')).error?.message).toBe(reason)
-  const { data } = await c.owner.client
-    .from('sharewick_journal_postings')
-    .select('kind, status')
-    .eq('period_month', 6)
-    .order('amount')
-  expect(data).toEqual([
-    { kind: 'sbc_expense', status: 'posted' },
-    { kind: 'sbc_expense', status: 'failed' },
-  ])
   expect(await c.trialBalance(before)).toEqual({})
+
+  // Somebody had left by then: the whole posting, or a part of it.
+  const back = (await post(editor, june, 'Left in May')).data!
+  expect(back).toMatchObject({ kind: 'sbc_reversal', status: 'posted', period_month: 6 })
+  const part = (await post(editor, await queue(6, 5, { kind: 'sbc_reversal' }))).data!
+  const booked = await c.sql(
+    'select date = current_date as today from ledgra_journal_entries where id = any ($1)',
+    [[back.journal_entry_id, part.journal_entry_id]],
+  )
+  expect(booked).toEqual([{ today: true }, { today: true }])
+  expect(await c.trialBalance(before)).toEqual({ '6150': -55, '3200': 55 })
 
   await c.sql('update ledgra_period_locks set is_active = false')
   expect((await post(editor, late)).data?.status).toBe('posted')

@@ -94,7 +94,7 @@ export const postToBooks = (postings: readonly Pick<JournalPosting, 'id'>[]) =>
     failure: postings.length === 1 ? 'Not posted' : 'Not everything was posted',
   })
 
-/** Takes a posted expense back with the opposite entry in the same month. */
+/** Takes a posted expense back with the opposite entry, in the same month while that is open. */
 export const reversePosting = ({ id }: JournalPosting, reason: string) =>
   write({
     run: () =>

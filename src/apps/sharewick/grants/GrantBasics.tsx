@@ -11,6 +11,8 @@ import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { optionsOf } from '../parts/optionsOf.ts'
 import { TermField } from '../parts/TermField.tsx'
 import { grantStatuses, typeOptions } from './grantWords.ts'
+import { type Recipient, RecipientFields } from './RecipientFields.tsx'
+import { useExpiredValuation } from './useExpiredValuation.ts'
 
 export type GrantBasicsForm = Pick<
   GrantForm,
@@ -22,7 +24,8 @@ export type GrantBasicsForm = Pick<
   | 'grantDateFmv'
   | 'strikePrice'
   | 'status'
->
+> &
+  Pick<Recipient, 'employeeId'>
 
 interface GrantBasicsProps {
   value: GrantBasicsForm
@@ -34,6 +37,7 @@ interface GrantBasicsProps {
 
 /** Who gets how much, when and at which price. An empty date is today, and an empty status an offer. */
 export function GrantBasics({ value, isNew, onChange, children }: GrantBasicsProps) {
+  const expired = useExpiredValuation(value.grantDate || undefined)
   const changeValue = (grantDateFmv: string) =>
     onChange({
       grantDateFmv,
@@ -43,22 +47,26 @@ export function GrantBasics({ value, isNew, onChange, children }: GrantBasicsPro
 
   return (
     <>
-      <div className="grid grid-cols-2 gap-4">
-        <Field label="Recipient" name="recipientName">
-          <Input
-            autoFocus
-            value={value.recipientName}
-            onValueChange={(recipientName) => onChange({ recipientName })}
-          />
-        </Field>
-        <Field label="E-mail" name="recipientEmail" optional>
-          <Input
-            type="email"
-            value={value.recipientEmail}
-            onValueChange={(recipientEmail) => onChange({ recipientEmail })}
-          />
-        </Field>
-      </div>
+      {isNew ? (
+        <RecipientFields value={value} onChange={onChange} />
+      ) : (
+        <div className="grid grid-cols-2 gap-4">
+          <Field label="Recipient" name="recipientName">
+            <Input
+              autoFocus
+              value={value.recipientName}
+              onValueChange={(recipientName) => onChange({ recipientName })}
+            />
+          </Field>
+          <Field label="E-mail" name="recipientEmail" optional>
+            <Input
+              type="email"
+              value={value.recipientEmail}
+              onValueChange={(recipientEmail) => onChange({ recipientEmail })}
+            />
+          </Field>
+        </div>
+      )}
       <div className="grid grid-cols-3 max-sm:grid-cols-2 gap-4">
         <Field label="Shares" name="sharesGranted">
           <NumericInput
@@ -84,7 +92,12 @@ export function GrantBasics({ value, isNew, onChange, children }: GrantBasicsPro
           <MoneyInput perShare value={value.grantDateFmv} onChange={changeValue} />
         </TermField>
         {!stockAwardTypes.includes(value.grantType) && (
-          <TermField term="strike_price" label="Strike price" name="strikePrice">
+          <TermField
+            term="strike_price"
+            label="Strike price"
+            name="strikePrice"
+            help={isNew && !value.strikePrice && expired}
+          >
             <MoneyInput
               perShare
               value={value.strikePrice}

@@ -1,7 +1,10 @@
 import { useRef } from 'react'
+import { confirm } from '#core/ui/confirm.tsx'
 import { hasErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
-import type { Day } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
+import { grantVesting } from '#lib/grants/vesting.ts'
+import { withTerms } from '#lib/notes/grantNotes.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFields } from '../parts/useFields.ts'
 import { grantRecords, type OptionGrant } from '../records/grants.ts'
@@ -26,7 +29,20 @@ export function GrantEditDialog({ grant, others, onLeave, onClose }: GrantEditDi
   const save = async () => {
     const problems = draftProblems(draft, grant, format.formatNumber)
     if (hasErrors(problems)) return problems
-    await grantRecords.update({ id: grant.id, ...changedGrantRow(draft, grant) })
+    const changed = changedGrantRow(draft, grant)
+    const vested = (row: OptionGrant) => grantVesting(withTerms(row), localToday()).vestedShares
+    const [before, after] = [vested(grant), vested({ ...grant, ...changed } as OptionGrant)]
+    const takesBack = after < before && changed.termination_date === grant.termination_date
+    if (takesBack) {
+      const agreed = await confirm({
+        title: `Take back what ${grant.recipient_name} has earned?`,
+        description: `${format.formatNumber(before)} shares had vested by today. With these terms it is ${format.formatNumber(after)}.`,
+        confirmLabel: 'Save anyway',
+        destructive: true,
+      })
+      if (!agreed) throw new Error('Nothing was saved.')
+    }
+    await grantRecords.update({ id: grant.id, ...changed })
     concernsOthers.current =
       lastDay !== grant.termination_date &&
       others.some(({ termination_date }) => termination_date !== lastDay)

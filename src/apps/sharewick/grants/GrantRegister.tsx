@@ -19,7 +19,8 @@ import { optionsOf } from '../parts/optionsOf.ts'
 import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { OfferLinkDialog } from '../portals/OfferLinkDialog.tsx'
 import { PortalLinkDialog } from '../portals/PortalLinkDialog.tsx'
-import { acceptGrants, useGrants } from '../records/grants.ts'
+import { useGrants } from '../records/grants.ts'
+import { AcceptDialog } from './AcceptDialog.tsx'
 import { BudgetSheet } from './BudgetSheet.tsx'
 import { GrantDetailSheet } from './GrantDetailSheet.tsx'
 import { GrantEditDialog } from './GrantEditDialog.tsx'
@@ -42,6 +43,7 @@ const filters = {
 type Opened =
   | { as: 'details' | 'edit' | 'offer' | 'portal'; id: string }
   | { as: 'leave'; id: string; lastDay: Day | null }
+  | { as: 'accept'; offers: TermedGrant[] }
   | { as: 'new' | 'budget' }
 
 /** Who holds which grants, how far they have vested, and what is left to grant. */
@@ -102,7 +104,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
       label: 'Mark as accepted',
       icon: Check,
       available: isAdmin && offers.length > 0,
-      run: () => acceptGrants(offers.map((grant) => grant.id)),
+      run: () => setOpened({ as: 'accept', offers }),
     }
   }
   const commandsOf = (grant: TermedGrant): Command[] => [
@@ -219,6 +221,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
         }
       />
       {opened?.as === 'new' && <NewGrantDialog onClose={close} />}
+      {opened?.as === 'accept' && <AcceptDialog offers={opened.offers} onClose={close} />}
       {opened?.as === 'budget' && <BudgetSheet onClose={close} />}
       {chosen && opened?.as === 'offer' && <OfferLinkDialog grant={chosen} onClose={close} />}
       {chosen && opened?.as === 'portal' && (

@@ -20,11 +20,13 @@ import {
   newGrantRow,
 } from './grantDraft.ts'
 import { grantTypes } from './grantWords.ts'
+import type { Recipient } from './RecipientFields.tsx'
+import { useExpiredValuation } from './useExpiredValuation.ts'
 import { useGrantPrice } from './useGrantPrice.ts'
 
 interface NewGrantDialogProps {
   /** Whom the grant is for, where that is known. */
-  recipient?: Pick<GrantDraft, 'recipientName' | 'recipientEmail'>
+  recipient?: Recipient
   onAdded?: () => unknown
   onClose: () => void
 }
@@ -42,6 +44,8 @@ export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogPr
   const blank = newDraft(usualType in grantTypes ? usualType : undefined)
   const draft = { ...blank, ...useGrantPrice(typed.grantDate), ...typed }
 
+  const expired = useExpiredValuation(typed.grantDate)
+
   const fill = (result: ExtractionResult) => {
     // A letter's price stands above the proposed one.
     const name = result.grant?.recipient_name || result.shareholder?.name
@@ -56,6 +60,9 @@ export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogPr
 
   const save = async () => {
     const problems = draftProblems(draft)
+    if (problems.strikePrice && expired) {
+      problems.strikePrice = `${expired} ${problems.strikePrice}`
+    }
     if (hasErrors(problems)) return problems
     await grantRecords.add(newGrantRow(draft, companyId, localToday()))
     onAdded?.()

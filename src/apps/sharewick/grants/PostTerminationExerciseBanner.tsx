@@ -2,7 +2,11 @@ import { Clock } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { isStockAward } from '#lib/grants/grant.ts'
-import { type PostTerminationWindow, postTerminationWindow } from '#lib/grants/leaving.ts'
+import {
+  exercisedUnvested,
+  type PostTerminationWindow,
+  postTerminationWindow,
+} from '#lib/grants/leaving.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { grantRecords } from '../records/grants.ts'
 import type { TermedGrant } from './useGrantBook.ts'
@@ -28,6 +32,7 @@ export function PostTerminationExerciseBanner({
   const color = colors[urgency]
   const count = format.formatNumber
   const isAward = isStockAward(grant)
+  const unearned = exercisedUnvested(grant)
 
   // Vested options stay their holder's for as long as they can be exercised.
   const staysOpen = exercisable > 0
@@ -61,6 +66,12 @@ export function PostTerminationExerciseBanner({
           Terminated {format.formatDate(grant.termination_date)}
           {!isAward && ` • Exercise by ${format.formatDate(deadline)}`}
         </p>
+        {unearned > 0 && (
+          <p>
+            {count(unearned)} exercised {unearned === 1 ? 'share' : 'shares'} had never vested by
+            then: the company can buy them back
+          </p>
+        )}
         {exercisable > 0 && urgency !== 'expired' && (
           <p>
             {count(exercisable)} {exercisable === 1 ? 'share' : 'shares'} still exercisable

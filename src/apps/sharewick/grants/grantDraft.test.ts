@@ -54,12 +54,18 @@ describe('a new grant', () => {
   })
 
   it.each([
-    ['an ISO without a price', { strikePrice: '' }, 'strikePrice'],
+    ['an ISO without a price', { strikePrice: '0' }, 'strikePrice'],
+    ['options whose price is left empty', { grantType: 'nso', strikePrice: ' ' }, 'strikePrice'],
     ['nobody', { recipientName: ' ' }, 'recipientName'],
     ['no shares', { sharesGranted: '0' }, 'sharesGranted'],
     ['someone who left on no day', { status: 'terminated' }, 'terminationDate'],
   ])('is refused for %s', (_, change, field) => {
     expect(Object.keys(draftProblems({ ...typed, ...change }))).toEqual([field])
+  })
+
+  it.each(['nso', 'rsu'])('may cost nothing as %s', (grantType) => {
+    const strikePrice = grantType === 'rsu' ? '' : '0'
+    expect(draftProblems({ ...typed, grantType, strikePrice })).toEqual({})
   })
 })
 

@@ -1,17 +1,17 @@
-import type { NewRow } from '#core/data/client.ts'
 import { parseDay } from '#core/ui/dayText.ts'
 import type { Day } from '#lib/day.ts'
 import { editedGrant, type GrantForm, grantFormProblems } from '#lib/grants/editGrant.ts'
 import { stockAwardTypes } from '#lib/grants/grant.ts'
 import { priceProblem } from '#lib/grants/newGrants.ts'
 import { type GrantNotes, readGrantNotes, writeGrantNotes } from '#lib/notes/grantNotes.ts'
-import { numberText, toNumber } from '#lib/number.ts'
+import { numberText } from '#lib/number.ts'
 import type { ExtractionResult } from '../intake/extraction/extractionResult.ts'
-import type { OptionGrant } from '../records/grants.ts'
+import type { NewGrant, OptionGrant } from '../records/grants.ts'
 import { grantStatuses, vestingSchedules } from './grantWords.ts'
+import type { Recipient } from './RecipientFields.tsx'
 
 /** A grant as it is typed. In a new one, date and status are empty until somebody chooses them. */
-export interface GrantDraft extends GrantForm {
+export interface GrantDraft extends GrantForm, Pick<Recipient, 'employeeId'> {
   terminationDate: Day | null
   notes: GrantNotes
 }
@@ -70,7 +70,7 @@ export function draftProblems(
   grant?: OptionGrant,
   write?: (number: number) => string,
 ) {
-  const price = priceProblem(draft.grantType, toNumber(draft.strikePrice))
+  const price = priceProblem(draft.grantType, draft.strikePrice)
   return {
     ...grantFormProblems(draft, { shares_exercised: grant?.shares_exercised ?? 0 }, write),
     // An old grant may have been priced at 0, and must stay open to other changes.
@@ -83,11 +83,7 @@ export function draftProblems(
 }
 
 /** The row of a new grant. */
-export function newGrantRow(
-  draft: GrantDraft,
-  companyId: string,
-  today: Day,
-): NewRow<'sharewick_option_grants'> {
+export function newGrantRow(draft: GrantDraft, companyId: string, today: Day): NewGrant {
   const grantDate = draft.grantDate || today
   const form = {
     ...draft,
@@ -99,6 +95,7 @@ export function newGrantRow(
   return {
     ...editedGrant(form, { id: '', status: form.status, shares_granted: 0 }),
     company_id: companyId,
+    employee_id: draft.employeeId,
     termination_date: draft.terminationDate,
     notes: writeGrantNotes(draft.notes),
   }

@@ -66,9 +66,16 @@ const before = { shareClasses, shareholders: [{ ...founder, shares: 1e6 }], gran
 function afterExercise() {
   const { plan } = planExerciseDecision(
     { action: 'approve' },
-    { id: 'r', grant_id: `g${exercise.by}`, status: 'pending', shares: exercise.shares, ...stored },
+    {
+      id: 'r',
+      grant_id: `g${exercise.by}`,
+      status: 'pending',
+      shares: exercise.shares,
+      exercise_date: exercise.on,
+      ...stored,
+    },
     { ...before, rounds: [] },
-    { today: exercise.on, newId: () => 'leaver' },
+    { today: addDays(exercise.on, 60), newId: () => 'leaver' },
   )
   return {
     shareClasses: withWrites(shareClasses, plan!.shareClasses!),

@@ -9,7 +9,7 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { readDay } from '#lib/day.ts'
-import { liveGrantsOf } from '#lib/grants/leaving.ts'
+import { liveGrantsOf, needsDecision } from '#lib/grants/leaving.ts'
 import { readObject } from '#lib/read.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -78,7 +78,7 @@ export default function CrewdenSyncView() {
       toast.warning(`No live grant names ${nameIn(event)}`, {
         description: 'If they hold one under another name and address, record the leaving there.',
       })
-    } else if (held.some((grant) => !grant.termination_date)) {
+    } else if (held.some((grant) => !grant.termination_date || needsDecision(grant, today))) {
       setLeaver(event)
     } else {
       await updateStatus(event.id, 'handled')
@@ -113,6 +113,7 @@ export default function CrewdenSyncView() {
       width: 200,
       cell: (employee) => (
         <Combobox
+          aria-label={`Shares of ${fullName(employee)}`}
           options={holders}
           most={100}
           value={employee.sharewick_shareholder_id ?? ''}
@@ -192,7 +193,11 @@ export default function CrewdenSyncView() {
       )}
       {hired && holder && (
         <NewGrantDialog
-          recipient={{ recipientName: holder.name, recipientEmail: holder.email ?? '' }}
+          recipient={{
+            recipientName: holder.name,
+            recipientEmail: holder.email ?? '',
+            employeeId: hired.employee_id ?? undefined,
+          }}
           onAdded={() => updateStatus(hired.id, 'handled')}
           onClose={() => setHired(undefined)}
         />

@@ -149,3 +149,92 @@ it('links someone who holds only options, and ends all their grants with the not
     status: 'handled',
   })
 })
+
+it('ends what somebody holds with their last day, whoever tied them to it and whenever HR corrects it', async () => {
+  const companyId = await backend.company(ann, workspaceId)
+  const db = ann.client
+  const hire = async (first_name: string, hire_date: string) => {
+    const person = { first_name, last_name: 'Lund', email: `${first_name}@example.com`, hire_date }
+    const added = await db
+      .from('crewden_employees')
+      .insert({ workspace_id: workspaceId, ...person })
+      .select('id')
+      .single()
+    return added.data!.id
+  }
+  const grant = async (first_name: string, grant_date: string, more = {}) => {
+    const given = {
+      recipient_name: `${first_name} Lund`,
+      recipient_email: `${first_name}@example.com`,
+    }
+    const { data, error } = await db.rpc('sharewick_add_grants', {
+      p_company_id: companyId,
+      p_grants: [{ ...given, ...more, grant_date, shares_granted: 4800, status: 'vesting' }],
+    })
+    expect(error).toBeNull()
+    return data![0]!.id
+  }
+  const lastDays = async (...ids: string[]) => {
+    const { data } = await db
+      .from('sharewick_option_grants')
+      .select('id, termination_date')
+      .in('id', ids)
+    return ids.map((id) => data!.find((row) => row.id === id)!.termination_date)
+  }
+  const leave = (p_employee_id: string, p_last_day: string) =>
+    db.rpc('crewden_leave', { p_employee_id, p_last_day })
+
+  // Whoever is granted options without having shares is tied to them, and no longer a joiner to think of.
+  const ola = await hire('ola', new Date().toISOString().slice(0, 10))
+  const noticesOf = async (id: string) => {
+    const events = db.from('sharewick_crewden_sync_events').select('event_type, status')
+    return (await events.eq('employee_id', id)).data
+  }
+  expect(await noticesOf(ola)).toEqual([{ event_type: 'new_hire', status: 'pending' }])
+  await grant('ola', '2026-01-05')
+  expect(await noticesOf(ola)).toEqual([{ event_type: 'new_hire', status: 'handled' }])
+
+  const eva = await hire('eva', '2024-01-15')
+  const first = await grant('eva', '2024-01-15')
+  const own = await grant('eva', '2024-06-01', { termination_date: '2026-12-24' })
+  expect(await lastDays(first, own)).toEqual([null, '2026-12-24'])
+  for (const day of ['2026-11-30', '2026-10-31']) {
+    await leave(eva, day)
+    expect(await lastDays(first, own)).toEqual([day, '2026-12-24'])
+  }
+  await db.rpc('crewden_return', { p_employee_id: eva })
+  expect(await lastDays(first)).toEqual([null])
+  await leave(eva, '2026-10-31')
+
+  // Told late, and for a second time here.
+  const late = await grant('eva', '2025-03-01')
+  await db.rpc('crewden_return', { p_employee_id: eva, p_first_day: '2026-12-01' })
+  const again = await grant('eva', '2026-12-01')
+  expect(await lastDays(first, late, again)).toEqual(['2026-10-31', '2026-10-31', null])
+
+  // Tied to their shares only after they had left.
+  const { data: holder } = await db
+    .from('sharewick_shareholders')
+    .insert({ company_id: companyId, name: 'Jon Lund' })
+    .select('id')
+    .single()
+  const named = { recipient_email: null, shareholder_id: holder!.id }
+  const unknown = await grant('jon', '2025-01-01', named)
+  const jon = await hire('jon', '2025-01-01')
+  await leave(jon, '2026-06-30')
+  expect(await lastDays(unknown)).toEqual([null])
+  const link = (id: string | null) =>
+    db.from('crewden_employees').update({ sharewick_shareholder_id: id }).eq('id', jon)
+  await link(holder!.id)
+  expect(await lastDays(unknown)).toEqual(['2026-06-30'])
+  await link(null)
+  expect(await lastDays(unknown)).toEqual([null])
+
+  // What HR has deleted, and what is copied from elsewhere, keeps its day.
+  await link(holder!.id)
+  expect((await db.from('crewden_employees').delete().eq('id', jon)).error).toBeNull()
+  await db.from('sharewick_option_grants').update({ grant_date: '2025-01-02' }).eq('id', unknown)
+  const day = '2026-06-30'
+  const copied = await grant('kim', '2025-01-01', { termination_date: day, hr_last_day: day })
+  expect(await lastDays(unknown, copied)).toEqual([day, day])
+})

@@ -1,5 +1,5 @@
-import { type NewRow, type Row, supabase } from '#core/data/client.ts'
-import { BackendError, dataOf } from '#core/data/errors.ts'
+import { type Json, type NewRow, type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
@@ -29,6 +29,9 @@ const records = defineRecords({
   },
 })
 
+/** A grant to add. It may name who of the staff gets it; else their address tells. */
+export type NewGrant = NewRow<'sharewick_option_grants'> & { employee_id?: string }
+
 /** The grants that a company has at this moment. */
 const heldBy = (companyId: string) =>
   queryClient.fetchQuery({ ...records.list(companyId), staleTime: 0 })
@@ -40,10 +43,7 @@ const drawnBy = (grants: NewRow<'sharewick_option_grants'>[]) =>
 /** Whoever grants more than the pool holds is asked first. */
 export const grantRecords = {
   ...records,
-  add: async (grant: NewRow<'sharewick_option_grants'>) => {
-    await askAboutPool(grant.company_id, drawnBy([grant]), await heldBy(grant.company_id))
-    return records.add(grant)
-  },
+  add: (grant: NewGrant) => addGrants([grant]),
   update: async (change: Parameters<typeof records.update>[0]) => {
     if (change.shares_granted !== undefined) {
       const stored = supabase.from('sharewick_option_grants').select().eq('id', change.id)
@@ -59,29 +59,34 @@ export const grantRecords = {
   },
 }
 
-/** Adds the grants of a cohort: all of them, or none when one is refused. */
-export async function addGrants(grants: NewRow<'sharewick_option_grants'>[]) {
+/**
+ * Adds grants: all of them, or none when one is refused. They are tied to whoever holds them, so that
+ * nothing vests after somebody's last day.
+ */
+export async function addGrants(grants: NewGrant[]) {
   const companyId = grants[0]?.company_id
-  if (companyId) await askAboutPool(companyId, drawnBy(grants), await heldBy(companyId))
+  if (!companyId) return []
+  await askAboutPool(companyId, drawnBy(grants), await heldBy(companyId))
   return write({
-    run: async () =>
-      dataOf(await supabase.from('sharewick_option_grants').insert(grants).select()) ?? [],
-    changes: ['sharewick_option_grants'],
-    success: `${plural(grants.length, 'grant')} added`,
+    run: () =>
+      callDatabase('sharewick_add_grants', {
+        p_company_id: companyId,
+        p_grants: grants as unknown as Json,
+      }),
+    changes: [
+      'sharewick_option_grants',
+      'sharewick_shareholders',
+      'crewden_employees',
+      'sharewick_crewden_sync_events',
+    ],
+    success: grants.length === 1 ? 'Grant added' : `${plural(grants.length, 'grant')} added`,
   })
 }
 
-/** Records that people took their offers; their shares vest. */
-export const acceptGrants = (ids: string[]) =>
+/** Records that people took their offers on a day; their shares vest. */
+export const acceptGrants = (ids: string[], day: Day) =>
   write({
-    run: async () => {
-      const offers = supabase.from('sharewick_option_grants').update({ status: 'vesting' })
-      const accepted = dataOf(await offers.in('id', ids).eq('status', 'offered').select('id')) ?? []
-      if (accepted.length === 0) {
-        throw new BackendError('refused', 'You may not accept these offers, or they are gone.')
-      }
-      return accepted.length
-    },
+    run: () => callDatabase('sharewick_accept_grants', { p_grant_ids: ids, p_day: day }),
     changes: ['sharewick_option_grants'],
     success: (accepted) => `${plural(accepted, 'grant')} accepted`,
   })
@@ -94,10 +99,12 @@ interface EndOfService {
   lastDay: Day | null
   /** The notice of the staff records that is settled with it. */
   eventId?: string
+  /** What had been let vest early after that day vests on it. */
+  keepsEarly?: boolean
 }
 
 /** Ends the vesting of all of someone's grants on one day, or of none of them. */
-export const endService = ({ companyId, grantIds, lastDay, eventId }: EndOfService) =>
+export const endService = ({ companyId, grantIds, lastDay, eventId, keepsEarly }: EndOfService) =>
   write({
     run: () =>
       callDatabase('sharewick_end_service', {
@@ -105,8 +112,13 @@ export const endService = ({ companyId, grantIds, lastDay, eventId }: EndOfServi
         p_grant_ids: grantIds,
         p_last_day: lastDay ?? undefined,
         p_event_id: eventId,
+        p_keeps_early: keepsEarly,
       }),
-    changes: ['sharewick_option_grants', 'sharewick_crewden_sync_events'],
+    changes: [
+      'sharewick_option_grants',
+      'sharewick_vesting_events',
+      'sharewick_crewden_sync_events',
+    ],
     success: lastDay
       ? `Vesting ends for ${plural(grantIds.length, 'grant')}`
       : `Vesting goes on for ${plural(grantIds.length, 'grant')}`,

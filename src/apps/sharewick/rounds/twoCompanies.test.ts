@@ -1,5 +1,5 @@
 /**
- * Two companies with the same rounds, SAFEs and people. One enters everything right at once; the other closes
+ * Two companies with the same rounds, SAFEs, grants and leavers. One enters everything right at once; the other closes
  * twice on wrong terms, takes it back, and corrects it weeks later. No past month may show which is which.
  */
 import { afterAll, beforeAll, expect, it } from 'vitest'
@@ -7,7 +7,10 @@ import { addDays, addMonths, type Day, localToday } from '#lib/day.ts'
 import { recordsOn } from '#lib/equity/capTableOn.ts'
 import { allRows, buildCapTable } from '#lib/equity/fullyDiluted.ts'
 import { buildInvestorUpdateModel, closedRounds } from '#lib/equity/investorUpdate.ts'
-import { sum } from '#lib/number.ts'
+import { computeGrantFairValue, defaultAssumptions } from '#lib/grants/fairValue.ts'
+import { buildRecognizedExpense } from '#lib/grants/recognizedExpense.ts'
+import { withTerms } from '#lib/notes/grantNotes.ts'
+import { roundTo, sum } from '#lib/number.ts'
 import {
   openTestBackend,
   type TestBackend,
@@ -22,19 +25,32 @@ import { joinRequest } from './joinRound.ts'
 
 let backend: TestBackend
 let ann: TestUser
-let workspaceId: string
 beforeAll(async () => {
   backend = await openTestBackend()
   ann = await backend.user('ann')
-  workspaceId = await backend.workspace(ann)
 })
 afterAll(() => backend.close())
 
 const today = localToday()
+const person = { first_name: 'Ida', last_name: 'Holm', email: 'ida@example.com' }
+/** 100 a month over four years. */
+const options = {
+  grant_date: '2026-01-15',
+  vesting_start_date: '2026-01-15',
+  vesting_period_months: 48,
+  cliff_months: 0,
+  vesting_schedule: 'monthly',
+  grant_type: 'nso',
+  status: 'vesting',
+  shares_granted: 4800,
+  strike_price: 0.5,
+  grant_date_fmv: 1,
+}
 
 /** A company as its people work with it: the figures come from the screens' own rules. */
 async function found(name: string) {
   const db = ann.client
+  const workspaceId = await backend.workspace(ann)
   const companyId = await backend.company(ann, workspaceId, name)
   const own = { company_id: companyId }
 
@@ -97,9 +113,42 @@ async function found(name: string) {
     if (error) throw error
   }
 
+  const { data: ida } = await db
+    .from('crewden_employees')
+    .insert({ workspace_id: workspaceId, hire_date: '2024-01-15', ...person })
+    .select('id')
+    .single()
+
   return {
     read,
     change,
+    /** Somebody of the staff, who has no shares yet. */
+    async grant(terms: object) {
+      const given = { ...options, ...terms }
+      const { error } = await db.rpc('sharewick_add_grants', {
+        p_company_id: companyId,
+        p_grants: [{ recipient_name: 'Ida Holm', recipient_email: person.email, ...given }],
+      })
+      if (error) throw error
+    },
+    async lastDay(p_last_day: Day) {
+      const { error } = await db.rpc('crewden_leave', { p_employee_id: ida!.id, p_last_day })
+      if (error) throw error
+    },
+    async exercise(shares: number, exercise_date: Day) {
+      const grant_id = (await read()).grants[0]!.id
+      const asked = { grant_id, shares, exercise_date }
+      const { data, error: refused } = await db
+        .from('sharewick_exercise_requests')
+        .insert({ ...own, ...asked })
+        .select('id')
+        .single()
+      if (refused) throw refused
+      const { error } = await db.functions.invoke('sharewick-exercise-action', {
+        body: { action: 'approve', request_id: data.id },
+      })
+      if (error) throw new Error(await error.context.text())
+    },
     insert,
     edit,
     /** Closes a round with the figures that its dialog shows, SAFEs left out if they are named. */
@@ -158,6 +207,8 @@ const post = { cap_type: 'post_money', valuation_cap: 10_000_000 }
 const harbor = { investor_name: 'Harbor', investment_amount: 1_000_000, issue_date: '2025-06-02' }
 const lena = { investor_name: 'Lena', investment_amount: 500_000, issue_date: '2025-07-01' }
 
+const warrant = { holder_name: 'Bank', shares: 100_000, strike_price: 2, issue_date: '2026-06-01' }
+
 /** What both have before the first round. Their Series A is protected against a cheaper one. */
 async function begin({ insert }: Company) {
   const stock = { authorized_shares: 0 }
@@ -183,7 +234,11 @@ async function rightAtOnce() {
   ])
   await company.insert('sharewick_funding_rounds', [{ ...seriesA, share_class_id }, seriesB])
   expect(await company.close('Series A')).toBeUndefined()
+  await company.insert('sharewick_warrants', [warrant])
   expect(await company.close('Series B')).toBeUndefined()
+  await company.grant({})
+  await company.lastDay('2026-07-20')
+  await company.exercise(300, '2026-08-10')
   return company
 }
 
@@ -194,6 +249,13 @@ async function wrongAtFirst() {
     { ...post, ...harbor },
     { ...post, ...lena, valuation_cap: 8_000_000 },
   ])
+  // What came after the round is there already when it is closed.
+  await company.insert('sharewick_warrants', [warrant])
+  // HR first has her stay until autumn, and more than she asked for is exercised.
+  await company.grant({ shares_granted: 5000 })
+  await company.lastDay('2026-10-31')
+  await company.exercise(450, '2026-08-10')
+
   const wrongA = { ...seriesA, pre_money_valuation: 26_000_000, pool_increase_shares: 900_000 }
   await company.insert('sharewick_funding_rounds', [{ ...wrongA, share_class_id }, seriesB])
   const correct = (round: string, values: object) =>
@@ -224,6 +286,11 @@ async function wrongAtFirst() {
     { investor_email: 'l@example.com' },
   )
   expect(await company.join('Series A')).toBeUndefined()
+
+  expect(await company.undo('exercise', 'Ida Holm')).toBeUndefined()
+  await company.lastDay('2026-07-20')
+  await company.edit('sharewick_option_grants', {}, { shares_granted: 4800 })
+  await company.exercise(300, '2026-08-10')
   return company
 }
 
@@ -250,6 +317,9 @@ function figuresOn(day: Day, { capital, rounds, ledger }: Awaited<ReturnType<Com
     payouts: [3_000_000, 8_000_000, 40_000_000].map((price) =>
       Object.fromEntries(payAt(price)!.payouts.map(({ name, payout }) => [name, payout])),
     ),
+    expense: buildRecognizedExpense(capital.grants.map(withTerms), defaultAssumptions).findLast(
+      ({ monthKey }) => monthKey <= day.slice(0, 7),
+    )?.cumulative,
     update: {
       ...update,
       holders: allHolders.map(({ name, shares }) => `${name} ${shares}`).sort(),
@@ -267,6 +337,11 @@ it('tells the same of every past month, whatever was wrong in between', async ()
     // By hand. The SAFEs promise 10 % and 5 % of 10,000,000 shares, and a share costs 20,000,000 / 10,000,000.
     // The second round sells at 1.00, so each share of the first converts into two from then on.
     const [hasA, hasB] = [day >= seriesA.round_date, day >= seriesB.round_date]
+    // Of 4,800 options, 600 had vested when she left; she exercised half of them, and had 90 days for it.
+    const exercised = day >= '2026-08-10' ? 300 : 0
+    const hasLeft = day > '2026-07-20'
+    const granted = day < options.grant_date ? 0 : 4800
+    const hers = hasLeft ? (day <= '2026-10-18' ? 600 : 300) : granted
     const expected = [
       ['Maya', 5_000_000, 5_000_000],
       ['Tom', 3_000_000, 3_000_000],
@@ -278,11 +353,15 @@ it('tells the same of every past month, whatever was wrong in between', async ()
         : []),
       ...(hasA ? [['Northwind Capital', 2_500_000, hasB ? 5_000_000 : 2_500_000]] : []),
       ...(hasB ? [['Pine Partners', 2_000_000, 2_000_000]] : []),
-      [expect.any(String), 0, hasA ? 1_000_000 : 500_000],
+      ...(day >= warrant.issue_date ? [['Bank', 0, 100_000]] : []),
+      ...(hers > 0 ? [['Ida Holm', exercised, hers]] : []),
+      [expect.any(String), 0, (hasA ? 1_000_000 : 500_000) - hers],
     ]
     expect(figures.held).toEqual(expect.arrayContaining(expected))
     expect(figures.held).toHaveLength(expected.length)
   }
+  const worth = computeGrantFairValue(right.grants[0]!, defaultAssumptions).totalFairValue
+  expect(figuresOn(months.at(-1)!, wrong).expense).toBe(roundTo((worth * 600) / 4800, 2))
   // 8,000,000 are shared among those who paid 8,500,000 and are paid first.
   const last = figuresOn(months.at(-1)!, wrong).payouts[1]
   expect(last).toMatchObject({ 'Northwind Capital': 4_705_882.35, Harbor: 941_176.47 })

@@ -3,6 +3,7 @@ import { Download, History } from 'lucide-react'
 import { useDeferredValue, useState } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { rowLimit } from '#core/data/readAll.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -19,11 +20,13 @@ import { readFilled, readObject } from '#lib/read.ts'
 import { exportWhole } from '../parts/exportWhole.ts'
 import { useNames } from '../parts/useNames.ts'
 import { peopleNamed } from '../people/people.ts'
-import { eventTypes, lookOf } from './events.ts'
+import { changeWords, eventTypes, lookOf } from './events.ts'
 
 type Entry = Row<'admin_audit_log'>
 
 const pageSize = 200
+/** What the event names already. */
+const plain: (string | null)[] = ['user', 'setting', 'app']
 const periods = [
   { value: '30', label: 'Last 30 days' },
   { value: '365', label: 'Last year' },
@@ -86,12 +89,17 @@ export default function AuditLog() {
       entity_type === 'user' ? entity_id : null,
     ]) ?? [],
   )
-  const subjectOf = ({ event_type, entity_type, entity_id, metadata }: Entry) => {
-    const { title, key, granted } = readObject(metadata)
-    if (entity_type !== 'user') return readFilled(title) ?? readFilled(key) ?? entity_id
-    const change = granted ? 'now a super admin' : 'no longer a super admin'
-    return nameOf(entity_id) + (event_type === 'role_changed' ? `, ${change}` : '')
-  }
+  const subjectOf = ({ event_type, entity_type, entity_id, metadata }: Entry) =>
+    [
+      entity_type === 'user'
+        ? nameOf(entity_id)
+        : (readFilled(readObject(metadata).title) ??
+          readFilled(readObject(metadata).key) ??
+          entity_id),
+      changeWords(event_type, metadata),
+    ]
+      .filter(Boolean)
+      .join(', ')
 
   const columns: Column<Entry>[] = [
     {
@@ -111,10 +119,10 @@ export default function AuditLog() {
     {
       id: 'what',
       header: 'What',
-      minWidth: 240,
+      minWidth: 340,
       cell: (entry) => {
         const { entity_type: type } = entry
-        const kind = type !== 'user' && type?.replaceAll('_', ' ')
+        const kind = !plain.includes(type) && type?.replaceAll('_', ' ')
         return [kind, subjectOf(entry)].filter(Boolean).join(' · ')
       },
     },
@@ -210,10 +218,21 @@ export default function AuditLog() {
   )
 }
 
-const headers = ['timestamp', 'event_type', 'entity_type', 'entity_id', 'ip_address', 'metadata']
+const headers = [
+  'timestamp',
+  'event_type',
+  'entity_type',
+  'entity_id',
+  'ip_address',
+  'metadata',
+  'person',
+]
 
-const entriesCsv = (entries: readonly Entry[]): string =>
-  writeQuotedCsv(
+async function entriesCsv(entries: readonly Entry[]): Promise<string> {
+  const ids = new Set(entries.map(({ user_id }) => user_id).filter((id) => id !== null))
+  const people = await callDatabase('wardel_names', { p_user_ids: [...ids] })
+  const names = new Map(people.map(({ user_id, name }) => [user_id, name]))
+  return writeQuotedCsv(
     headers,
     entries.map((entry) => [
       entry.created_at,
@@ -222,8 +241,10 @@ const entriesCsv = (entries: readonly Entry[]): string =>
       entry.entity_id,
       entry.ip_address,
       JSON.stringify(entry.metadata),
+      entry.user_id && (names.get(entry.user_id) ?? entry.user_id),
     ]),
   )
+}
 
 /** Everything that the filters find. */
 const exportEntries = (filters: Filters) =>

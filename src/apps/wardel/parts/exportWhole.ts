@@ -7,7 +7,7 @@ interface Whole<T> {
   /** The rows that come after those known already, and as many as fit into one answer. */
   readOn: (known: readonly T[]) => Promise<readonly T[]>
   size: number
-  toCsv: (rows: readonly T[]) => string
+  toCsv: (rows: readonly T[]) => string | Promise<string>
   success?: string
 }
 
@@ -20,16 +20,18 @@ export async function exportWhole<T>({
   success,
 }: Whole<T>): Promise<void> {
   const rows: T[] = []
+  let text: string
   try {
     for (;;) {
       const next = await readOn(rows)
       rows.push(...next)
       if (next.length < size) break
     }
+    text = await toCsv(rows)
   } catch (error) {
     toast.error('Nothing was exported', { description: messageOf(error) })
     return
   }
-  saveTextFile(file, toCsv(rows), 'text/csv')
+  saveTextFile(file, text, 'text/csv')
   if (success) toast.success(success)
 }

@@ -33,12 +33,29 @@ const of = ({ id }: TestUser) => ({ p_workspace_id: workspace_id, p_user_id: id 
 
 it('ends the role of an administrator who is removed, or says who can end it', async () => {
   const before = async ({ client }: TestUser) => (await client.rpc('before_removal', of(ada))).data
-  const known = { stays_guest: false, is_super_admin: true }
+  const url = 'https://hooks.example/in'
+  const hook = {
+    workspace_id,
+    url,
+    events: ['email.sent'],
+    created_by: ada.id,
+    secret: 'x'.repeat(16),
+  }
+  await backend.service.from('heraldo_webhook_endpoints').insert(hook).throwOnError()
+  const known = { stays_guest: false, is_super_admin: true, webhooks: ['hooks.example'] }
   expect(await before(owner)).toEqual({ ...known, ends_role: false, others: ['root'] })
   expect(await before(root)).toMatchObject({ ends_role: true })
   expect(await before(ada)).toBeNull()
   await root.client.rpc('remove_from_workspace', of(ada)).throwOnError()
   expect((await ada.client.rpc('is_super_admin')).data).toBe(false)
+  const log = root.client.from('admin_audit_log').select('user_id, entity_id, metadata')
+  expect((await log.eq('event_type', 'member_removed')).data).toEqual([
+    {
+      user_id: root.id,
+      entity_id: ada.id,
+      metadata: { workspace: 'Test', workspace_id, from: 'editor' },
+    },
+  ])
 })
 
 it('closes the notices of every app to whoever was removed', async () => {

@@ -1,32 +1,16 @@
-import { supabase } from '#core/data/client.ts'
-import { dataOf, messageOf } from '#core/data/errors.ts'
+import { messageOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { Workspace } from '../workspaces.ts'
 
-const webhookTables = [
-  'gridmere_webhooks',
-  'inkseal_webhooks',
-  'dealwright_webhooks',
-  'workstep_webhooks',
-] as const
-
-/** The webhooks that someone made. They outlast their maker, unlike keys. */
-async function readWebhooks(workspace_id: string, created_by: string): Promise<string[]> {
-  const found = await Promise.all(
-    webhookTables.map((table) =>
-      supabase.from(table).select('name').match({ workspace_id, created_by }).order('name'),
-    ),
-  )
-  return found.flatMap((answer) => (dataOf(answer) ?? []).map(({ name }) => `“${name}”`))
-}
-
 /** What the database knows of somebody who is about to be taken out. */
 interface BeforeRemoval {
   /** They worked here: as a guest, they keep their payslips, papers and options. */
   stays_guest: boolean
+  /** Those that they made. They outlast their maker, unlike keys. */
+  webhooks: string[]
   /** They look after the whole system, and could come back as somebody else. */
   is_super_admin: boolean
   /** Whether that ends with this, too; else some of those who can end it. */
@@ -44,10 +28,8 @@ function whatElse(name: string, { is_super_admin, ends_role, others }: BeforeRem
 /** Closes the workspace to a member, with every invitation that could bring them back, once that is confirmed. */
 export async function askAndRemoveMember(workspace: Workspace, userId: string, name: string) {
   const person = { p_workspace_id: workspace.id, p_user_id: userId }
-  let webhooks: string[]
   let known: BeforeRemoval
   try {
-    webhooks = await readWebhooks(workspace.id, userId)
     known = (await callDatabase('before_removal', person)) as unknown as BeforeRemoval
   } catch (error) {
     toast.error(`${name} was not removed`, { description: messageOf(error) })
@@ -60,8 +42,8 @@ export async function askAndRemoveMember(workspace: Workspace, userId: string, n
       known.stays_guest &&
         'They worked here, so they keep their payslips, their papers and the way to their own options, as a guest.',
       whatElse(name, known),
-      webhooks.length > 0 &&
-        `The webhooks that they made go on sending: ${webhooks.join(', ')}. Delete those that go to them.`,
+      known.webhooks.length > 0 &&
+        `The webhooks that they made go on sending: ${known.webhooks.map((each) => `“${each}”`).join(', ')}. Delete those that go to them.`,
     ]
       .filter(Boolean)
       .join(' '),

@@ -3,7 +3,9 @@ import { readList, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
+import { keyedDigest } from '../outside/codes.ts'
 import { Refusal } from '../reply.ts'
+import { callerNetwork } from '../rights/callerAddress.ts'
 
 export interface ProgramKey {
   id: string
@@ -11,10 +13,20 @@ export interface ProgramKey {
   permissions: string[]
 }
 
+const digestOf = (key: string) => createHash('sha256').update(key).digest('hex')
+
+/** Refuses a visitor who sends a form again and again, before that counts as a call with its key. */
+export async function countVisitor(host: FunctionHost, request: Request, key: string) {
+  const p_visitor = keyedDigest(host, `visitor ${callerNetwork(request)}`).slice(0, 32)
+  const call = { p_digest: digestOf(key), p_visitor }
+  if (!dataOf(await asService(host).rpc('dealwright_let_visitor', call))) {
+    throw new Refusal(429, 'throttled', 'You have sent this many times. Wait a quarter of an hour.')
+  }
+}
+
 /** Whose key this is. Refuses one that opens nothing, and too many calls. */
 export async function openProgramKey(host: FunctionHost, key: string): Promise<ProgramKey> {
-  const digest = createHash('sha256').update(key).digest('hex')
-  const call = { p_app: 'dealwright', p_digest: digest }
+  const call = { p_app: 'dealwright', p_digest: digestOf(key) }
   const found = dataOf(await asService(host).rpc('use_api_key', call))
   if (!found) throw new Refusal(401, 'unauthorized', 'This key opens nothing, or it has expired.')
   const { id, workspace_id, permissions, is_over, is_first_over } = readObject(found)

@@ -173,6 +173,34 @@ it('binds what was reviewed to what goes out', async () => {
   ).toMatchObject([{ gap: null }])
 })
 
+it('is approved by whoever was asked, and never by somebody who wrote in it', async () => {
+  const dan = await backend.user('dan')
+  const place = { workspace_id: workspaceId, user_id: dan.id, role: 'editor' } as const
+  await backend.service.from('workspace_members').insert(place).throwOnError()
+  const id = await campaign('Asked')
+  const asked = { p_campaign_id: id, p_reviewer_email: ben.email }
+  const ask = async (who: TestUser) => {
+    const { data } = await who.client.rpc('heraldo_ask_for_review', asked).throwOnError()
+    return { p_id: data.id, p_status: 'approved' }
+  }
+  const review = await ask(dan)
+  for (const [who, reason] of [
+    [ann, /was asked to review/],
+    [dan, /Somebody else/],
+  ] as const) {
+    const { error } = await who.client.rpc('heraldo_review', review)
+    expect(error).toMatchObject({ code: '42501', message: expect.stringMatching(reason) })
+  }
+  await ben.client.from('heraldo_campaigns').update({ subject: 'Mine' }).eq('id', id).throwOnError()
+  expect((await dan.client.rpc('heraldo_ask_for_review', asked)).error?.code).toBe('PT409')
+  const open = { ...asked, p_reviewer_email: undefined }
+  const anyone = await ann.client.rpc('heraldo_ask_for_review', open).throwOnError()
+  const decided = { p_id: anyone.data.id, p_status: 'approved' }
+  const own = await ben.client.rpc('heraldo_review', decided)
+  expect(own.error?.message).toMatch(/wrote in this campaign/)
+  expect((await dan.client.rpc('heraldo_review', decided)).error).toBeNull()
+})
+
 it('sends the texts of dynamic rules as they were approved', async () => {
   await importReaders(['rule@x.example'])
   const rules = ann.client.from('heraldo_dynamic_content_rules')
@@ -639,7 +667,10 @@ it('puts pictures into the mail where nobody could load them from here', async (
   const replace = (upsert: boolean) =>
     ben.client.storage.from('heraldo-assets').upload(path, other, { upsert })
   expect((await replace(true)).error).toBeTruthy()
-  expect((await files.remove([path])).error).toBeNull()
+  await sql('update public.heraldo_campaigns set sent_at = now() where id = $1', [id])
+  expect((await files.remove([path])).data).toEqual([])
+  await sql('update public.heraldo_campaigns set sent_at = null where id = $1', [id])
+  expect((await files.remove([path])).data).toHaveLength(1)
   expect((await replace(false)).error).toBeTruthy()
   await rm(backend.context.folder, { recursive: true })
 })

@@ -398,6 +398,19 @@ it('hands over the signatures of those who are away, and nobody else’s', async
     { name: 'Ann', email: ann.email },
     { name: 'Eve', email: eve.email },
   ])
+  const open = (p_document_id: string) =>
+    get(
+      backend.service
+        .rpc('inkseal_open_agreement', {
+          p_document_id,
+          p_path: 'x.pdf',
+          p_sha256: '0'.repeat(64),
+          p_file_size: 1,
+          p_pages: 1,
+          p_user_id: ann.id,
+        })
+        .then(({ error }) => ({ data: true, error })),
+    )
   const delegation = {
     workspace_id,
     delegate_name: 'Dan',
@@ -429,6 +442,22 @@ it('hands over the signatures of those who are away, and nobody else’s', async
     metadata: expect.objectContaining({ from: 'Ann', to: 'Dan' }),
   })
 
+  // He reads another one, which tells him for whom; the first entries kept no names.
+  const shown = await agreement({ document_type: 'nda' }, [{ name: 'Ann', email: ann.email }])
+  await backend.service.rpc('inkseal_delegate_signers', { p_document_id: shown.id })
+  await open(shown.id)
+  const p_entry = { document_id: shown.id, user_id: dan.id }
+  expect(await get(backend.service.rpc('inkseal_read_ceremony', { p_entry }))).toMatchObject({
+    signer: { name: 'Dan', stands_in_for: 'Ann' },
+  })
+  await backend.context.engine.asOwner((db) =>
+    db.query(
+      `insert into public.inkseal_audit_trail (document_id, signer_id, action)
+       select document_id, id, 'opened' from public.inkseal_signers where document_id = $1 and name = 'Dan'`,
+      [made.id],
+    ),
+  )
+
   // Expired meanwhile, and perhaps extended once she is back.
   const late = await agreement({ document_type: 'nda' }, [{ name: 'Ann', email: ann.email }])
   await backend.service.rpc('inkseal_delegate_signers', { p_document_id: late.id })
@@ -444,18 +473,7 @@ it('hands over the signatures of those who are away, and nobody else’s', async
       .eq('scope', 'specific-types')
       .select(),
   )
-  await get(
-    backend.service
-      .rpc('inkseal_open_agreement', {
-        p_document_id: made.id,
-        p_path: 'x.pdf',
-        p_sha256: '0'.repeat(64),
-        p_file_size: 1,
-        p_pages: 1,
-        p_user_id: ann.id,
-      })
-      .then(({ error }) => ({ data: true, error })),
-  )
+  await open(made.id)
   await run()
   const back = await get(
     backend.service
@@ -467,6 +485,9 @@ it('hands over the signatures of those who are away, and nobody else’s', async
       .single(),
   )
   expect(back).toMatchObject({ name: 'Ann', email: ann.email, mail_error: expect.any(String) })
+  const events = await get(ann.client.rpc('inkseal_audit_events', { p_workspace_id: workspace_id }))
+  const read = events.filter(({ action }) => action === 'opened' || action === 'viewed')
+  expect(read.map(({ actor }) => actor)).toEqual(Array(2).fill('Dan <dan@example.com>'))
   const signersOfLate = backend.service.from('inkseal_signers').select('name, mail_error')
   expect(await get(signersOfLate.eq('document_id', late.id))).toEqual([
     { name: 'Ann', mail_error: null },

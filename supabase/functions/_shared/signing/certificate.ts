@@ -111,7 +111,12 @@ export async function readCertificate(host: FunctionHost, documentId: string) {
       label: eventInWords(event.action, readObject(event.metadata).before),
       who:
         handedOver(event.metadata) ??
-        whoDid(memberOf(event.metadata), people.get(event.signer_id ?? '')?.name),
+        whoDid(
+          memberOf(event.metadata),
+          // Another one may have taken their place since.
+          readFilled(readObject(event.metadata).signer_name) ??
+            people.get(event.signer_id ?? '')?.name,
+        ),
       ipAddress: event.ip_address,
     })),
     look: {

@@ -379,8 +379,12 @@ it('does what time brings with no window open: a missed deadline, its rule, an a
   expect(news).not.toContain('Good morning')
 
   await ann.client.from('assistra_tickets').update({ status: 'resolved' }).eq('id', id!)
+  // Whoever answered doesn't rate herself by an address of her own.
+  const own = { email: 'ann@private.example' }
+  await ann.client.from('assistra_contacts').update(own).eq('email', 'cy@x.example').throwOnError()
   await sql(`update assistra_tickets set survey_due_at = now()`)
   await run()
+  expect(server.lettersTo(own.email)).toEqual([])
   const token = /support\/(\w+)/.exec(
     server.lettersTo('cy@x.example')[1]!.replace(/=\r\n/g, ''),
   )![1]

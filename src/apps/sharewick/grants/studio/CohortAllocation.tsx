@@ -56,7 +56,7 @@ export function CohortAllocation({ onDone }: { onDone: () => void }) {
       label: 'Budget',
       problems: () => ({
         budget: shares > 0 ? undefined : 'Enter how many options to allocate.',
-        fairValue: priceProblem('iso', price),
+        fairValue: priceProblem('iso', fairValue),
       }),
       content: (
         <div className="grid max-w-3xl grid-cols-3 gap-4">

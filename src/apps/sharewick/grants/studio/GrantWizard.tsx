@@ -4,13 +4,13 @@ import { localToday } from '#lib/day.ts'
 import { wholeNumber } from '#lib/grants/grant.ts'
 import { grantingRoles } from '#lib/grants/grantingRoles.ts'
 import { priceProblem } from '#lib/grants/newGrants.ts'
-import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { useFields } from '../../parts/useFields.ts'
 import { grantRecords } from '../../records/grants.ts'
 import { BudgetEffect } from '../BudgetEffect.tsx'
 import { GrantBasics } from '../GrantBasics.tsx'
 import { SubBudgetField } from '../SubBudgetField.tsx'
+import { useExpiredValuation } from '../useExpiredValuation.ts'
 import { useGrantPrice } from '../useGrantPrice.ts'
 import { ChoiceCards } from './ChoiceCards.tsx'
 import { EarningStep } from './EarningStep.tsx'
@@ -30,6 +30,9 @@ export function GrantWizard({ onDone }: { onDone: () => void }) {
     ...chosen,
   }
   const parts = { grant, set }
+  const expired = useExpiredValuation(chosen.grantDate)
+  const explained = (problem?: string) =>
+    problem && [expired, problem].filter((text) => text).join(' ')
 
   const steps: Step[] = [
     {
@@ -69,7 +72,7 @@ export function GrantWizard({ onDone }: { onDone: () => void }) {
         recipientName: grant.recipientName.trim() ? undefined : 'Enter the recipient’s name.',
         sharesGranted:
           wholeNumber(grant.sharesGranted) > 0 ? undefined : 'Enter how many shares are granted.',
-        strikePrice: priceProblem(grant.grantType, toNumber(grant.strikePrice)),
+        strikePrice: explained(priceProblem(grant.grantType, grant.strikePrice)),
       }),
     },
     { id: 'earning', label: 'Earning', content: <EarningStep {...parts} /> },

@@ -84,6 +84,7 @@ export function buildWizardGrant(grant: WizardGrant, companyId: string) {
     companyId,
     recipientName: grant.recipientName,
     recipientEmail: grant.recipientEmail,
+    employeeId: grant.employeeId,
     grantDate: grant.grantDate,
     shares: parseWholeNumberOr(grant.sharesGranted, 0),
     grantType: grant.grantType,

@@ -61,6 +61,14 @@ export const numberIn = (text: string): number => readNumber(text, '.') ?? 0
 
 const newRow = { selected: true, matchedId: null, rowAction: 'create' } as const
 
+/** Lists call most of their holders investors, which says nothing more of them. */
+function typeIn(label: string | undefined): StakeholderType {
+  const type = guessStakeholderType(label)
+  return type === 'founder' && /invest/i.test(label ?? '') && !/found/i.test(label ?? '')
+    ? 'angel'
+    : type
+}
+
 let counter = 0
 const nextId = (fileName: string, index: number) => {
   counter += 1
@@ -92,7 +100,7 @@ export function buildPreviewRowsFromMapping(
       selected: !isTotalLine(name),
       name,
       email: textOf(cellOf('email')),
-      type: guessStakeholderType(type),
+      type: typeIn(type),
       type_auto: !type,
       shares: figure(cellOf('shares')),
       invested: figure(cellOf('invested')),
@@ -135,7 +143,7 @@ export function buildPreviewRowsFromExtraction(
       id: idOf(index),
       name,
       email: readFilled(founder.email) ?? '',
-      type: type && isStakeholderType(type) ? type : guessStakeholderType(type),
+      type: type && isStakeholderType(type) ? type : typeIn(type),
       type_auto: !type,
       shares,
       invested: '',

@@ -70,6 +70,15 @@ describe('a pasted table', () => {
 })
 
 describe('the preview', () => {
+  it.each([
+    ['Investor', 'angel'],
+    ['Lead investor (fund)', 'vc'],
+    ['Founder and investor', 'founder'],
+    ['', 'founder'],
+  ])('takes “%s” for a holder of type %s', (label, type) => {
+    expect(previewOf(`Name,Type,Shares\nAda,${label},5`)).toMatchObject([{ type }])
+  })
+
   it('reads a list from anywhere: two name columns, a title, a total, decimal commas', () => {
     const text =
       'Cap table;;;;\nFirst name;Last name;Security;Shares;Amount paid\n' +
