@@ -7,9 +7,9 @@ drop function app.reach_of(uuid);
 
 drop function app.room_today(mailings,integer);
 
-drop function count_letter(text,uuid,uuid,text,integer);
-
 drop function claim_letters(integer,integer,uuid[],integer);
+
+drop function count_letter(text,uuid,uuid,text,integer);
 
 create or replace function app.room_today(p_mailing public.mailings) returns int language sql stable set search_path = '' as $$
   select least(coalesce((
@@ -202,7 +202,8 @@ begin
     on conflict (key) do update set count = l.count + (l.last_at < now())::int, last_at = now()
     returning count into v_count;
     if v_count > v.most then
-      raise exception '% Try again in an hour.', v.reason using errcode = 'PT429', detail = 'throttled';
+      raise exception '% Try again in an hour.', v.reason
+        using errcode = 'PT429', detail = case when v.key like 'by %' then 'sender_busy' else 'throttled' end;
     end if;
   end loop;
 
