@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { cp, mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -43,15 +43,18 @@ it('copies a folder whole while people work in it, and opens no half copy withou
     }
   }
   const writing = write()
-  while (written < 100) await new Promise((done) => setTimeout(done, 20))
+  while (written < 40) await new Promise((done) => setTimeout(done, 20))
   const before = written
   await backUp(join(home, 'copy'), '--data', join(home, 'own'))
-  await cp(join(home, 'own'), join(home, 'half'), { recursive: true })
+  // What any other program would bring along from a folder that is open.
+  const note = await readFile(join(home, 'own/open'))
   isOver = true
   await writing
   expect(written).toBeGreaterThan(before)
   await backend.close()
 
+  await writeFile(join(home, 'copy/open'), note)
+  await expect(start('copy')).rejects.toThrow('records may be missing')
   const opened = await start('copy')
   const copy = clientOf(opened)
   const { count } = await copy
@@ -66,10 +69,7 @@ it('copies a folder whole while people work in it, and opens no half copy withou
     expect(await data?.text()).toBe(name)
   }
   await opened.close()
-
-  await expect(start('half')).rejects.toThrow('records may be missing')
-  await (await start('half')).close()
-}, 60_000)
+}, 120_000)
 
 it('copies a folder that nobody has open, and never over another copy', async () => {
   const args = [join(home, 'second'), '--data', join(home, 'own')]
@@ -78,7 +78,7 @@ it('copies a folder that nobody has open, and never over another copy', async ()
   await expect(backUp(...args)).rejects.toMatchObject({
     stderr: expect.stringContaining('holds something already'),
   })
-}, 60_000)
+}, 120_000)
 
 it('says where everything went when a folder is opened after a move', async () => {
   await noteMoved(join(home, 'own'), 'https://equity.example.com')

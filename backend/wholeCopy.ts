@@ -1,22 +1,24 @@
-import { constants } from 'node:fs'
-import { copyFile, cp, link, mkdir, readdir, rm } from 'node:fs/promises'
+import { copyFile, link, mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { copyFolder } from './engine/copyFolder.ts'
 import { type Engine, isDiskFull } from './engine/engine.ts'
 import { unfinished } from './storage/objectFiles.ts'
 
 /** Where a running system lays the copy of itself, on its own disk: from there it may go to a slow one. */
 export const copyPlace = (folder: string): string => join(folder, 'backup')
 
-const small = ['settings.env', 'backend.json', 'mail']
-/** What a data folder can't do without; the rest is made again. */
-const parts = ['database', 'files', ...small]
+const folders = ['database', 'files']
+const small = ['settings.env', 'backend.json']
 
-/** Copies a data folder, or some of it, that nobody writes to. */
-export async function copyData(source: string, target: string, which = parts): Promise<void> {
-  for (const name of which) {
-    const how = { recursive: true, mode: constants.COPYFILE_FICLONE }
-    await cp(join(source, name), join(target, name), how).catch(unlessGone)
-  }
+/** Copies what a data folder can't do without, while nobody writes to it; the rest is made again. */
+export async function copyData(source: string, target: string): Promise<void> {
+  for (const name of folders) await copyFolder(join(source, name), join(target, name), [])
+  await copySmall(source, target)
+}
+
+async function copySmall(source: string, target: string): Promise<void> {
+  await copyFolder(join(source, 'mail'), join(target, 'mail'), []).catch(unlessGone)
+  for (const name of small) await copyFile(join(source, name), join(target, name)).catch(unlessGone)
 }
 
 const unlessGone = (error: NodeJS.ErrnoException) => {
@@ -59,5 +61,5 @@ export async function makeWholeCopy(engine: Engine, folder: string): Promise<voi
       if (isDiskFull(error) || attempt === attempts) throw error
     }
   }
-  await copyData(folder, target, small)
+  await copySmall(folder, target)
 }

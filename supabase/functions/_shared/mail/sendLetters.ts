@@ -11,7 +11,9 @@ import { type Letter, type Mailing, writeLetter } from './writeLetter.ts'
 /** After this long others have their turn, and the rest goes on right after them. */
 const slice = 10_000
 /** The same where calls are brief, in letters. */
-const briefly = 300
+const briefly = 500
+/** The next brief call comes after this long. */
+const nextCall = 5000
 /** Handed out at once: as many may be uncertain when this ends in the middle. */
 const batch = 20
 /** After this long a mail server may have been set up. */
@@ -128,6 +130,7 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
         break
       }
     }
+    if (left <= 0) next = new Date(Date.now() + nextCall).toISOString()
     await Promise.all(underway)
     await tell()
     // Whoever claims letters has them looked after again in a minute, which is soon enough for a server that is away.
