@@ -31,7 +31,7 @@ export async function saveOver<T extends Written>(
   for (let tries = 0; tries < 3; tries += 1) {
     const now = dataOf(await rows().select().eq('id', id).single()) as Row<T>
     const [own, theirs] = [changeOf(now, mergeSettings), changeOf(now, theirsFirst)]
-    const change = (sameCell(own, theirs) ? own : await choose(own, theirs)) as typeof own
+    const change = (sameCell(own, theirs) ? own : await choose(own, theirs, now)) as typeof own
     const { updated_at } = now
     const saved = dataOf(
       await rows()
@@ -45,8 +45,8 @@ export async function saveOver<T extends Written>(
 }
 
 /** Asks whose words stand where both wrote. Nothing that was typed is lost by leaving the question open. */
-async function choose(own: object, theirs: object): Promise<object> {
-  const written = new Map<string, unknown>(Object.entries(theirs))
+async function choose(own: object, theirs: object, now: object): Promise<object> {
+  const written = new Map<string, unknown>(Object.entries({ ...now, ...theirs }))
   const texts = Object.entries(own).flatMap(([key, value]) => {
     const other = written.get(key)
     return typeof value === 'string' && typeof other === 'string' && value !== other
