@@ -40,6 +40,7 @@ export const dealRows = keptTable({
   ],
   latestWins: ['pipeline_id', 'stage_id', 'position'],
   texts: ['notes'],
+  hiddenBy: 'deleted_at',
   order: (a, b) => a.position - b.position,
 })
 
@@ -47,6 +48,7 @@ export const contactRows = keptTable({
   table: 'dealwright_contacts',
   scope: 'workspace_id',
   fields: ['name', 'email', 'phone', 'company', 'company_id', 'avatar_url', 'tags', 'deleted_at'],
+  hiddenBy: 'deleted_at',
   order: () => 0,
 })
 
