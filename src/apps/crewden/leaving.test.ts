@@ -135,6 +135,8 @@ it('asks an owner about the account of an admin, and leaves one open that is mea
   await join(amy, 'admin')
   await join(fay, 'editor')
   const ids = [await hire('Amy', amy.email), await hire('Fay', fay.email)] as const
+  const root = { user_id: fay.id, role: 'super_admin' }
+  await c.backend.service.from('user_roles').insert(root).throwOnError()
   await leave(ids[0], '2026-05-31').throwOnError()
   await leave(ids[1], '2026-05-31', { p_keeps_access: true }).throwOnError()
   expect([await roleOf(amy), await roleOf(fay)]).toEqual(['admin', 'editor'])
@@ -148,6 +150,10 @@ it('asks an owner about the account of an admin, and leaves one open that is mea
   expect((await settle(clerk, ids[0])).error?.code).toBe('42501')
   expect((await settle(owner, ids[0])).error).toBeNull()
   expect((await settle(clerk, ids[1])).error).toBeNull()
+  const warned = await owner.client.from('crewden_notifications').select('title')
+  expect(warned.data).toContainEqual({
+    title: 'Fay Lee has left, and still administers this whole system',
+  })
   expect([await roleOf(amy), await roleOf(fay)]).toEqual(['guest', 'guest'])
 })
 

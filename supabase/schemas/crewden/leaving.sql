@@ -64,6 +64,14 @@ declare
   v_account constant uuid := coalesce(e.account_id, app.member_with(e.workspace_id, e.email));
   v_role constant text := (select role from public.workspace_members where workspace_id = e.workspace_id and user_id = v_account);
 begin
+  -- Whoever looks after the whole system can set a colleague's password, whatever is closed to them here.
+  if exists (select from public.user_roles where user_id = v_account and role = 'super_admin') then
+    perform app.tell_person(e.workspace_id, array(
+      select m.user_id from public.workspace_members m
+      where m.workspace_id = e.workspace_id and m.user_id <> v_account
+        and (m.role = 'owner' or exists (select from public.user_roles r where r.user_id = m.user_id and r.role = 'super_admin'))),
+      format('%s %s has left, and still administers this whole system', e.first_name, e.last_name), 'Another administrator ends that in Wardel', 'person/' || e.id);
+  end if;
   if v_role is null or v_role = 'guest' then return; end if;
   if app.role_rank(v_role) >= 3 or e.account_id is null then
     perform app.tell_person(e.workspace_id, array(

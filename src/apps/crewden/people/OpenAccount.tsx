@@ -12,6 +12,7 @@ export function OpenAccount({ person }: { person: WholePerson }) {
   const { id, first_name, place, keeps_access } = person
   if (!place || place === 'guest' || keeps_access) return null
   const isAdmin = place === 'admin' || place === 'owner'
+  const mayDecide = reaches(currentWorkspace?.role, isAdmin ? 'owner' : 'viewer')
   const settle = (label: string, keeps: boolean) => (
     <Button
       size="sm"
@@ -27,7 +28,7 @@ export function OpenAccount({ person }: { person: WholePerson }) {
       tone="warning"
       title={`${first_name} has left, and is still ${place === 'viewer' ? 'a' : 'an'} ${place} of ${currentWorkspace?.name}`}
       actions={
-        reaches(currentWorkspace?.role, isAdmin ? 'owner' : 'viewer') && (
+        mayDecide && (
           <>
             {settle('Make them a guest', false)}
             {settle('Leave it open', true)}
@@ -36,7 +37,7 @@ export function OpenAccount({ person }: { person: WholePerson }) {
       }
     >
       As a guest, they keep their payslips, their papers and the way to their own options.
-      {isAdmin && ' An owner decides.'}
+      {!mayDecide && ' An owner decides.'}
     </Notice>
   )
 }
