@@ -256,7 +256,7 @@ begin
 end $$;
 
 -- Turns an expense down. What it had posted is taken back.
-create or replace function app.reject_expense(p_id uuid, p_reason text) returns public.ledgra_expenses language plpgsql security definer set search_path = '' as $$
+create or replace function app.reject_expense(p_id uuid, p_reason text, p_date date default null) returns public.ledgra_expenses language plpgsql security definer set search_path = '' as $$
 declare
   e public.ledgra_expenses := app.expense_for_change(p_id);
   v_run text;
@@ -269,14 +269,14 @@ begin
     if v_run is not null then
       raise exception 'This expense is about to be paid with run %. Take it out of the run first.', v_run using errcode = 'PT409';
     end if;
-    if e.journal_entry_id is not null then perform app.reverse_entry(e.journal_entry_id, null, p_reason); end if;
+    if e.journal_entry_id is not null then perform app.take_entry_back(e.journal_entry_id, p_reason, p_date); end if;
   end if;
   update public.ledgra_expenses set status = 'rejected', rejected_reason = p_reason, journal_entry_id = null, approved_by = null, approved_at = null
   where id = p_id returning * into e;
   return e;
 end $$;
 
-create or replace function public.ledgra_reject_expense(p_id uuid, p_reason text) returns public.ledgra_expenses
+create or replace function public.ledgra_reject_expense(p_id uuid, p_reason text, p_date date default null) returns public.ledgra_expenses
 language plpgsql security definer set search_path = '' as $$
 declare
   v_reason constant text := trim(p_reason);
@@ -297,9 +297,9 @@ begin
   end if;
   perform app.require_decider(e.company_id, 'expenses.approve', 'expense', p_id, e.submitted_by);
   perform app.end_requests(p_id);
-  return app.reject_expense(p_id, v_reason);
+  return app.reject_expense(p_id, v_reason, p_date);
 end $$;
-select app.offer('public.ledgra_reject_expense(uuid,text)', 'authenticated');
+select app.offer('public.ledgra_reject_expense(uuid,text,date)', 'authenticated');
 
 create or replace function public.ledgra_delete_expense(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare e public.ledgra_expenses;

@@ -67,23 +67,6 @@ begin
 end $$;
 select app.offer('public.ledgra_customers_owe(uuid)', 'authenticated');
 
--- What changed a customer's account: invoices, and below 0 what was paid or credited.
-create or replace function app.customer_moves(p_contact_id uuid)
-returns table (date date, sort int, what text, number text, currency text, amount numeric, invoice_id uuid)
-language sql stable security definer set search_path = '' as $$
-  with invoices as (
-    select * from public.ledgra_invoices where contact_id = p_contact_id and status not in ('draft', 'cancelled', 'void'))
-  select issue_date, 0, 'invoice', invoice_number, currency, total, id from invoices
-  union all
-  select issue_date, 1, 'payment', invoice_number, currency, -paid_before, id from invoices where paid_before > 0
-  union all
-  select p.payment_date, 1, 'payment', i.invoice_number, i.currency, -p.amount, i.id
-  from public.ledgra_invoice_payments p join invoices i on i.id = p.invoice_id
-  union all
-  select u.date, 2, 'credit_note', i.invoice_number, i.currency, -u.amount, i.id
-  from public.ledgra_credit_uses u join invoices i on i.id = u.invoice_id
-$$;
-
 create or replace function app.follow_commission() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform app.recompute_commissions(new.company_id, new.id);
