@@ -15,9 +15,11 @@ import {
   noonOf,
   type Planned,
   type SafeWrite,
+  type ShareClassWrite,
 } from './capTablePlan.ts'
 import { isOutstanding } from './conversion.ts'
 import { buildCapTable, poolToGrow } from './fullyDiluted.ts'
+import { lowerSince } from './laterRounds.ts'
 import { noteConversionAmount } from './noteInterest.ts'
 import type {
   EquityTransaction,
@@ -110,8 +112,14 @@ export function planRoundClose(
     })
   }
   if (joins) {
+    const series = new Map<ShareClassWrite, number>()
+    for (const { price, shares } of conversions) {
+      const row = draft.shareClass(classOf(price))
+      if (row && row.id !== classOf()) series.set(row, (series.get(row) ?? 0) + shares)
+    }
     const joined = { id: round.id, seen: round.updated_at, status: 'closed' } as const
-    return { plan: draft.plan({ transactions, safes, rounds: [joined] }) }
+    const rounds = [joined, ...lowerSince(round, series, draft, records)]
+    return { plan: draft.plan({ transactions, safes, rounds }) }
   }
 
   let lowered: ClosingEffects['conversion_prices'] = []
