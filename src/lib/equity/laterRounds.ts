@@ -14,12 +14,12 @@ import type { FundingRound } from './records.ts'
 import type { ClosedRound } from './reopenRound.ts'
 
 /**
- * A series that somebody joins late stands where it would have stood: cheaper rounds that came since have
- * lowered its conversion price, too. Gives these rounds with what they did to it.
+ * What is entered late stands where it would have stood: cheaper rounds that came since have lowered its
+ * conversion price, too. Gives these rounds with what they did to it.
  */
 export function lowerSince(
   round: FundingRound,
-  /** The series at the prices that were paid, and the shares that joined each. */
+  /** The classes at the prices that were paid, and the shares that came into each. */
   joined: ReadonlyMap<ShareClassWrite, number>,
   draft: CapTableDraft,
   records: RoundCloseRecords,

@@ -87,6 +87,20 @@ export function planRoundClose(
   const { classOf, problem } = roundClasses(draft, request, round, records, sold)
   if (!classOf) return { problem }
 
+  /** The classes that have the prices of this round, with the shares that it puts into each. */
+  const pricedAnew = () => {
+    const filled = new Set(
+      records.shareClasses.filter((row) => toNumber(row.issued_shares) > 0).map(({ id }) => id),
+    )
+    const rows = new Map<ShareClassWrite, number>()
+    for (const { price, shares } of sold) {
+      const row = draft.shareClass(classOf(price))
+      const isAnew = row && !(row.id === classOf() && filled.has(row.id))
+      if (isAnew) rows.set(row, (rows.get(row) ?? 0) + shares)
+    }
+    return rows
+  }
+
   const transactions: NewTransaction[] = []
   // A round that closed earlier and is only entered now stands in the ledger on its own day.
   const { round_date: day } = round
@@ -112,13 +126,8 @@ export function planRoundClose(
     })
   }
   if (joins) {
-    const series = new Map<ShareClassWrite, number>()
-    for (const { price, shares } of conversions) {
-      const row = draft.shareClass(classOf(price))
-      if (row && row.id !== classOf()) series.set(row, (series.get(row) ?? 0) + shares)
-    }
     const joined = { id: round.id, seen: round.updated_at, status: 'closed' } as const
-    const rounds = [joined, ...lowerSince(round, series, draft, records)]
+    const rounds = [joined, ...lowerSince(round, pricedAnew(), draft, records)]
     return { plan: draft.plan({ transactions, safes, rounds }) }
   }
 
@@ -158,9 +167,10 @@ export function planRoundClose(
     },
   }
   const rounds = records.rounds.map((row) => (row === round ? { ...round, ...closed } : row))
+  const later = lowerSince(round, pricedAnew(), draft, records)
   return {
     plan: {
-      ...draft.plan({ transactions, safes, rounds: [closed] }),
+      ...draft.plan({ transactions, safes, rounds: [closed, ...later] }),
       snapshot: {
         label: `${round.name} closed`,
         trigger_type: 'round_close',

@@ -263,17 +263,22 @@ async function wrongAtFirst() {
 
   expect(await company.close('Series A')).toBeUndefined()
   expect(await company.takeBack('Series A')).toBeUndefined()
-  await correct('Series A', { pre_money_valuation: 12_000_000 })
+  // So cheap that the next round lowers nothing, which it does once this one is corrected.
+  await correct('Series A', { pre_money_valuation: 6_000_000 })
   expect(await company.close('Series A')).toBeUndefined()
+  expect(await company.close('Series B')).toBeUndefined()
   // The second time, undoing the new money leads to the same.
   expect(await company.undo('issuance', 'Northwind Capital')).toBeUndefined()
   await correct('Series A', { pre_money_valuation: 20_000_000, pool_increase_shares: 500_000 })
   await company.edit('sharewick_safes', { investor_name: 'Lena' }, post)
   expect(await company.close('Series A')).toBeUndefined()
 
+  expect(await company.takeBack('Series A')).toContain('Series B')
+  const halfway = figuresOn(months.at(-1)!, await company.read()).held
+  expect(halfway).toContainEqual(['Northwind Capital', 2_500_000, 5_555_556])
+  expect(await company.takeBack('Series B')).toBeUndefined()
   await correct('Series B', { price_per_share: 0.8 })
   expect(await company.close('Series B')).toBeUndefined()
-  expect(await company.takeBack('Series A')).toContain('Series B')
   expect(await company.takeBack('Series B')).toBeUndefined()
   await correct('Series B', { price_per_share: 0.9, shares_issued: 0, raised_amount: 1_800_000 })
   expect(await company.close('Series B')).toBeUndefined()
