@@ -25,8 +25,10 @@ export function lowerSince(
   records: RoundCloseRecords,
 ): RoundJoined[] {
   const dayOf = ({ round_date: day }: FundingRound) => day ?? ''
+  // A round without a day closes today.
+  const own = round.round_date ?? records.today
   const later = records.rounds
-    .filter((other) => other.status === 'closed' && dayOf(other) > dayOf(round))
+    .filter((other) => other.status === 'closed' && dayOf(other) > own)
     .sort((a, b) => dayOf(a).localeCompare(dayOf(b)))
   return later.flatMap((other) => {
     const effects = effectsOf(other)
@@ -42,19 +44,19 @@ export function lowerSince(
       outstandingSharesBroad: bases.outstandingSharesBroad + added,
       outstandingSharesNarrow: bases.outstandingSharesNarrow + added,
     }
-    const own: ClosingEffects['conversion_prices'] = []
+    const lowered: ClosingEffects['conversion_prices'] = []
     for (const row of joined.keys()) {
       const stored = records.shareClasses.find(({ id }) => id === row.id)
       const adjusted = computeAntiDilution({ ...stored, ...row }, terms)
       if (!adjusted.triggered) continue
       const after = adjusted.newConversionPrice
-      own.push({ share_class_id: row.id, before: row.conversion_price, after })
+      lowered.push({ share_class_id: row.id, before: row.conversion_price, after })
       draft.change(row, { conversion_price: after })
     }
     const ids = new Set([...joined.keys()].map(({ id }) => id))
     const others = effects.conversion_prices.filter((price) => !ids.has(price.share_class_id))
-    if (own.length === 0 && others.length === effects.conversion_prices.length) return []
-    const closing_effects = { ...effects, conversion_prices: [...others, ...own] }
+    if (lowered.length === 0 && others.length === effects.conversion_prices.length) return []
+    const closing_effects = { ...effects, conversion_prices: [...others, ...lowered] }
     return [{ id: other.id, seen: other.updated_at, status: 'closed', closing_effects }]
   })
 }
