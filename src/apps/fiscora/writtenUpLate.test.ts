@@ -212,3 +212,89 @@ it('gives every month its own figures when they are written up in January', asyn
   })
   await expectBooked('filed', [today, { 2200: 80, 1410: -80 }])
 })
+
+it('keeps papers and tax rates as they were, and refuses one expense of many that were paid', async () => {
+  const before = await c.trialBalance()
+  const reduced = await c.add('ledgra_tax_rates', { name: 'VAT 10%', rate: 10 })
+  const rive = await c.add('ledgra_contacts', {
+    ...{ name: 'Rive Gauche', billing_address: { line1: '1 Quay' } },
+  })
+  const lamp = await c.add('ledgra_items', { name: 'Book', tax_rate_id: reduced })
+  const lines = [{ description: 'Book', quantity: 1, unit_price: 1000, tax_rate_id: reduced }]
+  const dates = { contact_id: rive, issue_date: today, due_date: today }
+  const sent = await c.save('invoice', dates, lines, 'sent')
+  const draft = await c.save('invoice', dates, lines)
+
+  // ---- the company gets another name, the customer another address, and the tax another percentage
+  const change = async (table: string, id: string, values: object) => {
+    const { error } = await c.owner.client
+      .from(table as 'ledgra_contacts')
+      .update(values as never)
+      .eq('id', id)
+    expect(error).toBeNull()
+  }
+  await change('ledgra_companies', c.companyId, { name: 'Southwind' })
+  await change('ledgra_contacts', rive, { billing_address: { line1: '2 Hill' } })
+  await change('ledgra_tax_rates', reduced, { name: 'VAT 13%', rate: 13 })
+  const paper = (p_id: string) => c.call('ledgra_paper', { p_kind: 'invoice', p_id })
+  expect(await paper(sent.id)).toMatchObject({
+    company: { name: 'Northwind' },
+    contact: { billing_address: { line1: '1 Quay' } },
+  })
+  expect(await paper(draft.id)).toMatchObject({
+    company: { name: 'Southwind' },
+    contact: { billing_address: { line1: '2 Hill' } },
+  })
+  // Saved again, the draft is what it was; a new line has the new rate.
+  const [line] = await c.sql('select * from ledgra_invoice_lines where invoice_id = $1', [draft.id])
+  expect(await c.save('invoice', { id: draft.id }, [line!])).toMatchObject({ total: 1100 })
+  expect(
+    await c.sql(
+      `select r.name, r.rate::int, r.is_active from ledgra_tax_rates r
+       where company_id = $1 and name in ('VAT 10%', 'VAT 13%') order by rate`,
+      [c.companyId],
+    ),
+  ).toEqual([
+    { name: 'VAT 10%', rate: 10, is_active: false },
+    { name: 'VAT 13%', rate: 13, is_active: true },
+  ])
+  expect(
+    await c.sql(
+      'select rate::int from ledgra_tax_rates r join ledgra_items i on i.tax_rate_id = r.id where i.id = $1',
+      [lamp],
+    ),
+  ).toEqual([{ rate: 13 }])
+
+  // ---- two fares were repaid together, and one of them was private
+  const bank = (await c.sql<Row>('select id from ledgra_bank_accounts'))[0]!.id
+  const fares: string[] = []
+  for (const amount of [30, 50]) {
+    const { id } = await c.call('ledgra_save_expense', {
+      p_company_id: c.companyId,
+      p_expense: {
+        ...{ date: '2026-12-10', description: `Taxi ${amount}`, amount },
+        category_account_id: c.accounts['6400'],
+      },
+    })
+    await c.call('ledgra_approve_expense', { p_id: id })
+    fares.push(id)
+  }
+  const run = await c.call('ledgra_save_reimbursement_run', {
+    p_company_id: c.companyId,
+    p_run: { payment_date: '2026-12-20', currency: 'EUR', bank_account_id: bank },
+    p_expense_ids: fares,
+  })
+  await c.call('ledgra_move_reimbursement_run', { p_id: run.id, p_status: 'approved' })
+  await c.call('ledgra_process_reimbursement_run', { p_id: run.id })
+  const refused = { p_id: fares[0], p_reason: 'Private' }
+  expect(await c.call('ledgra_reject_expense', refused)).toMatchObject({ status: 'rejected' })
+  const paidOut = { '1200': 1100, '2200': -100, '4000': -1000, '1010': -80 }
+  // The bank paid both, so 30 are owed by whoever got them.
+  expect(await c.trialBalance(before)).toEqual({ ...paidOut, '6400': 50, '2300': 30 })
+  await expect(c.call('ledgra_delete_expense', { p_id: fares[0] })).rejects.toThrow('paid out')
+  // It was right after all, and isn't paid twice.
+  expect(await c.call('ledgra_approve_expense', { p_id: fares[0] })).toMatchObject({
+    status: 'reimbursed',
+  })
+  expect(await c.trialBalance(before)).toEqual({ ...paidOut, '6400': 80 })
+})

@@ -310,6 +310,21 @@ begin
 end $$;
 select app.offer('public.ledgra_move_pay_run(uuid,text,jsonb)', 'authenticated');
 
+-- What changed after a pay run was approved is settled with a later one. Once it is a draft again, it has that by itself.
+create or replace function app.take_corrections_back(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_corrections constant uuid[] := array(
+    select a.id from public.crewden_payroll_adjustments a join public.ledgra_pay_run_lines l on l.id = a.corrects_line_id where l.pay_run_id = p_id);
+  v_run text;
+begin
+  select r.run_number into v_run from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
+  where l.adjustment_ids && v_corrections and r.status <> 'draft' order by r.created_at desc limit 1;
+  if v_run is not null then
+    raise exception 'Pay run % settles what has changed since. Take that back first.', v_run using errcode = 'PT409';
+  end if;
+  delete from public.crewden_payroll_adjustments where id = any (v_corrections);
+end $$;
+
 -- The same for whoever may, as their caller has made sure.
 create or replace function app.move_pay_run(p_id uuid, p_status text, p_details jsonb) returns jsonb
 language plpgsql security definer set search_path = '' as $$
@@ -338,6 +353,7 @@ begin
       where id = p_id;
       if v.payment_entry_id is not null then perform app.take_entry_back(v.payment_entry_id, p_details ->> 'reason', (p_details ->> 'date')::date); end if;
     else
+      perform app.take_corrections_back(p_id);
       update public.ledgra_pay_runs set status = p_status, journal_entry_id = null, approved_at = null, approved_by = null where id = p_id;
       if v.journal_entry_id is not null then perform app.take_entry_back(v.journal_entry_id, p_details ->> 'reason', (p_details ->> 'date')::date); end if;
     end if;

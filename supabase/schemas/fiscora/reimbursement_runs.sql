@@ -148,7 +148,7 @@ begin
       perform app.take_entry_back(id, 'Reimbursement run ' || r.run_number || ' taken back', p_date) from public.ledgra_journal_entries
       where company_id = r.company_id and source_type = 'reimbursement_run' and source_id = p_id and is_posted and reversal_id is null;
       update public.ledgra_expenses set status = 'approved'
-      where id in (select expense_id from public.ledgra_reimbursement_run_lines where run_id = p_id and reimbursed_at is not null);
+      where status = 'reimbursed' and id in (select expense_id from public.ledgra_reimbursement_run_lines where run_id = p_id and reimbursed_at is not null);
       update public.ledgra_reimbursement_run_lines set is_held = false, reimbursed_at = null where run_id = p_id;
     end if;
     perform app.set_run_status(r, p_status);

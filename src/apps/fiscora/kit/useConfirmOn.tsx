@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
+import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -80,8 +81,13 @@ export function useConfirmOn() {
   }
 }
 
-export const dayToTakeBack = (entryId: string): Promise<Day> =>
-  callDatabase('ledgra_day_to_take_back', { p_entry_id: entryId })
+/** The day on which an entry is taken back, unless someone names another. */
+export const dayToTakeBackOf = (entryId: string) =>
+  tableQuery<Day>({
+    key: ['fiscora-day-to-take-back', entryId],
+    tables: ['ledgra_journal_entries', 'ledgra_period_locks', 'ledgra_reconciliation_reports'],
+    read: () => callDatabase('ledgra_day_to_take_back', { p_entry_id: entryId }),
+  })
 
 /**
  * Gives the function that asks before something booked is taken back. It proposes the day on which that was booked, while
@@ -98,7 +104,7 @@ export function useTakeBack() {
     const date = await confirmOn({
       ...question,
       label: 'Taken back on',
-      day: await dayToTakeBack(entryId),
+      day: await queryClient.fetchQuery({ ...dayToTakeBackOf(entryId), staleTime: 0 }),
     })
     return date === undefined ? undefined : { date }
   }

@@ -43,6 +43,7 @@ import { downloadPayslip, markSent } from '../files/payslips.ts'
 import { useLeave } from '../leave/leave.ts'
 import { usePayrollEmployees } from '../people/employees.ts'
 import { ApproveDialog } from './ApproveDialog.tsx'
+import { ChangedSince } from './ChangedSince.tsx'
 import { earlierPays } from './earlierPay.ts'
 import { notesOn } from './notesOn.ts'
 import { PayDialog } from './PayDialog.tsx'
@@ -338,6 +339,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           ))}
         </Notice>
       )}
+      {!isDraft && known && <ChangedSince run={run} basis={known} canEdit={canEdit} />}
       {isDraft && mayApprove && !canApprove && (
         <Notice className="shrink-0">
           You worked on this pay run, so somebody else approves it.
