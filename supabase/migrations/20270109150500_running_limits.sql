@@ -9,8 +9,6 @@ drop function app.room_today(mailings,integer);
 
 drop function claim_letters(integer,integer,uuid[],integer);
 
-drop function count_letter(text,uuid,uuid,text,integer);
-
 create or replace function app.room_today(p_mailing public.mailings) returns int language sql stable set search_path = '' as $$
   select least(coalesce((
     select s.per_day - coalesce((
@@ -174,7 +172,7 @@ create or replace function app.reach_of(p_workspace_id uuid, out writer text, ou
 $$;
 
 create or replace function public.count_letter(
-  p_to text, p_sender uuid, p_workspace_id uuid default null, p_about text default null
+  p_to text, p_sender uuid, p_workspace_id uuid default null, p_about text default null, p_per_day int default null
 ) returns void language plpgsql security definer set search_path = '' as $$
 declare
   v_address constant text := lower(trim(p_to));
@@ -187,7 +185,8 @@ declare
   v record;
   v_count int;
 begin
-  select writer, per_day into v_writer, v_per_day from app.reach_of(p_workspace_id);
+  select writer, case when is_set then per_day else coalesce(p_per_day, per_day) end into v_writer, v_per_day
+  from app.reach_of(p_workspace_id);
   delete from app.letters where since < now() - interval '1 hour';
   for v in
     select * from (values
@@ -218,7 +217,7 @@ begin
   end if;
 end $$;
 
-select app.offer('public.count_letter(text,uuid,uuid,text)', 'service_role');
+select app.offer('public.count_letter(text,uuid,uuid,text,int)', 'service_role');
 
 create or replace function app.number_text(p_sequence public.ledgra_number_sequences, p_label text) returns text
 language sql immutable set search_path = '' as $$

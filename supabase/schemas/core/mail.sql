@@ -36,9 +36,10 @@ $$;
 -- What one transaction writes is one letter.
 --
 -- What a workspace writes about one of its records (p_about, as in "invoice 1f…") is measured by how often that record
--- writes to one address, and by how many people outside the workspace reaches in a day. Any other letter goes to a stranger.
+-- writes to one address, and by how many people outside the workspace reaches in a day: more (p_per_day) where these ask for it themselves, as for a receipt.
+-- Any other letter goes to a stranger.
 create or replace function public.count_letter(
-  p_to text, p_sender uuid, p_workspace_id uuid default null, p_about text default null
+  p_to text, p_sender uuid, p_workspace_id uuid default null, p_about text default null, p_per_day int default null
 ) returns void language plpgsql security definer set search_path = '' as $$
 declare
   v_address constant text := lower(trim(p_to));
@@ -51,7 +52,8 @@ declare
   v record;
   v_count int;
 begin
-  select writer, per_day into v_writer, v_per_day from app.reach_of(p_workspace_id);
+  select writer, case when is_set then per_day else coalesce(p_per_day, per_day) end into v_writer, v_per_day
+  from app.reach_of(p_workspace_id);
   delete from app.letters where since < now() - interval '1 hour';
   for v in
     select * from (values
@@ -81,7 +83,7 @@ begin
       using errcode = 'PT429', detail = 'throttled';
   end if;
 end $$;
-select app.offer('public.count_letter(text,uuid,uuid,text)', 'service_role');
+select app.offer('public.count_letter(text,uuid,uuid,text,int)', 'service_role');
 
 create or replace function app.mail_settings() returns jsonb language sql stable security definer set search_path = '' as $$
   select value from public.app_settings where key = 'mail_settings'
