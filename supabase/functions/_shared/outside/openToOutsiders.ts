@@ -33,7 +33,10 @@ export function openToOutsiders<Handler extends FunctionHandler>(handler: Handle
       const { status, code, message } = refusal
       // Programs wait so many seconds by themselves.
       const headers = status === 429 && { 'retry-after': code === 'locked' ? '900' : '60' }
-      return Response.json({ error: message, code, ...more }, { status, ...(headers && { headers }) })
+      return Response.json(
+        { error: message, code, ...more },
+        { status, ...(headers && { headers }) },
+      )
     }
   }
   open.forOutsiders = true
