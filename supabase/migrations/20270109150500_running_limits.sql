@@ -313,5 +313,88 @@ begin
   set next_number = v.next_number, counts_from = v_from, updated_at = now() where id = v.id;
   return v_value;
 end $$;
+
+create or replace function public.heraldo_import_rows(
+  p_workspace_id uuid, p_job jsonb, p_columns text[], p_mode text, p_rows jsonb, p_job_id uuid default null, p_audience_id uuid default null
+) returns table (job_id uuid, imported int, updated int) language plpgsql security definer set search_path = '' as $$
+declare
+  v_ids uuid[];
+  v_imported int;
+  v_updated int;
+  v_audience public.heraldo_audiences;
+  v_is_quiet boolean;
+begin
+  if p_workspace_id <> all (app.my_workspaces('editor')) then
+    raise exception 'Only editors of this workspace can import readers.' using errcode = '42501';
+  end if;
+  if jsonb_array_length(p_rows) > 500 then raise exception 'These are too many rows at once.' using errcode = 'PT413'; end if;
+  job_id := p_job_id;
+  if job_id is null then
+    insert into public.heraldo_import_jobs (workspace_id, name, source, file_name, file_size, audience_name, tag_imports, total_rows, created_by, starts_automations)
+    select p_workspace_id, coalesce(name, file_name, 'Import'), coalesce(source, 'csv'), file_name, coalesce(file_size, 0),
+      (select a.name from public.heraldo_audiences a where a.id = p_audience_id), coalesce(tag_imports, '{}'), coalesce(total_rows, 0), auth.uid(), coalesce(starts_automations, false)
+    from jsonb_populate_record(null::public.heraldo_import_jobs, p_job) returning id into job_id;
+  elsif not exists (select from public.heraldo_import_jobs where id = p_job_id and workspace_id = p_workspace_id and status = 'processing') then
+    raise exception 'This import has ended.' using errcode = 'PT409';
+  end if;
+  -- Old customers in a file aren't welcomed as new ones, unless whoever brings them in says so.
+  v_is_quiet := not (select starts_automations from public.heraldo_import_jobs where id = job_id);
+  perform set_config('app.is_quiet', case when v_is_quiet then 'on' else '' end, true);
+
+  -- Whoever left elsewhere gets no mail here either. Only the readers themselves take that back.
+  insert into public.heraldo_suppressions (workspace_id, value, reason, source, created_at)
+  select distinct on (2) p_workspace_id, lower(trim(email)), stopped_because,
+    case when stopped_because in ('unsubscribed', 'complaint') then 'reader' else 'import' end, least(coalesce(stopped_at, now()), now())
+  from jsonb_to_recordset(p_rows) as r (email text, stopped_because text, stopped_at timestamptz)
+  where stopped_because in ('unsubscribed', 'complaint', 'hard_bounce', 'legal') and app.is_address(lower(trim(email)))
+  on conflict (workspace_id, entry_type, value) do nothing;
+
+  with row as (
+    select distinct on (email) * from (
+      select lower(trim(email)) as email, first_name, last_name, phone, tags, custom_fields, lifecycle_stage,
+        least(subscribed_at, now()) as subscribed_at, case when stopped_at > now() then now() else stopped_at end as stopped_at, stopped_because, greatest(least(engagement_score, 100), 0) as engagement_score
+      from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb,
+        lifecycle_stage text, subscribed_at timestamptz, stopped_at timestamptz, stopped_because text, engagement_score numeric)) r
+  ), changed as (
+    update public.heraldo_subscribers s set
+      first_name = case when 'first_name' = any (p_columns) and (p_mode = 'overwrite' or row.first_name <> '') then nullif(row.first_name, '') else s.first_name end,
+      last_name = case when 'last_name' = any (p_columns) and (p_mode = 'overwrite' or row.last_name <> '') then nullif(row.last_name, '') else s.last_name end,
+      phone = case when 'phone' = any (p_columns) and (p_mode = 'overwrite' or row.phone <> '') then nullif(row.phone, '') else s.phone end,
+      tags = case when p_mode = 'overwrite' and 'tags' = any (p_columns) then coalesce(row.tags, '{}')
+        else s.tags || array(select t from unnest(row.tags) t where t <> all (s.tags)) end,
+      custom_fields = s.custom_fields || coalesce(row.custom_fields, '{}')
+    from row where s.workspace_id = p_workspace_id and lower(s.email) = row.email and p_mode <> 'skip'
+    returning s.id
+  ), added as (
+    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields, source,
+      lifecycle_stage, engagement_score, subscribed_at, unsubscribed_at, bounce_type)
+    select p_workspace_id, email, nullif(first_name, ''), nullif(last_name, ''), nullif(phone, ''), coalesce(tags, '{}'), coalesce(custom_fields, '{}'), 'import',
+      coalesce(lifecycle_stage, 'new'), coalesce(engagement_score, 0), coalesce(subscribed_at, now()),
+      case when stopped_because is distinct from 'hard_bounce' then stopped_at end, case when stopped_because = 'hard_bounce' then 'hard' end
+    from row where not exists (select from public.heraldo_subscribers s where s.workspace_id = p_workspace_id and lower(s.email) = row.email)
+    on conflict do nothing returning id
+  )
+  select (select count(*) from added), (select count(*) from changed), array(select id from added union all select id from changed)
+  into v_imported, v_updated, v_ids;
+
+  if p_audience_id is not null then
+    select * into v_audience from public.heraldo_audiences where id = p_audience_id and workspace_id = p_workspace_id;
+    -- Also those who were here before, which the way of the import doesn't change.
+    perform app.heraldo_join(v_audience, array(
+      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = lower(trim(r.email))
+      where s.workspace_id = p_workspace_id)) where v_audience.id is not null;
+  end if;
+  if v_is_quiet then
+    perform app.heraldo_watch(a, false, v_ids) from public.heraldo_automations a where a.workspace_id = p_workspace_id and a.status = 'active';
+    perform set_config('app.is_quiet', '', true);
+  end if;
+  imported := v_imported + v_updated;
+  updated := v_updated;
+  update public.heraldo_import_jobs j set imported = j.imported + v_imported + v_updated, updated = j.updated + v_updated,
+    duplicates = j.duplicates + jsonb_array_length(p_rows) - v_imported - v_updated where id = job_id;
+  return next;
+end $$;
+
+select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
