@@ -396,5 +396,113 @@ begin
 end $$;
 
 select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
+
+create or replace function app.tell_of_agreement(p_document public.inkseal_documents, p_event text, p_signer jsonb default null) returns void
+language sql security definer set search_path = '' as $$
+  select app.tell_webhooks('inkseal', p_document.workspace_id, 'agreement.' || p_event, jsonb_strip_nulls(jsonb_build_object(
+    'agreement', jsonb_build_object('id', p_document.id, 'title', p_document.title, 'status', p_document.status,
+      'document_type', p_document.document_type, 'created_at', p_document.created_at, 'expires_at', p_document.expires_at,
+      'completed_at', p_document.completed_at),
+    'signer', p_signer)))
+$$;
+
+create or replace function app.follow_event() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_event text := case new.action when 'signed_in_person' then 'signed' when 'completed_in_person' then 'completed' else new.action end;
+  v_document public.inkseal_documents;
+  v_signer public.inkseal_signers;
+  v_result public.inkseal_workflow_step_results;
+begin
+  select * into v_document from public.inkseal_documents where id = new.document_id;
+  if v_document.id is null then return null; end if;
+  select * into v_signer from public.inkseal_signers where id = new.signer_id;
+
+  if v_event = 'viewed' then
+    perform app.tell_member(v_document, coalesce(v_document.owner_id, v_document.created_by), 'viewed', v_signer.name || ' is reading it');
+  end if;
+
+  perform app.tell_of_agreement(v_document, v_event, case when v_signer.id is not null then jsonb_build_object(
+    'id', v_signer.id, 'name', v_signer.name, 'email', v_signer.email, 'status', v_signer.status) end);
+
+  perform public.schedule_work('inkseal-integration', jsonb_build_object(
+    'integration_id', i.id, 'lane', i.id, 'document_id', v_document.id, 'event', v_event, 'signer', v_signer.name))
+  from public.inkseal_integrations i where i.workspace_id = v_document.workspace_id and i.is_connected
+    and v_event in ('sent', 'signed', 'completed', 'declined', 'expired');
+
+  for v_result in
+    update public.inkseal_workflow_step_results s set status = 'completed', output = 'It happened: ' || v_event
+    from public.inkseal_workflow_runs r
+    where r.id = s.run_id and r.document_id = v_document.id and r.status = 'running'
+      and s.status = 'pending' and s.waits_for = v_event returning s.*
+  loop perform app.wake_paused_run(v_result.run_id); end loop;
+
+  insert into public.inkseal_workflow_runs (workspace_id, workflow_id, document_id, event, created_by)
+  select w.workspace_id, w.id, v_document.id, v_event, null from public.inkseal_workflows w
+  where w.workspace_id = v_document.workspace_id and w.is_active and w.trigger_event = v_event
+    and not exists (select from public.inkseal_workflow_agreements a where a.document_id = v_document.id and a.workflow_id = w.id)
+    -- What a workflow does to an agreement at this moment is no event for itself.
+    and not exists (
+      select from public.inkseal_workflow_runs r join public.inkseal_workflow_step_results s on s.id = r.result_id
+      where r.document_id = v_document.id and r.workflow_id = w.id and r.status = 'running' and s.status = 'running'
+        and r.due_at <= now()
+        and (s.step_type, v_event) in (('send', 'sent'), ('update_status', 'voided')));
+  return null;
+end $$;
+
+create or replace function app.write_envelope(p_document jsonb, p_signers jsonb, p_event jsonb default '{}')
+returns jsonb language plpgsql set search_path = '' as $$
+declare
+  v_document public.inkseal_documents := jsonb_populate_record(null::public.inkseal_documents, p_document);
+  v_signer jsonb;
+  v_position bigint;
+  v_added public.inkseal_signers;
+  v_signers jsonb := '[]';
+begin
+  if jsonb_array_length(p_signers) = 0 then
+    raise exception 'Add at least one signer' using errcode = '22023';
+  end if;
+  if coalesce(v_document.status, 'draft') not in ('draft', 'sent', 'pending') then
+    raise exception 'An agreement begins as a draft.' using errcode = '42501';
+  end if;
+  insert into public.inkseal_documents (
+    workspace_id, title, description, status, document_type, priority, file_url, file_name, file_size,
+    page_count, template_id, folder_id, bulk_job_id, expires_at, scheduled_send_at, message, signing_order,
+    tags, custom_fields, is_personal)
+  values (
+    v_document.workspace_id, v_document.title, v_document.description, coalesce(v_document.status, 'draft'),
+    coalesce(v_document.document_type, 'contract'), coalesce(v_document.priority, 'medium'),
+    v_document.file_url, v_document.file_name, v_document.file_size, v_document.page_count,
+    v_document.template_id, v_document.folder_id, v_document.bulk_job_id, v_document.expires_at,
+    v_document.scheduled_send_at, v_document.message, coalesce(v_document.signing_order, 'parallel'),
+    coalesce(v_document.tags, '{}'), v_document.custom_fields, coalesce(v_document.is_personal, false))
+  returning * into v_document;
+
+  for v_signer, v_position in select value, ordinality - 1 from jsonb_array_elements(p_signers) with ordinality loop
+    insert into public.inkseal_signers (document_id, name, email, role, auth_method, order_position)
+    values (v_document.id, trim(v_signer ->> 'name'), lower(trim(coalesce(v_signer ->> 'email', ''))),
+      coalesce(v_signer ->> 'role', 'signer'), coalesce(v_signer ->> 'auth_method', 'email'),
+      coalesce((v_signer ->> 'order_position')::integer, v_position))
+    returning * into v_added;
+    insert into public.inkseal_fields (document_id, signer_id, field_type, page_number, x, y, width, height,
+      required, label, placeholder, default_value, is_open, options, font_size, font_family)
+    select v_document.id, v_added.id, f.field_type, coalesce(f.page_number, 1), coalesce(f.x, 100),
+      coalesce(f.y, 100), coalesce(f.width, 200), coalesce(f.height, 40), coalesce(f.required, true), f.label,
+      f.placeholder, f.default_value, coalesce(f.is_open, false), coalesce(f.options, '{}'), coalesce(f.font_size, 12), f.font_family
+    from jsonb_to_recordset(app.list(v_signer -> 'fields')) as f (
+      field_type text, page_number integer, x numeric, y numeric, width numeric, height numeric, required boolean,
+      label text, placeholder text, default_value text, is_open boolean, options text[], font_size numeric, font_family text);
+    v_signers := v_signers || jsonb_build_object(
+      'id', v_added.id, 'email', v_added.email, 'signing_token', v_added.signing_token);
+  end loop;
+
+  -- One that other apps make is sent at once, and its history begins with that.
+  if v_document.status <> 'draft' then perform app.tell_of_agreement(v_document, 'created'); end if;
+  insert into public.inkseal_audit_trail (document_id, action, metadata)
+  values (v_document.id, case v_document.status when 'draft' then 'created' else 'sent' end, p_event);
+  return jsonb_build_object('id', v_document.id, 'signers', v_signers);
+end $$;
+
+select app.offer('app.write_envelope(jsonb,jsonb,jsonb)', 'service_role');
 set check_function_bodies = on;
 -- End of the functions.
