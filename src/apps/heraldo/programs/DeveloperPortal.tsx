@@ -139,7 +139,7 @@ function Fields({ of: { method, path } }: { of: RestEndpoint }) {
   const body = bodies[`${method} ${path}`]
   if (!body) return null
   return (
-    <ul className="flex basis-full flex-wrap gap-x-3 gap-y-1 pl-[4.75rem] text-muted-foreground text-xs">
+    <ul className="flex basis-full flex-wrap gap-x-3 gap-y-1 sm:pl-[4.75rem] text-muted-foreground text-xs">
       {fieldsOf(body).map(({ name, kind, isRequired }) => (
         <li key={name}>
           <code className="text-foreground">{name}</code>
