@@ -21,6 +21,11 @@ drop trigger guard_status on public.ledgra_packages;
 select app.allow_steps('public.ledgra_packages', '{"packed": ["shipped", "cancelled"], "shipped": ["delivered", "cancelled"],
   "delivered": ["cancelled"], "cancelled": []}');
 
+-- The modules that follow from what was said of a company when it was set up.
+alter table public.ledgra_companies add column modules jsonb not null default '{}' check (jsonb_typeof(modules) = 'object');
+update public.ledgra_companies c set modules = p.enabled from public.ledgra_module_prefs p
+where p.company_id = c.id and p.user_id = c.created_by and p.enabled <> '{}';
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function app.post_bill(uuid);
@@ -216,6 +221,74 @@ create or replace function app.name_ordered_goods(p_bill_id uuid) returns void l
   from public.ledgra_bills h where h.id = p_bill_id and b.bill_id = h.id and h.purchase_order_id is not null
     and b.po_line_id is null and b.goods_receipt_line_id is null
 $$;
+
+create or replace function app.refuse_second_bill() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_number text;
+begin
+  select bill_number into v_number from public.ledgra_bills
+  where company_id = new.company_id and contact_id = new.contact_id and lower(trim(bill_number)) = lower(trim(new.bill_number)) and id <> new.id and status <> 'void'
+  limit 1;
+  if v_number is not null and v_number <> new.bill_number then
+    raise exception 'Bill % of this vendor is in the books already.', v_number using errcode = 'PT409';
+  end if;
+  return new;
+end $$;
+
+create or replace function public.ledgra_set_up_company(
+  p_company jsonb, p_accounts jsonb default '[]', p_tax_rates jsonb default '[]', p_modules jsonb default '{}',
+  p_entries jsonb default '[]'
+) returns public.ledgra_companies language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_companies := jsonb_populate_record(null::public.ledgra_companies, jsonb_strip_nulls(p_company));
+  v_id uuid;
+begin
+  perform app.require_keys(p_company,
+    '{id,workspace_id,name,legal_name,tax_id,industry,address,base_currency,fiscal_year_start,settings}');
+  if not coalesce(v.workspace_id = any (app.my_workspaces('editor'))
+    and v.workspace_id <> all (app.my_reduced_workspaces()), false)
+  then
+    raise exception 'Your role in this workspace doesn''t allow setting up a company.' using errcode = '42501';
+  end if;
+
+  insert into public.ledgra_companies (id, workspace_id, name, legal_name, tax_id, industry, address, base_currency,
+    fiscal_year_start, settings, created_by)
+  values (coalesce(v.id, gen_random_uuid()), v.workspace_id, trim(v.name), v.legal_name, v.tax_id, v.industry, v.address,
+    coalesce(v.base_currency, 'USD'), coalesce(v.fiscal_year_start, 1), coalesce(v.settings, '{}'), auth.uid())
+  on conflict (id) do nothing returning id into v_id;
+  if v_id is null then
+    select * into v from public.ledgra_companies where id = v.id and created_by = auth.uid();
+    if v.id is null then raise exception 'This company exists already.' using errcode = 'PT409'; end if;
+    return v;
+  end if;
+
+  update public.ledgra_companies set modules = p_modules where id = v_id;
+  insert into public.ledgra_module_prefs (user_id, company_id, enabled) values (auth.uid(), v_id, p_modules)
+  on conflict (user_id, company_id) do update set enabled = excluded.enabled, developer_mode = false;
+
+  insert into public.ledgra_accounts (company_id, code, name, account_type, sub_type, is_system, description, position)
+  select v_id, a.code, a.name, a.account_type, a.sub_type, coalesce(a.is_system, false), a.description, n
+  from jsonb_array_elements(p_accounts) with ordinality l (account, n)
+  cross join lateral jsonb_populate_record(null::public.ledgra_accounts, account) a;
+
+  insert into public.ledgra_tax_rates (company_id, name, rate, tax_class, direction, tax_type, region, is_default, position,
+    output_account_id, input_account_id)
+  select v_id, r.name, r.rate, coalesce(r.tax_class, 'standard'), coalesce(r.direction, 'both'), r.tax_type, r.region,
+    coalesce(r.is_default, false), n, app.default_account(v_id, 'output_tax'), app.default_account(v_id, 'input_tax')
+  from jsonb_array_elements(p_tax_rates) with ordinality l (rate, n)
+  cross join lateral jsonb_populate_record(null::public.ledgra_tax_rates, l.rate) r;
+
+  insert into public.ledgra_number_sequences (company_id, sequence_type, prefix, next_number)
+  values (v_id, 'invoice', 'INV-', 1001), (v_id, 'bill', 'BILL-', 1001), (v_id, 'journal', 'JE-', 1001),
+    (v_id, 'expense', 'EXP-', 1001)
+  on conflict (company_id, sequence_type) do nothing;
+
+  perform app.begin_books(v_id, p_entries);
+
+  select * into v from public.ledgra_companies where id = v_id;
+  return v;
+end $$;
+
+select app.offer('public.ledgra_set_up_company(jsonb,jsonb,jsonb,jsonb,jsonb)', 'authenticated');
 
 create or replace function app.settle_credit(p_kind text, p_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -717,5 +790,22 @@ begin
   update public.ledgra_sales_orders o set status = 'confirmed' where id = v.sales_order_id and status = 'partially_shipped'
     and not exists (select from public.ledgra_sales_order_lines where order_id = o.id and shipped_quantity > 0);
 end $$;
+
+create or replace function app.my_module_prefs(p_company_id uuid) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare v_id uuid;
+begin
+  if p_company_id is not null and not p_company_id = any (app.my_finance_companies()) then
+    raise exception 'You can''t see this company.' using errcode = '42501';
+  end if;
+  -- Everybody begins with what was said of the company when it was set up.
+  insert into public.ledgra_module_prefs (user_id, company_id, enabled)
+  values (auth.uid(), p_company_id, coalesce((select modules from public.ledgra_companies where id = p_company_id), '{}'))
+  on conflict (user_id, company_id) do update set updated_at = now() returning id into v_id;
+  return v_id;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+create trigger refuse_second_bill before insert or update of bill_number, contact_id, status on public.ledgra_bills for each row
+  when (new.status <> 'void') execute function app.refuse_second_bill();

@@ -106,3 +106,16 @@ create or replace function app.name_ordered_goods(p_bill_id uuid) returns void l
   from public.ledgra_bills h where h.id = p_bill_id and b.bill_id = h.id and h.purchase_order_id is not null
     and b.po_line_id is null and b.goods_receipt_line_id is null
 $$;
+
+-- A supplier's number is the same in small letters.
+create or replace function app.refuse_second_bill() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_number text;
+begin
+  select bill_number into v_number from public.ledgra_bills
+  where company_id = new.company_id and contact_id = new.contact_id and lower(trim(bill_number)) = lower(trim(new.bill_number)) and id <> new.id and status <> 'void'
+  limit 1;
+  if v_number is not null and v_number <> new.bill_number then
+    raise exception 'Bill % of this vendor is in the books already.', v_number using errcode = 'PT409';
+  end if;
+  return new;
+end $$;
