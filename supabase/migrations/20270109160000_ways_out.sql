@@ -306,6 +306,29 @@ begin
   perform app.write_row((select table_name from app.numbered where sequence_type = p_kind), d);
 end $$;
 
+create or replace function public.ledgra_statement(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  s public.ledgra_customer_statements;
+begin
+  select * into s from public.ledgra_customer_statements where id = p_id;
+  if auth.uid() is not null then perform app.require_finance(s.company_id, 'sales.view'); end if;
+  return jsonb_build_object('statement', to_jsonb(s),
+    'company', (select to_jsonb(c) from public.ledgra_companies c where id = s.company_id),
+    'contact', (select to_jsonb(c) from public.ledgra_contacts c where id = s.contact_id),
+    -- What the customer could still set off at its end, and isn't part of what their invoices come to.
+    'credit', (select coalesce(sum(rest), 0) from (
+      select amount_remaining + (select coalesce(sum(amount), 0) from public.ledgra_credit_uses where credit_note_id = c.id and date > s.period_end) as rest,
+        currency, issue_date from public.ledgra_credit_notes c where contact_id = s.contact_id and status not in ('draft', 'void')
+      union all
+      select amount_remaining + (select coalesce(sum(amount), 0) from public.ledgra_credit_uses where retainer_id = r.id and date > s.period_end),
+        currency, issue_date from public.ledgra_retainers r where contact_id = s.contact_id and status not in ('draft', 'void')
+    ) open where currency = s.currency and issue_date <= s.period_end),
+    'moves', (select coalesce(jsonb_agg(to_jsonb(m) order by date, sort, number collate "C"), '[]') from app.customer_moves(s.contact_id) m
+      where m.currency = s.currency and m.date between s.period_start and s.period_end));
+end $$;
+
+select app.offer('public.ledgra_statement(uuid)', 'authenticated');
+
 create or replace function app.payment_parts(p_kind text, d jsonb, p_amount numeric) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -803,6 +826,23 @@ begin
   values (auth.uid(), p_company_id, coalesce((select modules from public.ledgra_companies where id = p_company_id), '{}'))
   on conflict (user_id, company_id) do update set updated_at = now() returning id into v_id;
   return v_id;
+end $$;
+
+create or replace function app.freeze_count(p_count_id uuid, p_line_ids uuid[]) returns integer language plpgsql security definer set search_path = '' as $$
+declare v_lines integer;
+begin
+  update public.ledgra_stock_count_lines l set expected_quantity = greatest(x.quantity, 0), expected_unit_cost = x.cost,
+    variance_quantity = coalesce(l.counted_quantity - x.quantity, 0), variance_value = coalesce(round((l.counted_quantity - x.quantity) * x.cost, 2), 0)
+  from (
+    select c.id, coalesce(s.avg_cost, 0) as cost, coalesce(s.quantity_on_hand, 0) - (
+      select coalesce(sum(m.quantity_delta), 0) from public.ledgra_stock_movements m
+      where m.item_id = c.item_id and m.warehouse_id = h.warehouse_id and m.movement_date > coalesce(c.counted_at, (h.count_date + 1)::timestamp at time zone 'utc')) as quantity
+    from public.ledgra_stock_count_lines c join public.ledgra_stock_counts h on h.id = c.count_id
+    left join public.ledgra_stock_locations s on s.item_id = c.item_id and s.warehouse_id = h.warehouse_id
+    where c.count_id = p_count_id and c.id = any (p_line_ids)
+  ) x where x.id = l.id;
+  get diagnostics v_lines = row_count;
+  return v_lines;
 end $$;
 set check_function_bodies = on;
 -- End of the functions.
