@@ -10,11 +10,13 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useWorkspace } from '../WorkspaceProvider.tsx'
+import { companyNameOf } from '../workspaces.ts'
 import { askAndChangeRole } from './changeRole.tsx'
 import { InviteToWorkspace } from './InviteToWorkspace.tsx'
-import { labelOfRole, memberRoles } from './memberRoles.ts'
+import { labelOfRole, memberRoles, ownerRole, type WorkspacePlace } from './memberRoles.ts'
 import { useOpenInvitations, withdrawInvitation } from './openInvitations.ts'
 import { askAndRemoveMember } from './removeMember.ts'
+import { WorkspaceName } from './WorkspaceName.tsx'
 
 export interface Inviting {
   /** The app that people are invited from, and land in. */
@@ -31,6 +33,7 @@ interface PeopleDialogProps extends Inviting {
 export function PeopleDialog({ invitingApp, invite, onClose }: PeopleDialogProps) {
   const { user } = useAuth()
   const { currentWorkspace } = useWorkspace()
+  const isOwner = currentWorkspace?.role === 'owner'
   const people = useQuery(colleaguesOf(currentWorkspace?.id))
   const waiting = useOpenInvitations(currentWorkspace?.id, true)
   return (
@@ -39,7 +42,7 @@ export function PeopleDialog({ invitingApp, invite, onClose }: PeopleDialogProps
       isLive
       size="lg"
       onOpenChange={onClose}
-      title={`People in ${currentWorkspace?.name}`}
+      title={`People in ${companyNameOf(currentWorkspace) || 'your workspace'}`}
     >
       <DialogBody className="gap-6">
         {invite ?? <InviteToWorkspace app={invitingApp} />}
@@ -55,18 +58,18 @@ export function PeopleDialog({ invitingApp, invite, onClose }: PeopleDialogProps
                       <p className="truncate font-medium">{name}</p>
                       <p className="truncate text-muted-foreground text-xs">{email}</p>
                     </div>
-                    {role === 'owner' || userId === user?.id ? (
+                    {(role === 'owner' && !isOwner) || userId === user?.id ? (
                       <span className="mr-10 w-32 px-2.5 text-muted-foreground">
                         {labelOfRole(role)}
                       </span>
                     ) : (
                       <>
-                        <Select
+                        <Select<WorkspacePlace>
                           size="sm"
                           className="w-32"
                           aria-label={`Role of ${name}`}
-                          options={[...memberRoles]}
-                          value={memberRoles.find(({ value }) => value === role)?.value ?? 'viewer'}
+                          options={isOwner ? [...memberRoles, ownerRole] : [...memberRoles]}
+                          value={role as WorkspacePlace}
                           onValueChange={(newRole) => askAndChangeRole(name, { memberId, newRole })}
                         />
                         <IconButton
@@ -101,6 +104,7 @@ export function PeopleDialog({ invitingApp, invite, onClose }: PeopleDialogProps
             </ul>
           </section>
         )}
+        {currentWorkspace && <WorkspaceName workspace={currentWorkspace} />}
       </DialogBody>
       <DialogFooter>
         <DialogClose>Done</DialogClose>
