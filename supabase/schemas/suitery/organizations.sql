@@ -68,6 +68,18 @@ begin
 end $$;
 select app.offer('public.set_organization_roles(uuid,uuid[],text)', 'authenticated');
 
+-- Takes a change of roles back: each gets the role they had, unless somebody has given them another one meanwhile.
+create or replace function public.return_organization_roles(p_organization_id uuid, p_given text, p_former jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_org_admin(p_organization_id);
+  perform set_config('app.is_quiet', 'on', true);
+  update public.organization_roles r set role = former.value from jsonb_each_text(p_former) former
+  where r.organization_id = p_organization_id and r.user_id = app.as_id(former.key) and r.role = p_given;
+  perform set_config('app.is_quiet', '', true);
+end $$;
+select app.offer('public.return_organization_roles(uuid,text,jsonb)', 'authenticated');
+
 -- Admins remove members, and everyone may leave.
 create or replace function public.remove_organization_members(p_organization_id uuid, p_user_ids uuid[]) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -8,6 +8,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { defineRecords, removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { offerUndo } from '#core/live/offerUndo.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { colleaguesOf } from '#core/talk/useColleagues.ts'
 import type { Person } from '#core/talk/usePeople.ts'
@@ -15,6 +16,7 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { type OrgRole, roleLabels } from '#lib/organizations/roles.ts'
 import { readObject } from '#lib/read.ts'
+import { plural } from '#lib/text.ts'
 
 export type Organization = Row<'organizations'>
 export type OrgTeam = Row<'organization_teams'>
@@ -229,9 +231,16 @@ export const deleteOrganization = (id: string) =>
     success: 'Organization deleted',
   })
 
-/** One role for all of them, or none is changed. The new ones show at once. */
-export const changeRoles = (organizationId: string, userIds: string[], role: OrgRole) =>
-  write({
+/** One role for all of them, or none is changed. The new ones show at once, and can go back to what each had. */
+export async function changeRoles(
+  organizationId: string,
+  people: readonly Pick<OrgMember, 'user_id' | 'role'>[],
+  role: OrgRole,
+): Promise<void> {
+  const changed = people.filter((person) => person.role !== role)
+  if (changed.length === 0) return
+  const userIds = changed.map(({ user_id }) => user_id)
+  await write({
     run: () =>
       callDatabase('set_organization_roles', {
         p_organization_id: organizationId,
@@ -240,10 +249,6 @@ export const changeRoles = (organizationId: string, userIds: string[], role: Org
       }),
     changes: around,
     failure: userIds.length > 1 ? 'Failed to update roles' : undefined,
-    success:
-      userIds.length > 1
-        ? `Updated ${userIds.length} members to ${roleLabels[role]}`
-        : `Updated 1 member to ${roleLabels[role]}`,
     expect: {
       key: ['organization_roles', organizationId],
       update: (rows) =>
@@ -252,6 +257,18 @@ export const changeRoles = (organizationId: string, userIds: string[], role: Org
         ),
     },
   })
+  offerUndo(`Updated ${plural(changed.length, 'member')} to ${roleLabels[role]}`, () =>
+    write({
+      run: () =>
+        callDatabase('return_organization_roles', {
+          p_organization_id: organizationId,
+          p_given: role,
+          p_former: Object.fromEntries(changed.map((person) => [person.user_id, person.role])),
+        }),
+      changes: around,
+    }),
+  )
+}
 
 export const removeMembers = (organizationId: string, userIds: string[], success?: string) =>
   write({
