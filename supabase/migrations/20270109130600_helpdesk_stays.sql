@@ -27,8 +27,26 @@ from solved on conflict do nothing;
 -- Who got a customer's mail besides us.
 alter table public.assistra_messages add column copied text[] not null default '{}' check (cardinality(copied) <= 50);
 
+-- Where a measured key result started from, and the figure that each check-in told. What people typed as its percentage
+-- says where it started until now.
+alter table public.organization_goals add column start_value numeric check (abs(start_value) < 1e15);
+grant insert (start_value), update (start_value) on public.organization_goals to authenticated;
+update public.organization_goals set start_value = round((current_value - progress / 100.0 * target_value) / (1 - progress / 100.0), 2)
+where parent_goal_id is not null and progress between 1 and 99 and current_value <> target_value
+  and abs(current_value) < 1e12 and abs(target_value) < 1e12;
+alter table public.organization_goal_checkins
+  add column current_value numeric check (abs(current_value) < 1e15),
+  add column former_value numeric;
+
+-- With a limit below nothing, nobody could ask a model any more.
+update public.app_settings set value = value || '{"monthly_usd_cap": 0}'
+where key = 'ai' and jsonb_path_exists(value, '$.monthly_usd_cap ? (@ < 0)');
+alter table public.app_settings add check (key <> 'ai' or not jsonb_path_exists(value, '$.monthly_usd_cap ? (@ < 0)'));
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function save_app_setting(text,jsonb,jsonb);
+
 drop function app.log_organization(uuid,text,uuid,jsonb);
 
 create or replace function app.assistra_receive(p_ticket public.assistra_tickets, p_mail jsonb) returns void
@@ -104,7 +122,9 @@ begin
     with ticket as materialized (
       select t.priority, t.channel, t.created_at, s.solved_at, t.satisfaction_rating,
         extract(epoch from s.took) / 3600 as hours,
-        extract(epoch from t.first_response_at - t.created_at) / 3600 as first_hours,
+        -- Whoever is answered once all is solved has waited for nothing.
+        case when t.first_response_at <= coalesce((select min(solved_at) from app.assistra_solutions where ticket_id = t.id), 'infinity')
+          then extract(epoch from t.first_response_at - t.created_at) / 3600 end as first_hours,
         coalesce(least(t.first_response_missed_at, t.resolution_missed_at) <= coalesce(s.solved_at, 'infinity'), false)::int as missed,
         case when s.solved_at is null then t.assignee_id else s.assignee_id end as assignee_id
       from public.assistra_tickets t
@@ -150,7 +170,7 @@ begin
     when sqlstate 'PT429' then
       get stacked diagnostics v_hint = pg_exception_hint;
       if v_hint = 'tomorrow' and v.created_at > now() - interval '7 days' then
-        update public.assistra_runs set due_at = now() + interval '1 hour', error = sqlerrm where id = v.id;
+        update public.assistra_runs set error = sqlerrm where id = v.id;
         perform public.schedule_work('assistra-run', jsonb_build_object('run_id', v.id, 'lane', v.ticket_id), now() + interval '1 hour');
       else
         -- This address got several letters already: a machine may be answering.
@@ -364,6 +384,116 @@ begin
   return null;
 end $$;
 
+create or replace function app.measured_progress(p_start numeric, p_now numeric, p_target numeric) returns int
+language sql immutable set search_path = '' as $$
+  select case when p_start = p_target then 100 * (p_now >= p_target)::int
+    when (p_now - p_start) / (p_target - p_start) >= 1 then 100
+    else least(99, greatest(0, floor((p_now - p_start) / (p_target - p_start) * 100 + 0.5))) end::int
+$$;
+
+create or replace function app.complete_goal() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_parent public.organization_goals;
+  v_manages boolean;
+begin
+  if new.parent_goal_id is not null then
+    select * into v_parent from public.organization_goals where id = new.parent_goal_id;
+    if v_parent.organization_id is distinct from new.organization_id or v_parent.goal_type <> 'objective' or v_parent.id = new.id then
+      raise exception 'A key result belongs to an objective of its organization.' using errcode = '23514';
+    end if;
+    if tg_op = 'UPDATE' and old.parent_goal_id is null and exists (select from public.organization_goals where parent_goal_id = new.id) then
+      raise exception 'An objective with key results can''t become one itself.' using errcode = '23514';
+    end if;
+    new.goal_type := 'key_result';
+    -- Deeper down, the objective or the end of its cycle says so, and isn't written yet.
+    if pg_trigger_depth() = 1 then new.cycle_id := v_parent.cycle_id; end if;
+    if new.target_value is not null and new.current_value is not null then
+      new.start_value := coalesce(new.start_value, 0);
+      new.progress := app.measured_progress(new.start_value, new.current_value, new.target_value);
+    end if;
+  else
+    new.goal_type := 'objective';
+    -- How far an objective is, its key results say.
+    if tg_op = 'UPDATE' and pg_trigger_depth() = 1 and exists (select from public.organization_goals where parent_goal_id = new.id) then
+      new.progress := old.progress;
+    end if;
+  end if;
+  if new.progress > 0 and new.status = 'not_started' and (tg_op = 'INSERT' or old.progress = 0) then new.status := 'in_progress'; end if;
+  if auth.uid() is null or pg_trigger_depth() > 1 then return new; end if;
+  -- These tell of its latest check-in, and nobody else does.
+  new.last_checkin_at := case when tg_op = 'UPDATE' then old.last_checkin_at end;
+  new.confidence := case when tg_op = 'UPDATE' then old.confidence end;
+
+  v_manages := new.organization_id = any (app.my_organizations('org_admin'));
+  if tg_op = 'UPDATE' and not v_manages and not coalesce(old.team_id = any (app.my_led_teams()), false)
+    and (new.team_id, new.parent_goal_id, new.owner_id, new.cycle_id) is distinct from (old.team_id, old.parent_goal_id, old.owner_id, old.cycle_id)
+  then
+    raise exception 'Whom a goal belongs to is for its team''s lead or an admin to say.' using errcode = '42501';
+  end if;
+  if tg_op = 'UPDATE' and new.team_id is distinct from old.team_id and not v_manages and not coalesce(new.team_id = any (app.my_led_teams()), false) then
+    raise exception 'You can give a goal only to a team that you lead.' using errcode = '42501';
+  end if;
+  -- A key result moves its objective, so that must be one's own to change, too.
+  if new.parent_goal_id is not null and (tg_op = 'INSERT' or new.parent_goal_id is distinct from old.parent_goal_id)
+    and not v_manages and not coalesce(v_parent.team_id = any (app.my_led_teams()), false)
+  then
+    raise exception 'This objective belongs to another team.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
+create or replace function app.follow_checkin() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.organization_goals g set last_checkin_at = new.created_at, confidence = new.confidence,
+    current_value = coalesce(new.current_value, g.current_value),
+    progress = case when exists (select from public.organization_goals k where k.parent_goal_id = g.id) then g.progress else new.progress_snapshot end
+  where g.id = new.goal_id;
+  return null;
+end $$;
+
+create or replace function app.forget_checkin() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_last public.organization_goal_checkins;
+begin
+  select * into v_last from public.organization_goal_checkins where goal_id = old.goal_id order by created_at desc, id limit 1;
+  update public.organization_goals g set last_checkin_at = v_last.created_at, confidence = v_last.confidence,
+    -- What was entered by hand since then stays, and so does the average of key results.
+    progress = case when g.progress = old.progress_snapshot
+      and not exists (select from public.organization_goals k where k.parent_goal_id = g.id)
+      then coalesce(v_last.progress_snapshot, g.progress) else g.progress end,
+    current_value = case when g.current_value = old.current_value
+      then coalesce(v_last.current_value, old.former_value) else g.current_value end
+  where g.id = old.goal_id and g.last_checkin_at = old.created_at;
+  return null;
+end $$;
+
+create or replace function app.complete_checkin() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v public.organization_goals;
+begin
+  select * into v from public.organization_goals where id = new.goal_id;
+  new.organization_id := v.organization_id;
+  new.user_id := coalesce(auth.uid(), new.user_id);
+  new.created_at := now();
+  new.former_value := v.current_value;
+  if v.parent_goal_id is null or v.target_value is null then new.current_value := null; end if;
+  new.progress_snapshot := case
+    when new.current_value is not null then app.measured_progress(coalesce(v.start_value, 0), new.current_value, v.target_value)
+    -- The progress of an objective with key results is theirs, and that of a measured one its figure's.
+    when v.start_value is not null and v.current_value is not null and v.target_value is not null
+      or exists (select from public.organization_goals where parent_goal_id = v.id) then v.progress
+    else new.progress_snapshot end;
+  return new;
+end $$;
+
+create or replace function public.organizations_here(p_workspace_id uuid) returns table (name text, inviters text[])
+language sql stable security definer set search_path = '' as $$
+  select o.name, array(
+    select app.person_label(user_id) from public.organization_roles
+    where organization_id = o.id and role = 'org_admin' order by created_at, id limit 3)
+  from public.organizations o where o.workspace_id = p_workspace_id and p_workspace_id = any (app.my_workspaces()) order by o.created_at, o.id limit 10
+$$;
+
+select app.offer('public.organizations_here(uuid)', 'authenticated');
+
 create or replace function public.return_organization_roles(p_organization_id uuid, p_given text, p_former jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -375,5 +505,23 @@ begin
 end $$;
 
 select app.offer('public.return_organization_roles(uuid,text,jsonb)', 'authenticated');
+
+create or replace function public.save_app_setting(p_key text, p_proposal jsonb, p_change jsonb, p_opened jsonb default null) returns void
+language plpgsql set search_path = '' as $$
+declare
+  v_stored constant jsonb := (select value from public.app_settings where key = p_key for update);
+  v_theirs text;
+begin
+  select string_agg(format('%s: %s', name, left(v_stored ->> name, 200)), E'\n') into v_theirs from jsonb_object_keys(p_change) name
+  where jsonb_typeof(v_stored) = 'object' and v_stored ? name and p_opened ? name
+    and v_stored -> name not in (p_opened -> name, p_change -> name);
+  if v_theirs is not null then raise exception '%', v_theirs using errcode = 'PT409'; end if;
+  insert into public.app_settings as s (key, value) values (p_key, p_proposal || p_change)
+  on conflict (key) do update set updated_at = now(), updated_by = auth.uid(),
+    -- A file that was restored may hold anything; what can't take the change makes room for the proposal.
+    value = case when jsonb_typeof(s.value) = 'object' then s.value else p_proposal end || p_change;
+end $$;
+
+select app.offer('public.save_app_setting(text,jsonb,jsonb,jsonb)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.

@@ -33,6 +33,16 @@ begin
   end if;
 end $$;
 
+-- The organisations of a workspace, also for those who are in none of them yet, and who can invite them.
+create or replace function public.organizations_here(p_workspace_id uuid) returns table (name text, inviters text[])
+language sql stable security definer set search_path = '' as $$
+  select o.name, array(
+    select app.person_label(user_id) from public.organization_roles
+    where organization_id = o.id and role = 'org_admin' order by created_at, id limit 3)
+  from public.organizations o where o.workspace_id = p_workspace_id and p_workspace_id = any (app.my_workspaces()) order by o.created_at, o.id limit 10
+$$;
+select app.offer('public.organizations_here(uuid)', 'authenticated');
+
 -- Sets up an organisation with its first admin and the templates for its goals.
 create or replace function public.create_organization(
   p_workspace_id uuid, p_name text, p_description text default null, p_icon text default null

@@ -90,6 +90,15 @@ export const myInvitations = (workspaceId: string | undefined) =>
     read: () => callDatabase('my_organization_invitations', { p_workspace_id: workspaceId ?? '' }),
   })
 
+/** Those that there are, for somebody who is in none of them yet. */
+export const organizationsHere = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['organizations-here', workspaceId ?? null],
+    tables: ['organizations', 'organization_roles'],
+    enabled: Boolean(workspaceId),
+    read: () => callDatabase('organizations_here', { p_workspace_id: workspaceId ?? '' }),
+  })
+
 /** The organisation that was open last, by workspace. */
 const chosen = deviceRecord({ key: 'suitery-organization', read: readObject })
 export const openOrganization = ({ id, workspace_id }: Pick<Organization, 'id' | 'workspace_id'>) =>
@@ -117,9 +126,11 @@ export function useOrganization() {
     const people = new Map(colleagues.data?.map((person) => [person.userId, person]))
     const personOf = (userId: string): Person =>
       people.get(userId) ?? { name: 'Someone who has left', avatarUrl: null }
-    const members = (roles.data ?? []).map(
-      (row): OrgMember => ({ ...row, role: row.role as OrgRole, profile: personOf(row.user_id) }),
-    )
+    const members = (roles.data ?? [])
+      .map(
+        (row): OrgMember => ({ ...row, role: row.role as OrgRole, profile: personOf(row.user_id) }),
+      )
+      .sort((a, b) => a.profile.name.localeCompare(b.profile.name))
     const teams = teamRows.data ?? none
     const teamMembers = places.data ?? none
     const ownRole = members.find(({ user_id }) => user_id === user?.id)?.role

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { UserMinus } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { colleaguesOf } from '#core/talk/useColleagues.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
@@ -8,7 +8,9 @@ import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { matchesSearch } from '#lib/text.ts'
 import { useWorkspace } from '../WorkspaceProvider.tsx'
 import { askAndChangeRole } from './changeRole.tsx'
 import { InviteToWorkspace } from './InviteToWorkspace.tsx'
@@ -27,12 +29,16 @@ interface PeopleDialogProps extends Inviting {
   onClose: () => void
 }
 
+/** As many are found at a glance. */
+const few = 10
+
 /** Who works in the workspace, and the way for others to join: the same in every app. For its admins. */
 export function PeopleDialog({ invitingApp, invite, onClose }: PeopleDialogProps) {
   const { user } = useAuth()
   const { currentWorkspace } = useWorkspace()
   const people = useQuery(colleaguesOf(currentWorkspace?.id))
   const waiting = useOpenInvitations(currentWorkspace?.id, true)
+  const [search, setSearch] = useState('')
   return (
     <Dialog
       open
@@ -47,41 +53,58 @@ export function PeopleDialog({ invitingApp, invite, onClose }: PeopleDialogProps
           <h3 className="mb-1 font-medium">In the workspace</h3>
           <QueryView query={people} failure="The members could not be loaded.">
             {(list) => (
-              <ul className="divide-y">
-                {list.map(({ memberId, userId, name, email, avatarUrl, role }) => (
-                  <li key={userId} className="flex min-h-12 items-center gap-3 py-1.5">
-                    <Avatar name={name} src={avatarUrl} />
-                    <div className="min-w-0 flex-1">
-                      <p className="truncate font-medium">{name}</p>
-                      <p className="truncate text-muted-foreground text-xs">{email}</p>
-                    </div>
-                    {role === 'owner' || userId === user?.id ? (
-                      <span className="mr-10 w-32 px-2.5 text-muted-foreground">
-                        {labelOfRole(role)}
-                      </span>
-                    ) : (
-                      <>
-                        <Select
-                          size="sm"
-                          className="w-32"
-                          aria-label={`Role of ${name}`}
-                          options={[...memberRoles]}
-                          value={memberRoles.find(({ value }) => value === role)?.value ?? 'viewer'}
-                          onValueChange={(newRole) => askAndChangeRole(name, { memberId, newRole })}
-                        />
-                        <IconButton
-                          icon={UserMinus}
-                          size="icon-sm"
-                          label={`Remove ${name}`}
-                          onClick={() =>
-                            currentWorkspace && askAndRemoveMember(currentWorkspace, userId, name)
-                          }
-                        />
-                      </>
-                    )}
-                  </li>
-                ))}
-              </ul>
+              <>
+                {list.length > few && (
+                  <SearchField
+                    label="Search people"
+                    value={search}
+                    onValueChange={setSearch}
+                    className="my-2"
+                  />
+                )}
+                <ul className="divide-y">
+                  {list
+                    .filter(({ name, email }) => matchesSearch(search, [name, email]))
+                    .map(({ memberId, userId, name, email, avatarUrl, role }) => (
+                      <li key={userId} className="flex min-h-12 items-center gap-3 py-1.5">
+                        <Avatar name={name} src={avatarUrl} />
+                        <div className="min-w-0 flex-1">
+                          <p className="truncate font-medium">{name}</p>
+                          <p className="truncate text-muted-foreground text-xs">{email}</p>
+                        </div>
+                        {role === 'owner' || userId === user?.id ? (
+                          <span className="mr-10 w-32 px-2.5 text-muted-foreground">
+                            {labelOfRole(role)}
+                          </span>
+                        ) : (
+                          <>
+                            <Select
+                              size="sm"
+                              className="w-32"
+                              aria-label={`Role of ${name}`}
+                              options={[...memberRoles]}
+                              value={
+                                memberRoles.find(({ value }) => value === role)?.value ?? 'viewer'
+                              }
+                              onValueChange={(newRole) =>
+                                askAndChangeRole(name, { memberId, newRole })
+                              }
+                            />
+                            <IconButton
+                              icon={UserMinus}
+                              size="icon-sm"
+                              label={`Remove ${name}`}
+                              onClick={() =>
+                                currentWorkspace &&
+                                askAndRemoveMember(currentWorkspace, userId, name)
+                              }
+                            />
+                          </>
+                        )}
+                      </li>
+                    ))}
+                </ul>
+              </>
             )}
           </QueryView>
         </section>
