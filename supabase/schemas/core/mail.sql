@@ -52,7 +52,8 @@ begin
     on conflict (key) do update set count = l.count + (l.last_at < now())::int, last_at = now()
     returning count into v_count;
     if v_count > v.most then
-      raise exception '% Try again in an hour.', v.reason using errcode = 'PT429', detail = 'throttled';
+      raise exception '% Try again in an hour.', v.reason
+        using errcode = 'PT429', detail = case when v.key like 'by %' then 'sender_busy' else 'throttled' end;
     end if;
   end loop;
 

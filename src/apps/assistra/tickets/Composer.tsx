@@ -18,6 +18,8 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { useToastsAbove } from '#core/ui/useToastsAbove.ts'
+import { askForName } from '#core/workspaces/nameWorkspace.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { readActions, textsIn } from '#lib/support/actions.ts'
 import { fillTemplate } from '#lib/support/fillTemplate.ts'
 import { MailStateNotice } from '../parts/MailStateNotice.tsx'
@@ -57,6 +59,7 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
   const { scheduleMessage } = useScheduledMessages(ticket.id)
   const { profile } = useAuth()
   const { userId } = useHelpdesk()
+  const { currentWorkspace } = useWorkspace()
   const { id, text, isInternal, since, write, setInternal, clear } = draft
   const [failure, setFailure] = useState<string>()
   const [isSending, run] = useBusy()
@@ -135,7 +138,8 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
   }
 
   const send = async (status?: string) => {
-    if (isEmpty || !(await mayAnswer())) return
+    if (isEmpty || !(isInternal || (await askForName(currentWorkspace)))) return
+    if (!(await mayAnswer())) return
     attempt(async () => {
       await sendMessage({ id, ticket_id: ticket.id, body: text.trim(), is_internal: isInternal })
       if (status && status !== ticket.status) await update({ status })

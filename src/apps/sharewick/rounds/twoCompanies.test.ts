@@ -207,6 +207,8 @@ const post = { cap_type: 'post_money', valuation_cap: 10_000_000 }
 const harbor = { investor_name: 'Harbor', investment_amount: 1_000_000, issue_date: '2025-06-02' }
 const lena = { investor_name: 'Lena', investment_amount: 500_000, issue_date: '2025-07-01' }
 
+const warrant = { holder_name: 'Bank', shares: 100_000, strike_price: 2, issue_date: '2026-06-01' }
+
 /** What both have before the first round. Their Series A is protected against a cheaper one. */
 async function begin({ insert }: Company) {
   const stock = { authorized_shares: 0 }
@@ -232,6 +234,7 @@ async function rightAtOnce() {
   ])
   await company.insert('sharewick_funding_rounds', [{ ...seriesA, share_class_id }, seriesB])
   expect(await company.close('Series A')).toBeUndefined()
+  await company.insert('sharewick_warrants', [warrant])
   expect(await company.close('Series B')).toBeUndefined()
   await company.grant({})
   await company.lastDay('2026-07-20')
@@ -246,6 +249,8 @@ async function wrongAtFirst() {
     { ...post, ...harbor },
     { ...post, ...lena, valuation_cap: 8_000_000 },
   ])
+  // What came after the round is there already when it is closed.
+  await company.insert('sharewick_warrants', [warrant])
   // HR first has her stay until autumn, and more than she asked for is exercised.
   await company.grant({ shares_granted: 5000 })
   await company.lastDay('2026-10-31')
@@ -348,6 +353,7 @@ it('tells the same of every past month, whatever was wrong in between', async ()
         : []),
       ...(hasA ? [['Northwind Capital', 2_500_000, hasB ? 5_000_000 : 2_500_000]] : []),
       ...(hasB ? [['Pine Partners', 2_000_000, 2_000_000]] : []),
+      ...(day >= warrant.issue_date ? [['Bank', 0, 100_000]] : []),
       ...(hers > 0 ? [['Ida Holm', exercised, hers]] : []),
       [expect.any(String), 0, (hasA ? 1_000_000 : 500_000) - hers],
     ]

@@ -30,5 +30,9 @@ export async function countLetter(host: FunctionHost, letter: CountedLetter): Pr
   if (error) throw databaseRefusal(error)
 }
 
+/** Whether a letter waits for others of its sender, and not because its reader has had enough. */
+export const isSenderBusy = (error: unknown) =>
+  error instanceof Refusal && error.code === 'sender_busy'
+
 /** Whether a letter has to wait, and can go out later. */
 export const isThrottled = (error: unknown) => error instanceof Refusal && error.status === 429

@@ -31,6 +31,7 @@ import { useCompanyRate } from '../../currencies/useCompanyRate.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { EntryPapers } from '../../ledger/journal/EntryPapers.tsx'
 import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { usePayingBanks } from '../../trade/PayFromSelect.tsx'
@@ -42,6 +43,7 @@ import { downloadPayslip, markSent } from '../files/payslips.ts'
 import { useLeave } from '../leave/leave.ts'
 import { usePayrollEmployees } from '../people/employees.ts'
 import { ApproveDialog } from './ApproveDialog.tsx'
+import { ChangedSince } from './ChangedSince.tsx'
 import { earlierPays } from './earlierPay.ts'
 import { notesOn } from './notesOn.ts'
 import { PayDialog } from './PayDialog.tsx'
@@ -68,6 +70,7 @@ interface PayRunViewProps {
 export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const formats = useFinanceFormats()
   const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const { employees, query } = usePayrollEmployees()
   const tables = taxTables.useList(run.company_id)
   const leave = useLeave()
@@ -148,15 +151,18 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         icon: Undo2,
         run: async () => {
           const wasPaid = status === 'paid'
-          const agreed = await confirm({
-            title: wasPaid ? `Take back the payment of ${number}?` : `Take back ${number}?`,
-            description: wasPaid
-              ? 'Its entry is reversed, and the pay is owed again.'
-              : 'Its entry is reversed, and it is a draft again.',
-            confirmLabel: 'Take back',
-          })
+          const agreed = await askToTakeBack(
+            {
+              title: wasPaid ? `Take back the payment of ${number}?` : `Take back ${number}?`,
+              description: wasPaid
+                ? 'Its entry is reversed, and the pay is owed again.'
+                : 'Its entry is reversed, and it is a draft again.',
+              confirmLabel: 'Take back',
+            },
+            wasPaid ? run.payment_entry_id : run.journal_entry_id,
+          )
           if (agreed) {
-            await movePayRun(run, wasPaid ? 'approved' : 'draft', {}, 'Pay run taken back')
+            await movePayRun(run, wasPaid ? 'approved' : 'draft', agreed, 'Pay run taken back')
           }
         },
       },
@@ -333,6 +339,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           ))}
         </Notice>
       )}
+      {!isDraft && known && <ChangedSince run={run} basis={known} canEdit={canEdit} />}
       {isDraft && mayApprove && !canApprove && (
         <Notice className="shrink-0">
           You worked on this pay run, so somebody else approves it.

@@ -330,7 +330,8 @@ begin
     on conflict (key) do update set count = l.count + (l.last_at < now())::int, last_at = now()
     returning count into v_count;
     if v_count > v.most then
-      raise exception '% Try again in an hour.', v.reason using errcode = 'PT429', detail = 'throttled';
+      raise exception '% Try again in an hour.', v.reason
+        using errcode = 'PT429', detail = case when v.key like 'by %' then 'sender_busy' else 'throttled' end;
     end if;
   end loop;
 
@@ -505,6 +506,26 @@ begin
 end $$;
 
 select app.offer('public.return_organization_roles(uuid,text,jsonb)', 'authenticated');
+
+create or replace function public.wardel_people(
+  p_search text default '', p_role text default null, p_from int default 0, p_size int default 100
+) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare v_sought constant text := app.search_form(trim(p_search));
+begin
+  perform app.require_super_admin();
+  return (
+    with found as (
+      select p.user_id, p.display_name, p.username, p.email, p.avatar_url, p.created_at, r.role
+      from public.profiles p left join public.user_roles r on r.user_id = p.user_id and r.role = 'super_admin'
+      where position(v_sought in app.search_form(concat_ws(E'\n', p.display_name, p.username, p.email))) > 0
+        and (p_role is null or coalesce(r.role, 'user') = p_role)
+    )
+    select jsonb_build_object('total', (select count(*) from found), 'people', coalesce(jsonb_agg(to_jsonb(f)), '[]'))
+    from (select * from found order by created_at desc, user_id offset p_from limit least(p_size, 5000)) f
+  );
+end $$;
+
+select app.offer('public.wardel_people(text,text,int,int)', 'authenticated');
 
 create or replace function public.save_app_setting(p_key text, p_proposal jsonb, p_change jsonb, p_opened jsonb default null) returns void
 language plpgsql set search_path = '' as $$
