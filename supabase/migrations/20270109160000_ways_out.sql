@@ -613,6 +613,45 @@ begin
   perform app.write_row((select table_name from app.numbered where sequence_type = p_kind), v || jsonb_build_object('id', p_id, 'status', p_status));
 end $$;
 
+create or replace function public.ledgra_save_leave(p_company_id uuid, p_leave jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_leave jsonb;
+begin
+  perform app.require_finance(p_company_id, 'payroll.edit');
+  if jsonb_array_length(p_leave) > 100 then raise exception 'At most 100 times away at once.' using errcode = '22023'; end if;
+  for v_leave in select value from jsonb_array_elements(p_leave) loop
+    perform app.require_keys(v_leave, '{id,employee_id,leave_type_id,start_date,end_date,days,unpaid,notes}');
+    if v_leave ->> 'id' is not null and not exists (
+      select from public.ledgra_leave_records where id = (v_leave ->> 'id')::uuid and company_id = p_company_id)
+    then
+      raise exception 'This leave no longer exists.' using errcode = 'PT404';
+    elsif (v_leave ->> 'days')::numeric = 0 then
+      delete from public.ledgra_leave_records where id = (v_leave ->> 'id')::uuid;
+    else
+      perform app.write_row('ledgra_leave_records', v_leave || jsonb_build_object('company_id', p_company_id));
+    end if;
+  end loop;
+end $$;
+
+select app.offer('public.ledgra_save_leave(uuid,jsonb)', 'authenticated');
+
+create or replace function app.guard_leave() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_leave_records;
+begin
+  if auth.uid() is not null and not new.company_id = any (app.my_finance_companies('payroll.edit')) then return new; end if;
+  select * into v from public.ledgra_leave_records
+  where company_id = new.company_id and employee_id = new.employee_id and id <> new.id
+    and start_date <= new.end_date and end_date >= new.start_date
+    -- Two halves of one day may each be a leave.
+    and not (start_date = end_date and new.start_date = new.end_date and days + new.days <= 1)
+  order by start_date limit 1;
+  if v.id is not null then
+    raise exception '% from % to % is recorded already.',
+      coalesce((select name from public.ledgra_leave_types where id = v.leave_type_id), 'Leave'), v.start_date, v.end_date using errcode = '23514';
+  end if;
+  return new;
+end $$;
+
 create or replace function app.posted_openings(p_company_id uuid) returns table (account_id uuid, amount numeric)
 language sql stable security definer set search_path = '' as $$
   select l.account_id, sum(l.base_debit - l.base_credit)
