@@ -555,6 +555,12 @@ it('holds on to refused words, and shuts out whoever lost the right', async () =
     await expect(openWindow(who)).rejects.toThrow(/shared with you/)
   }
 
+  // Nor may a device go on showing what it holds: to a guest the workspace is neither open nor closed.
+  const isOpenTo = async ({ client }: TestUser) =>
+    (await client.rpc('open_records', { p_ids: [scope, crypto.randomUUID()] })).data
+  const about = (is_open: boolean | null) => [{ id: scope, is_open }]
+  expect(await Promise.all([ann, gus, eve].map(isOpenTo))).toEqual([true, null, false].map(about))
+
   // A viewer sees the list, and changes nothing in it; neither a stranger nor a guest is even told that something changed.
   const vera = await backend.user('vera')
   const viewer = { workspace_id: scope, user_id: vera.id, role: 'viewer' } as const
