@@ -372,6 +372,26 @@ it.each(['a plain table', 'the items of a JSON list', 'a table of cells'])(
   },
 )
 
+it('puts what somebody wrote into a deleted row once a colleague brings it back', async () => {
+  const [here, there] = [await openWindow(ann), await openWindow(ben)]
+  const roof = here.add('Roof', 1, { note: 'Old' })
+  await roof.stored
+  await expect.poll(there.titles).toEqual(['Roof'])
+  offline.add(ben)
+  there.write(roof.id, { note: 'Slate' })
+  const deletion = here.list.change({ removed: [roof.id] })
+  await deletion.stored
+  offline.clear()
+  void there.list.retry()
+  await expect.poll(() => there.list.state().questions.length).toBe(1)
+  there.write(roof.id, { tags: ['red'] })
+  await deletion.undo()
+  await expect.poll(here.rows).toMatchObject([{ title: 'Roof', note: 'Slate', tags: ['red'] }])
+  expect(there.list.state()).toMatchObject({ questions: [], waitingCount: 0 })
+  here.close()
+  there.close()
+})
+
 it('answers each question by itself', async () => {
   const [here, there] = [await openWindow(ann), await openWindow(ben)]
   const roof = here.add('Roof', 1, { note: 'Old' })
