@@ -54,6 +54,15 @@ it.each([
   expect(await signUp(origin, host)).toEqual([status, status === 200 ? origin : undefined])
 })
 
+it.each([
+  ['/storage/v1/object/public/heraldo-assets/none.png', false],
+  ['/functions/v1/letter?open=none', false],
+  ['/storage/v1/object/heraldo-exports/none.csv', true],
+])('answers a frame without an origin at %s or refuses it', async (path, isRefused) => {
+  const answer = await fetch(`${backend.url}${path}`, { headers: { origin: 'null' } })
+  expect(answer.status === 403).toBe(isRefused)
+})
+
 it('opens no socket for a foreign page', async () => {
   const address = `${backend.url.replace('http', 'ws')}/realtime/v1/websocket?apikey=${backend.anonKey}`
   const socket = new WebSocket(address, { origin: foreign })

@@ -4,8 +4,13 @@ import type { MiddlewareHandler } from 'hono'
 import { desktopSchemes, thisMachine } from '#lib/ownPages.ts'
 import type { BackendContext } from './context.ts'
 
-/** Forms on a company's own website send to it; the key in their address can do nothing else. */
-const formAddress = '/functions/v1/dealwright-webhook-inbound'
+/**
+ * What any page may ask. Forms on a company's own website send to the first; the key in their address can do nothing
+ * else. Letters are read in webmail, and ours in a preview, where frames without an origin load their pictures.
+ */
+const isForAll = (path: string) =>
+  ['/functions/v1/dealwright-webhook-inbound', '/functions/v1/letter'].includes(path) ||
+  path.startsWith('/storage/v1/object/public/')
 
 /**
  * Turns away what a foreign web page asks through the browser of someone on this machine or network.
@@ -43,7 +48,7 @@ export function onlyOurPages({ env, url }: BackendContext): MiddlewareHandler {
       return c.json({ code: 'unknown_host', message }, 403)
     }
     const origin = c.req.header('origin')
-    if (origin && c.req.path !== formAddress && !isOurPage(origin, host)) {
+    if (origin && !isForAll(c.req.path) && !isOurPage(origin, host)) {
       const message = `Pages of ${origin} may not use this backend. ALLOWED_ORIGINS can name them.`
       return c.json({ code: 'unknown_origin', message }, 403)
     }

@@ -4,6 +4,7 @@ import { fillIn, namesIn } from './fillIn.ts'
 it.each([
   ['Dear {{ first name }}, hello', 'Dear <i>Kim</i>, hello'],
   ['Hello {{nobody}},', 'Hello,'],
+  ['Hej {{förnamn}}, {{名前}}!', 'Hej!'],
   ['<p>{{nobody}} {{nobody}}, your news</p>', '<p>your news</p>'],
   ['Dear {{nobody}} {{nobody}} Morgan', 'Dear Morgan'],
 ])('makes %s “%s”', (text, filled) => {

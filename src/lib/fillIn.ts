@@ -1,7 +1,7 @@
 import { escapeHtml } from './text.ts'
 
 // A name neither begins nor ends with a blank: otherwise a page of them would be divided in every possible way.
-const field = /\{\{\s*([\w.-]+(?: +[\w.-]+)*)\s*\}\}/g
+const field = /\{\{\s*([\p{L}\p{M}\p{N}_.-]+(?: +[\p{L}\p{M}\p{N}_.-]+)*)\s*\}\}/gu
 
 /** The names in double braces that a text has. */
 export const namesIn = (text: string): string[] => [

@@ -56,7 +56,7 @@ export function RegisterDialog<Row extends Entry>({
       onClose={onClose}
     >
       {fields
-        .filter((field) => isAsked(field, values) && (entry || field.form !== 'change'))
+        .filter((field) => isAsked(field, values) && field.form !== (entry ? 'add' : 'change'))
         .map((field) => (
           <RegisterInput
             key={field.key}

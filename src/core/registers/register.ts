@@ -68,8 +68,8 @@ export interface RegisterField<Row> {
   isWide?: boolean
   /** Where it shows: in the list and the dialog unless told otherwise. "more" starts as a hidden column. */
   list?: boolean | 'more'
-  /** "change" asks for it only once the entry is there. */
-  form?: boolean | 'change'
+  /** "change" asks for it only once the entry is there, and "add" only until then. */
+  form?: boolean | 'change' | 'add'
   /** Asked for only while the other values make it matter; it is stored empty otherwise. */
   when?: (values: FormValues) => boolean
   /** A mistake in what was typed. */

@@ -28,7 +28,10 @@ export function mergeBlocks<B extends Block>(
     if (!is) return [block]
     if (merge) return [merge(was, block, is)]
     isDoubled = true
-    return [block, { ...is, id: crypto.randomUUID() }]
+    // The same one each time that it is worked out.
+    let id = `${is.id}+`
+    while (now.has(id) || kept.has(id)) id += '+'
+    return [block, { ...is, id }]
   })
   // What they added, or changed after it was removed here, comes behind the block that it followed.
   for (const [place, block] of theirs.entries()) {

@@ -24,9 +24,10 @@ export default openToOutsiders(async (request, host) => {
     const target = query.get('to') ?? ''
     const id = await prove(host, click, 'click', target)
     await note(host, { id, event: 'clicked', url: target, ...(await readReader(request)) })
+    // A header holds no letters but the Latin ones, and an address can be written in any.
     return new Response(null, {
       status: 302,
-      headers: { location: target, 'referrer-policy': 'no-referrer' },
+      headers: { location: new URL(target).href, 'referrer-policy': 'no-referrer' },
     })
   }
   const open = query.get('open')

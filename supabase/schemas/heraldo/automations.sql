@@ -136,13 +136,31 @@ begin
   return null;
 end $$;
 
--- A running automation would go silent without the segment, audience or form that it waits for or asks about.
+-- Another condition mails nobody: whoever it lets into a segment is there from now on, as if they had always been. Those
+-- who came in by the former one, and whom no automation has noticed yet, still count as new.
+create or replace function app.heraldo_follow_segment() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  -- Before the change, the table still has the former conditions.
+  perform app.heraldo_watch(a, tg_when = 'BEFORE') from public.heraldo_automations a
+  where workspace_id = new.workspace_id and status = 'active' and app.heraldo_awaited(a) = new.id::text;
+  return new;
+end $$;
+
+-- A running automation would go silent without the segment, audience or form that it waits for or asks about, and a
+-- campaign that can still go out would reach everybody. What went out lets go of them, and keeps their name.
 create or replace function app.heraldo_keep_used() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_name text;
 begin
   select name into v_name from public.heraldo_automations a
   where workspace_id = old.workspace_id and status = 'active' and (app.heraldo_awaited(a) = old.id::text or strpos(nodes::text, old.id::text) > 0) limit 1;
   if found then raise exception 'The automation “%” needs this. Change or pause it first.', v_name using errcode = 'PT409'; end if;
+  if tg_table_name = 'heraldo_forms' then return old; end if;
+  select name into v_name from public.heraldo_campaigns
+  where old.id in (segment_id, audience_id) and status not in ('sent', 'archived') order by updated_at desc limit 1;
+  if found then
+    raise exception 'The campaign “%” can still go out to these readers. Archive it, or choose others there.', v_name using errcode = 'PT409';
+  end if;
+  update public.heraldo_campaigns set former_target = old.name, segment_id = null, audience_id = null where old.id in (segment_id, audience_id);
   return old;
 end $$;
 

@@ -110,6 +110,8 @@ begin
     when p_campaign.status not in ('draft', 'scheduled', 'sending', 'cancelled') then 'This campaign went out already.'
     when trim(coalesce(p_campaign.subject, '')) = '' then 'Write a subject line first.'
     when jsonb_array_length(app.list(p_campaign.content -> 'blocks')) = 0 then 'Write something first: the email is empty.'
+    when p_campaign.former_target is not null and p_campaign.audience_id is null and p_campaign.segment_id is null
+      then format('“%s”, whom this was for, no longer exists. Choose other readers.', p_campaign.former_target)
     when not exists (select from public.heraldo_settings where workspace_id = p_campaign.workspace_id
       and app.heraldo_company(workspace_id) is not null and trim(company_address) <> '')
       then 'Every newsletter must say who writes, and from where. Add your company and its postal address in the settings.'
@@ -249,7 +251,7 @@ create or replace function public.heraldo_fail_job(p_job_id uuid, p_reason text)
 language plpgsql security definer set search_path = '' as $$
 declare v_job public.heraldo_send_jobs;
 begin
-  update public.heraldo_send_jobs set status = 'failed', error_message = p_reason, completed_at = now()
+  update public.heraldo_send_jobs set status = 'failed', error_message = p_reason, completed_at = now(), total_recipients = 0
   where id = p_job_id and status in ('queued', 'preparing') returning * into v_job;
   if not found then return; end if;
   delete from app.heraldo_recipients where job_id = p_job_id;
@@ -296,7 +298,9 @@ begin
     perform app.heraldo_move_test(v_job.id, p_action);
     if p_action = 'resume' then perform public.wake_mail(); end if;
   elsif v_job.id is not null then
-    update public.heraldo_send_jobs set status = 'cancelled', completed_at = now(), error_message = null where id = v_job.id;
+    -- Those on their way right now are answered for in a moment; nobody else was meant any more.
+    update public.heraldo_send_jobs set status = 'cancelled', completed_at = now(), error_message = null, total_recipients = processed
+      + (select count(*) from public.mail_letters where mailing_id = any (app.heraldo_mailings(v_job.id)) and status = 'sending') where id = v_job.id;
     update public.mailings set status = 'ended', has_more = false where id = any (app.heraldo_mailings(v_job.id));
     perform app.heraldo_move_test(v_job.id, p_action);
     delete from public.heraldo_sends s using public.mail_letters l where l.mailing_id = any (app.heraldo_mailings(v_job.id)) and l.status = 'waiting' and s.id = l.id;
@@ -306,7 +310,7 @@ begin
   end if;
   -- What reached its first readers has gone out, however it ended.
   update public.heraldo_campaigns set status = v_to,
-    sent_at = case when p_action in ('cancel', 'archive') and v_job.started_at is not null then now() else sent_at end,
+    sent_at = coalesce(sent_at, case when p_action in ('cancel', 'archive') and v_job.started_at is not null then now() end),
     schedule = case when v_to = 'draft' then null else schedule end where id = p_campaign_id;
   insert into public.heraldo_campaign_events (workspace_id, campaign_id, event_type, title, description, metadata)
   values (v_campaign.workspace_id, p_campaign_id, 'status_change', v_label, 'Status changed to ' || v_to,
@@ -327,8 +331,8 @@ declare
   v_digest text;
 begin
   select * into v_campaign from public.heraldo_campaigns
-  where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor')) and status = 'draft';
-  if not found then raise exception 'Only a draft can be reviewed, and an editor asks for it.' using errcode = '42501'; end if;
+  where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor')) and status in ('draft', 'scheduled');
+  if not found then raise exception 'Only what hasn''t gone out can be reviewed, and an editor asks for it.' using errcode = '42501'; end if;
   if p_reviewer_email is not null then
     select m.user_id into v_reviewer from public.workspace_members m join public.profiles p on p.user_id = m.user_id
     where m.workspace_id = v_campaign.workspace_id and lower(p.email) = lower(trim(p_reviewer_email))

@@ -17,9 +17,7 @@ begin
   )
   select jsonb_build_object('generated_at', now(),
     'campaigns', (select coalesce(jsonb_agg(to_jsonb(c) - 'created_at' || app.heraldo_rates(c.sent, c.delivered, c.opened, c.clicked, c.bounced) order by c.created_at desc), '[]') from campaign c),
-    -- Of the whole list, as it was counted last.
-    'readers', (select jsonb_build_object('subscribers', (select sum((stage ->> 'count')::int - (stage ->> 'left')::int) from jsonb_array_elements(figures -> 'stages') stage),
-      'engagement_score', figures #> '{grades,average}') from public.heraldo_audience_figures where workspace_id = p_report.workspace_id),
+    'readers', app.heraldo_readers_at(p_report.workspace_id, p_report.date_range_end),
     'revenue', (select coalesce(jsonb_agg(r), '[]') from (
       select currency, sum(last_touch) as amount from public.heraldo_credits c
       where workspace_id = p_report.workspace_id and (p_report.campaign_ids = '{}' or campaign_id = any (p_report.campaign_ids))
@@ -27,6 +25,20 @@ begin
     'totals', (select to_jsonb(t) || app.heraldo_rates(t.sent, t.delivered, t.opened, t.clicked, t.bounced) from total t)) into v_data;
   update public.heraldo_reports set generated_data = v_data, last_generated_at = now() where id = p_report.id;
 end $$;
+
+-- The whole list at the end of a span of days: as it was counted last, or as it was written down on a day that is over.
+create or replace function app.heraldo_readers_at(p_workspace_id uuid, p_end timestamptz) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  with day as (
+    select (now() at time zone zone)::date as today, ((p_end - interval '1 second') at time zone zone)::date as last from app.workspace_zone(p_workspace_id) zone
+  )
+  select case when last < today then jsonb_build_object(
+      'subscribers', (select total_subscribers from public.heraldo_list_days(p_workspace_id, today - last) d where d.date = last),
+      'engagement_score', (select engagement_score from public.heraldo_subscriber_daily_stats where workspace_id = p_workspace_id and date = last))
+    else (select jsonb_build_object('subscribers', (select sum((stage ->> 'count')::int - (stage ->> 'left')::int) from jsonb_array_elements(figures -> 'stages') stage),
+      'engagement_score', figures #> '{grades,average}') from public.heraldo_audience_figures where workspace_id = p_workspace_id) end
+  from day
+$$;
 
 create or replace function app.heraldo_rates(p_sent bigint, p_delivered bigint, p_opened bigint, p_clicked bigint, p_bounced bigint) returns jsonb
 language sql immutable set search_path = '' as $$

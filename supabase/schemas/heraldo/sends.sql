@@ -188,7 +188,7 @@ begin
   if not found then return; end if;
   update public.mailings set status = 'ended', has_more = false where id = any (app.heraldo_mailings(p_job_id));
   delete from app.heraldo_recipients where job_id = p_job_id;
-  update public.heraldo_campaigns set status = 'sent', sent_at = now() where id = v_job.campaign_id;
+  update public.heraldo_campaigns set status = 'sent', sent_at = coalesce(sent_at, now()) where id = v_job.campaign_id;
   perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'sent', 'Campaign sent',
     format('%s of %s readers got it.', v_job.sent, v_job.processed));
   perform app.tell_webhooks('heraldo', v_job.workspace_id, 'campaign.sent', jsonb_build_object('campaign', jsonb_build_object('id', id, 'name', name), 'sent', v_job.sent))
@@ -276,6 +276,13 @@ begin
         opened = c.opened + excluded.opened, clicked = c.clicked + excluded.clicked, bounced = c.bounced + excluded.bounced,
         hard_bounced = c.hard_bounced + excluded.hard_bounced, unsubscribed = c.unsubscribed + excluded.unsubscribed,
         complained = c.complained + excluded.complained, opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks
+    ), spent as (
+      -- A mail costs what it did when it was sent, whatever the next ones cost.
+      insert into public.heraldo_costs as c (campaign_id, currency, workspace_id, mails, cost)
+      select s.campaign_id, p.currency, p.workspace_id, count(*), count(*) * p.cost_per_mail
+      from stamped s join public.heraldo_settings p on p.workspace_id = s.workspace_id
+      where s.sent_at is not null and s.before_sent is null and p.cost_per_mail is not null group by s.campaign_id, p.workspace_id
+      on conflict (campaign_id, currency) do update set mails = c.mails + excluded.mails, cost = c.cost + excluded.cost
     ), tried as (
       update public.heraldo_ab_variants a set sends = a.sends + t.sent, opens = a.opens + t.opened, clicks = a.clicks + t.clicked,
         bounces = a.bounces + t.bounced, unsubscribes = a.unsubscribes + t.gone

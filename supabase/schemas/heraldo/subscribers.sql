@@ -34,6 +34,20 @@ begin
   return null;
 end $$;
 
+-- People write domains as they stand in addresses, "@example.com", and what matches nobody would stop no mail. What a mail
+-- server said of an address is noted as it is.
+create or replace function app.heraldo_guard_suppression() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.value := lower(trim(new.value));
+  if new.entry_type = 'email' and new.value like '@%' then new.entry_type := 'domain'; end if;
+  if new.entry_type = 'domain' then new.value := ltrim(new.value, '@'); end if;
+  if current_user = 'authenticated' and (case new.entry_type when 'email' then not app.is_address(new.value)
+    when 'domain' then new.value !~ '^[^[:space:][:punct:]]([^[:space:][:punct:]]|[-.])*\.([^[:space:][:punct:]]|-)+$' else false end) then
+    raise exception '“%” is no %.', new.value, case new.entry_type when 'email' then 'e-mail address' else 'domain, such as example.com' end using errcode = 'PT422';
+  end if;
+  return new;
+end $$;
+
 -- Whoever leaves by any letter, also one of another app, is unsubscribed here too.
 create or replace function app.heraldo_mark_left() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -352,9 +366,12 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_known_until constant date := (select max(date) from public.heraldo_subscriber_daily_stats where workspace_id = p_workspace_id);
 begin
-  insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
-  select p_workspace_id, d.* from public.heraldo_list_days(p_workspace_id, 90) d
-  where date < (now() at time zone app.workspace_zone(p_workspace_id))::date on conflict (workspace_id, date) do nothing;
+  -- How keenly a list reads is known of the day that has just ended alone.
+  insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes, engagement_score)
+  select p_workspace_id, d.*, case when date = today - 1 then (
+    select (figures #>> '{grades,average}')::numeric from public.heraldo_audience_figures where workspace_id = p_workspace_id) end
+  from public.heraldo_list_days(p_workspace_id, 90) d, lateral (select (now() at time zone app.workspace_zone(p_workspace_id))::date as today) t
+  where date < today on conflict (workspace_id, date) do nothing;
   perform app.heraldo_report(p_workspace_id, v_known_until);
   -- Whoever never confirmed isn't waited for any longer.
   update public.heraldo_automation_contacts set status = 'exited'
@@ -378,6 +395,62 @@ begin
   perform app.heraldo_plan(workspace_id) from (select distinct workspace_id from added) w;
   return null;
 end $$;
+
+-- ---------------------------------------------------------------- further fields
+
+-- Where a field is used: everything there holds its name.
+create or replace function app.heraldo_field_uses(p_field public.heraldo_custom_fields) returns text
+language sql stable security definer set search_path = '' as $$
+  with place as (
+    select 1 as n, format('the email “%s”', name) as text from public.heraldo_campaigns
+    where workspace_id = p_field.workspace_id and status not in ('sent', 'archived')
+      and concat_ws(' ', subject, preheader, content, ab_config) ~ format('\{\{\s*%s\s*\}\}', p_field.name)
+    union all
+    select 2, format('the form “%s”', name) from public.heraldo_forms where workspace_id = p_field.workspace_id and fields::jsonb ? p_field.name
+    union all
+    select 3, format('the segment “%s”', name) from public.heraldo_segments
+    where workspace_id = p_field.workspace_id and strpos(conditions::text, format('"custom_fields.%s"', p_field.name)) > 0
+    union all
+    select 4, format('the rule “%s”', name) from public.heraldo_dynamic_content_rules
+    where workspace_id = p_field.workspace_id and condition_field = 'custom_fields.' || p_field.name
+    union all
+    select 5, format('%s readers', count(*)) from public.heraldo_subscribers
+    where workspace_id = p_field.workspace_id and custom_fields ? p_field.name having count(*) > 0
+  )
+  select case when count(*) > 3 then format('%s and %s more places', string_agg(text, ', ') filter (where row <= 3), count(*) - 3) else string_agg(text, ', ') end
+  from (select text, row_number() over (order by n, text) as row from place) p
+$$;
+
+-- Readers, emails, forms and segments know a field by its name: that stays, and the field with it for as long as any do.
+create or replace function app.heraldo_guard_field() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_uses text;
+begin
+  if tg_op = 'UPDATE' then
+    raise exception 'A field keeps its name in emails: readers and segments hold it. Change its label instead.' using errcode = 'PT409';
+  end if;
+  v_uses := app.heraldo_field_uses(old);
+  if v_uses is not null then
+    raise exception '“%” is still used by %.', old.label, v_uses using errcode = 'PT409';
+  end if;
+  return old;
+end $$;
+
+-- Takes away what readers have in a field, a few hundred at a time, so that nobody else waits. Gives how many there were,
+-- and is called again until there are none.
+create or replace function public.heraldo_empty_field(p_id uuid) returns int
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_field public.heraldo_custom_fields;
+  v_count int;
+begin
+  select * into v_field from public.heraldo_custom_fields where id = p_id and workspace_id = any (app.my_workspaces('editor'));
+  if not found then raise exception 'Only editors of this workspace can do that.' using errcode = '42501'; end if;
+  update public.heraldo_subscribers set custom_fields = custom_fields - v_field.name
+  where id in (select id from public.heraldo_subscribers where workspace_id = v_field.workspace_id and custom_fields ? v_field.name limit 500);
+  get diagnostics v_count = row_count;
+  return v_count;
+end $$;
+select app.offer('public.heraldo_empty_field(uuid)', 'authenticated');
 
 -- ---------------------------------------------------------------- the reader's own page
 

@@ -23,6 +23,7 @@ import {
   isIn,
   isWon,
   monthText,
+  standingAt,
   timesOf,
 } from '#lib/deals/figures.ts'
 import { capitalize } from '#lib/text.ts'
@@ -61,7 +62,9 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
       before: {
         won: closedIn(deals, stretch).filter(isWon).length,
         created: deals.filter((deal) => isIn(stretch, timesOf(deal).created)).length,
-        atRisk: deals.filter((deal) => isAtRiskDeal(deal, at(former!.to))).length,
+        atRisk: standingAt(deals, at(former!.to).getTime()).filter((deal) =>
+          isAtRiskDeal(deal, at(former!.to)),
+        ).length,
       },
       name: monthText(chosen!.key),
     }

@@ -6,7 +6,7 @@ import { cn } from '#core/ui/cn.ts'
 import { writeFigure } from '#core/ui/notation.ts'
 import { Ring } from '#core/ui/Ring.tsx'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
-import { type Clock, isOpen, isWon, monthText, timesOf } from '#lib/deals/figures.ts'
+import { type Clock, closedIn, isOpen, isWon, monthText } from '#lib/deals/figures.ts'
 import {
   compareForecasts,
   computeForecastConfidence,
@@ -82,10 +82,10 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
   const short = useShortMoney()
   const figures = useMemo(() => {
     const open = deals.filter(isOpen)
-    const [first] = monthsAround(clock.zone, clock.now, horizonMonths - 1)
-    const wonHistory = deals.filter(
-      (deal) => isWon(deal) && (timesOf(deal).closed ?? 0) >= first!.from,
-    )
+    // The month that has just begun would halve the target.
+    const finished = monthsAround(clock.zone, clock.now, horizonMonths).slice(0, -1)
+    const history = { from: finished[0]!.from, to: finished.at(-1)!.to }
+    const wonHistory = closedIn(deals.filter(isWon), history)
     const totals = scenariosOf(open)
     const accuracy = compareForecasts(deals, forecasts, clock)
     return {
@@ -164,7 +164,7 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
                 {accuracy.map(({ key, forecast, actual, variance }) => (
                   <tr key={key} className="border-b last:border-0">
                     <th className="py-1 text-left font-normal">{monthText(key)}</th>
-                    <td>{forecast === undefined ? '—' : money(Math.round(forecast))}</td>
+                    <td>{forecast ? money(Math.round(forecast)) : '—'}</td>
                     <td>{money(actual)}</td>
                     <td>{variance === undefined ? '—' : `${variance}%`}</td>
                   </tr>

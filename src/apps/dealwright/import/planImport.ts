@@ -1,6 +1,6 @@
 import { counted } from '#core/ui/notation.ts'
 import { findCurrency } from '#lib/currency.ts'
-import { type Day, localToday } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import {
   type Activity,
   type ActivityType,
@@ -12,11 +12,11 @@ import {
   type Stage,
 } from '#lib/deals/deal.ts'
 import { cleanCompanyName } from '#lib/deals/names.ts'
+import { noonIn, pastNoonIn } from '#lib/deals/noon.ts'
 import { normalizeEmail } from '#lib/email.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
 import { nameKey } from '#lib/text.ts'
-import { startOfDayIn } from '#lib/zone.ts'
 import type { Imported, NewDeal } from '../records/dealActions.ts'
 import type { activityFields, contactFields, dealFields, ImportEntity } from './importFields.ts'
 
@@ -50,23 +50,6 @@ type Record_<Fields extends readonly TableField[]> = TableRecord<Fields[number]>
 
 /** What the row says, whatever else stands in the file. */
 const keyOf = (entity: ImportEntity, values: object) => `${entity} ${JSON.stringify(values)}`
-
-const noons = new Map<string, string>()
-
-/** Remembered, since the rows of a file share their days, and time zones are slow to ask. */
-function noonIn(zone: string, day: Day): string {
-  const key = `${day} ${zone}`
-  let noon = noons.get(key)
-  if (!noon) {
-    noon = new Date(startOfDayIn(zone, day) + 12 * 3_600_000).toISOString()
-    noons.set(key, noon)
-  }
-  return noon
-}
-
-/** Of something that is over: at today's noon, it may still lie ahead. */
-const pastNoonIn = (zone: string, day: Day): string =>
-  [noonIn(zone, day), new Date().toISOString()].sort()[0]!
 
 const note = (count: number, noun: string, text: string) =>
   count > 0 ? [`${counted(count, noun)} ${text}`] : []

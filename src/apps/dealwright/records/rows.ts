@@ -69,6 +69,22 @@ export const activityRows = keptTable({
   order: () => 0,
 })
 
+export const commentRows = keptTable({
+  table: 'dealwright_deal_comments',
+  scope: 'workspace_id',
+  fields: ['deal_id', 'parent_id', 'content', 'is_resolved'],
+  texts: ['content'],
+  order: (a, b) => (a.created_at < b.created_at ? -1 : a.created_at > b.created_at ? 1 : 0),
+  nameOf: ({ content }) => content,
+})
+
+export const customValueRows = keptTable({
+  table: 'dealwright_deal_custom_values',
+  scope: 'workspace_id',
+  fields: ['deal_id', 'field_id', 'value'],
+  order: () => 0,
+})
+
 /** A moment as the database writes it, so that what was written is known again. */
 export const storedMoment = (moment = new Date()): string =>
   `${moment.toISOString().slice(0, 19)}+00:00`
@@ -112,6 +128,7 @@ export const toDeal = reading(
     closedCurrency: row.closed_currency ?? undefined,
     stageEnteredAt: row.stage_entered_at ?? undefined,
     closedStageId: row.closed_stage_id ?? undefined,
+    closedProbability: row.closed_probability ?? undefined,
     position: row.position,
     sourceId: row.source_id ?? undefined,
     labels: row.labels,

@@ -332,7 +332,7 @@ it('asks for the rates of each currency once it is used, also in a rule', async 
   const used = { p_base_currency: 'USD', p_source: 'daily', p_rates: { CHF: 0.8 } }
   await backend.service.rpc('ledgra_store_fx_rates', used)
   const { data } = await eve.client.rpc('dealwright_rates', { p_workspace_id: foreignWorkspaceId })
-  expect(data).toContainEqual({ currency: 'CHF', rate: 1.25 })
+  expect(data).toContainEqual({ currency: 'CHF', rate: 1.25, base: 'USD' })
 })
 
 it('hides everything on a reset, and brings it back without what was deleted before', async () => {

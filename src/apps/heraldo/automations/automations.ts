@@ -8,7 +8,7 @@ import { write } from '#core/data/write.ts'
 import { toast } from '#core/ui/toast.tsx'
 import type { Json } from '#lib/database.generated.ts'
 import { askedOf, readNodes } from '#lib/marketing/automationSteps.ts'
-import { mergeBlocks, mergeSettings } from '#lib/marketing/mergeBlocks.ts'
+import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
 import { readNumber, readObject, readText } from '#lib/read.ts'
 import { saveOver } from '../records/saveOver.ts'
 import type { AutomationTemplate } from './templateStats.ts'
@@ -149,21 +149,14 @@ export const saveEdits = (
 ) =>
   write({
     run: () =>
-      saveOver('heraldo_automations', id, (row) => {
-        const now = valuesOf(row)
-        const { nodes, trigger_config, ...others } = edits
+      saveOver('heraldo_automations', id, (row, merge) => {
+        const { nodes: theirs, ...now } = valuesOf(row)
+        const { nodes: before, ...head } = opened
+        const { nodes, status, ...own } = edits
         return {
-          ...others,
-          ...(nodes && {
-            nodes: mergeBlocks(opened.nodes, nodes, now.nodes, mergeSettings).blocks as never,
-          }),
-          ...(trigger_config && {
-            trigger_config: mergeSettings(
-              opened.trigger_config,
-              trigger_config,
-              now.trigger_config,
-            ) as never,
-          }),
+          ...(merge(head, { ...head, ...own }, now) as object),
+          ...(nodes && { nodes: mergeBlocks(before, nodes, theirs, merge).blocks as never }),
+          ...(status && { status }),
         }
       }),
     changes: changed,

@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { CalendarClock, FlaskConical, Save, Send, Sparkles, Stamp, Workflow } from 'lucide-react'
 import { useState } from 'react'
-import type { RowChange } from '#core/data/client.ts'
-import { callFunction } from '#core/data/functions.ts'
+import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -18,7 +17,7 @@ import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { readTest } from '#lib/marketing/subjectTest.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { senderOf } from '../automations/automations.ts'
-import { type Campaign, changeCampaign, saveCampaign } from '../records/campaigns.ts'
+import { type Campaign, changeCampaign, checkOf, saveCampaign } from '../records/campaigns.ts'
 import { AskForReviewDialog } from './AskForReviewDialog.tsx'
 import { BlockList } from './BlockList.tsx'
 import { CampaignSide } from './CampaignSide.tsx'
@@ -33,9 +32,15 @@ const valuesOf = (campaign: Campaign) => ({
   preheader: campaign.preheader ?? '',
   audience_id: campaign.audience_id,
   segment_id: campaign.segment_id,
+  former_target: campaign.former_target,
   tags: campaign.tags.join(', '),
   test: readTest(campaign.ab_config),
   blocks: readBlocks(campaign.content),
+})
+
+const headOf = ({ blocks: _, test: __, tags, ...head }: ReturnType<typeof valuesOf>) => ({
+  ...head,
+  tags: tags.split(',').flatMap((tag) => tag.trim() || []),
 })
 
 /** Where a newsletter is written: its head, its blocks, and beside them how it will look. */
@@ -44,24 +49,21 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
   const { values, changed, opened, edit, settle } = useEdits(`campaign ${id}`, valuesOf(campaign))
   const [dialog, setDialog] = useState<'send' | 'review' | 'studio'>()
   const { data: automation } = useQuery(senderOf(campaign))
+  const isPlanned = campaign.status === 'scheduled'
+  const gap = useQuery(checkOf(campaign, isPlanned)).data?.gap
   const { open } = useFrame()
   const content = { ...readObject(campaign.content), blocks: values.blocks }
   const editBlocks = (blocks: EmailBlock[]) => edit({ blocks })
 
   const save = async () => {
     if (changed.length === 0) return
-    const { blocks, tags, test, ...head } = values
-    const stored = {
-      ...head,
-      name: head.name.trim() || campaign.name,
-      tags: tags.split(',').flatMap((tag) => tag.trim() || []),
-    }
-    const change: RowChange<'heraldo_campaigns'> = Object.fromEntries(
-      Object.entries(stored).filter(([key]) => changed.includes(key as keyof typeof values)),
-    )
+    const { blocks, test } = values
     const isDoubled = await saveCampaign(
       id,
-      change,
+      {
+        opened: headOf(opened),
+        own: headOf({ ...values, name: values.name.trim() || opened.name }),
+      },
       changed.includes('blocks') ? { opened: opened.blocks, blocks } : undefined,
       changed.includes('test') ? { opened: opened.test, test } : undefined,
     )
@@ -69,6 +71,11 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
       toast.warning('A colleague changed the same block. Both texts are there now: keep one.')
     }
     await settle('heraldo_campaigns')
+    if (isPlanned) {
+      const [check] = await callDatabase('heraldo_check_campaign', { p_campaign_id: id })
+      if (check?.gap)
+        toast.warning('Saved, but it won’t go out as planned', { description: check.gap })
+    }
   }
   const after = (next: () => unknown) => async () => {
     await save()
@@ -109,7 +116,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
       id: 'campaign.review',
       label: 'Request Approval',
       icon: Stamp,
-      available: campaign.status === 'draft' && !campaign.is_automatic,
+      available: ['draft', 'scheduled'].includes(campaign.status) && !campaign.is_automatic,
       run: after(() => setDialog('review')),
     },
     campaign.is_automatic
@@ -149,7 +156,12 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
           comes to its step.
         </Notice>
       )}
-      {time && <Notice>This goes out on {writeMoment(time)}, as it stands then.</Notice>}
+      {time && gap && (
+        <Notice tone="warning" title={`This won’t go out on ${writeMoment(time)}`}>
+          {gap}
+        </Notice>
+      )}
+      {time && !gap && <Notice>This goes out on {writeMoment(time)}, as it stands then.</Notice>}
       <div className="grid grid-cols-1 min-h-0 flex-1 items-start gap-6 lg:grid-cols-2">
         <div className="flex min-w-0 flex-col gap-4">
           <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">

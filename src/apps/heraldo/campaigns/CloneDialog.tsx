@@ -24,6 +24,7 @@ export function CloneDialog({ campaign, onClose }: { campaign: Campaign; onClose
           ...(withReaders && {
             audience_id: campaign.audience_id,
             segment_id: campaign.segment_id,
+            former_target: campaign.former_target,
           }),
         }
       : {}

@@ -33,6 +33,7 @@ export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose:
   const known = [
     ...readerFields.map(({ key }) => key as string),
     ...custom.rows.map(({ name }) => name),
+    'company',
     'suite_url',
   ]
   const unknown = custom.query.data

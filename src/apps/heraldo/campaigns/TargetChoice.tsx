@@ -6,6 +6,8 @@ import { audiences, segments } from '../records/audiences.ts'
 interface Target {
   audience_id: string | null
   segment_id: string | null
+  /** The name of a list that it was for and that is gone. */
+  former_target: string | null
 }
 
 interface TargetChoiceProps {
@@ -22,7 +24,9 @@ export function TargetChoice({ campaign, onChange }: TargetChoiceProps) {
     ? `audience ${campaign.audience_id}`
     : campaign.segment_id
       ? `segment ${campaign.segment_id}`
-      : 'everyone'
+      : campaign.former_target
+        ? 'former'
+        : 'everyone'
   return (
     <Select
       value={value}
@@ -31,9 +35,13 @@ export function TargetChoice({ campaign, onChange }: TargetChoiceProps) {
         onChange({
           audience_id: kind === 'audience' ? id : null,
           segment_id: kind === 'segment' ? id : null,
+          former_target: kind === 'former' ? campaign.former_target : null,
         })
       }}
       options={[
+        ...(campaign.former_target
+          ? [{ value: 'former', label: campaign.former_target, detail: 'Deleted' }]
+          : []),
         { value: 'everyone', label: 'Everyone who is subscribed' },
         ...(lists.length
           ? [

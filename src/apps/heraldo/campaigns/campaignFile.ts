@@ -19,6 +19,7 @@ export const duplicateCampaign = (source: Campaign) =>
       channel: source.channel,
       audience_id: source.audience_id,
       segment_id: source.segment_id,
+      former_target: source.former_target,
       template_id: source.template_id,
       content: source.content,
       tags: source.tags,

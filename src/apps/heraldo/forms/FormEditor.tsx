@@ -11,7 +11,6 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { mergeSettings } from '#lib/marketing/mergeBlocks.ts'
 import { escapeHtml } from '#lib/text.ts'
 import { OneRecord } from '../parts/OneRecord.tsx'
 import { OpenHead } from '../parts/OpenHead.tsx'
@@ -36,17 +35,16 @@ export default function FormPage() {
 
 const colors = ['#e11d48', '#2563eb', '#059669', '#d97706', '#1a1a2e']
 
+/** What somebody edits of a form. */
+const valuesOf = ({ name, type, fields, audience_id, texts }: SignUp) => ({
+  ...{ name, type, fields, audience_id, texts },
+})
+
 function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
   const { id, status, workspace_id } = form
   const lists = audiences.useList(workspace_id).rows
   const custom = customFields.useList(workspace_id).rows
-  const { values, changed, opened, edit, settle } = useEdits(`form ${id}`, {
-    name: form.name,
-    type: form.type,
-    fields: form.fields,
-    audience_id: form.audience_id,
-    texts: form.texts,
-  })
+  const { values, changed, opened, edit, settle } = useEdits(`form ${id}`, valuesOf(form))
   const { data: server } = useMailState()
   const texts = writtenTexts(values.texts)
   const say = (key: keyof FormTexts) => (text: string) =>
@@ -57,15 +55,11 @@ function FormEditor({ form, canEdit }: { form: SignUp; canEdit: boolean }) {
   const afterwards = audience?.double_optin ? 'confirm' : 'thanks'
 
   const save = async (next?: string) => {
-    const edits = Object.fromEntries(changed.map((key) => [key, values[key]]))
     if (!next && changed.length === 0) return
     await write({
       run: () =>
-        saveOver('heraldo_forms', id, ({ texts }) => ({
-          ...edits,
-          ...(changed.includes('texts') && {
-            texts: mergeSettings(Object(opened.texts), Object(values.texts), Object(texts)),
-          }),
+        saveOver('heraldo_forms', id, (now, merge) => ({
+          ...merge(opened, values, valuesOf(now)),
           ...(next && { status: next }),
         })),
       changes: ['heraldo_forms'],

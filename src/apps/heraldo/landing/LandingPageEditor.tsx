@@ -14,7 +14,7 @@ import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
 import { linkOf } from '#lib/marketing/emailHtml.ts'
-import { mergeBlocks, mergeSettings } from '#lib/marketing/mergeBlocks.ts'
+import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
 import { type JsonObject, readText } from '#lib/read.ts'
 import { PictureChoice } from '../assets/PictureChoice.tsx'
 import { forms, previewFields, readStored } from '../forms/forms.ts'
@@ -71,16 +71,17 @@ function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean 
 
   const save = async (next?: string) => {
     if (!next && changed.length === 0) return
-    const edits = Object.fromEntries(changed.map((key) => [key, values[key]]))
-    if (edits.slug !== undefined) edits.slug = landingSlug(String(edits.slug))
+    const head = ({ name, slug }: Pick<Landing, 'name' | 'slug'>) => ({ name, slug })
+    const own = {
+      name: values.name,
+      slug: changed.includes('slug') ? landingSlug(values.slug) : values.slug,
+    }
     await write({
       run: () =>
-        saveOver('heraldo_landing_pages', id, (now) => ({
-          ...edits,
+        saveOver('heraldo_landing_pages', id, (now, merge) => ({
+          ...merge(head(opened), own, head(now)),
           ...(changed.includes('contents') &&
-            stored(
-              mergeBlocks(sectionsOf(opened), sections, sectionsOf(now), mergeSettings).blocks,
-            )),
+            stored(mergeBlocks(sectionsOf(opened), sections, sectionsOf(now), merge).blocks)),
           ...(next && { status: next }),
         })),
       changes: ['heraldo_landing_pages'],

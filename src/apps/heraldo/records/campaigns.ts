@@ -35,21 +35,45 @@ export const addCampaign = (row: NewRow<'heraldo_campaigns'>, success: string) =
     success,
   })
 
+type Head = Pick<
+  Campaign,
+  'name' | 'subject' | 'preheader' | 'audience_id' | 'segment_id' | 'former_target' | 'tags'
+>
+
+/** A head as two people's become one. Whom it is for is a single choice, in several columns. */
+const partsOf = ({ name, subject, preheader, tags, ...target }: Head) => ({
+  name,
+  subject: subject ?? '',
+  preheader: preheader ?? '',
+  tags,
+  target: [target.audience_id, target.segment_id, target.former_target],
+})
+
 /**
  * Saves what somebody wrote, together with what colleagues wrote meanwhile. True where two changed the same block,
  * which is there twice then.
  */
 export const saveCampaign = (
   id: string,
-  head: RowChange<'heraldo_campaigns'>,
+  head: { opened: Head; own: Head },
   written?: { opened: EmailBlock[]; blocks: EmailBlock[] },
   tried?: { opened: SubjectTest; test: SubjectTest },
 ) =>
   write({
     run: async () => {
       let isDoubled = false
-      await saveOver('heraldo_campaigns', id, ({ content, ab_config }) => {
-        const change = { ...head }
+      await saveOver('heraldo_campaigns', id, (now, merge) => {
+        const { content, ab_config } = now
+        const before = partsOf(now)
+        const { target, ...texts } = merge(partsOf(head.opened), partsOf(head.own), before)
+        const [audience_id, segment_id, former_target] = target
+        const change: RowChange<'heraldo_campaigns'> = {
+          // An empty text that nobody touched stays as it is stored: it was reviewed like that.
+          ...Object.fromEntries(
+            Object.entries(texts).filter(([key, text]) => text !== before[key as 'name']),
+          ),
+          ...{ audience_id, segment_id, former_target },
+        }
         if (tried) {
           change.ab_config = mergeTest(tried.opened, tried.test, readTest(ab_config)) as never
         }

@@ -1,7 +1,10 @@
-import { TextCursorInput } from 'lucide-react'
+import { Eraser, TextCursorInput } from 'lucide-react'
 import type { Row } from '#core/data/client.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { write } from '#core/data/write.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { customFields } from '../records/content.ts'
 
@@ -11,14 +14,14 @@ const register = defineRegister<Row<'heraldo_custom_fields'>>({
   icon: TextCursorInput,
   hint: 'What else you know of your readers: a city, a plan, a birthday. Each can stand in an email.',
   records: customFields,
-  removal: 'What readers have there stays with them.',
   fields: [
     { key: 'label', label: 'Label', required: true },
     {
       key: 'name',
       label: 'In emails',
       required: true,
-      help: 'In small letters, digits and "_": it stands in double braces.',
+      form: 'add',
+      help: 'In small letters, digits and "_": it stands in double braces, and stays like that.',
       check: (name) =>
         /^[a-z0-9_]+$/.test(name) ? undefined : 'Only small letters, digits and "_".',
       cell: ({ name }) => <code className="text-xs">{`{{${name}}}`}</code>,
@@ -50,7 +53,34 @@ const register = defineRegister<Row<'heraldo_custom_fields'>>({
       width: 140,
     },
   ],
+  actions: ({ id, label }) => [
+    {
+      id: `field.empty.${id}`,
+      label: 'Empty for all readers',
+      icon: Eraser,
+      destructive: true,
+      run: async () => {
+        const agreed = await confirm({
+          title: `Empty “${label}” for all readers?`,
+          description: 'What they have there is gone for good. The field stays.',
+          confirmLabel: 'Empty it',
+          destructive: true,
+        })
+        if (agreed) await emptyField(id)
+      },
+    },
+  ],
 })
+
+/** Part after part, so that nobody else waits for a field that thousands have. */
+const emptyField = (p_id: string) =>
+  write({
+    run: async () => {
+      while ((await callDatabase('heraldo_empty_field', { p_id })) > 0);
+    },
+    changes: ['heraldo_subscribers'],
+    success: 'Emptied for all readers',
+  })
 
 export default function CustomFieldList() {
   const { workspaceId, canEdit } = useMarketing()

@@ -76,7 +76,10 @@ function FigureForm({
         )}
       </Field>
       <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
-        <Field label="What one mail costs" help="Leave it empty, and no return is worked out.">
+        <Field
+          label="What one mail costs"
+          help="For mails from now on: what was sent keeps its cost. Without one, no return is worked out."
+        >
           <NumericInput
             step="0.0001"
             value={values.cost_per_mail}

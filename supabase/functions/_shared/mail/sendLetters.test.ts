@@ -70,7 +70,7 @@ async function mailing(readers: string[], fields: object = {}) {
       has_more: true,
       is_followed: true,
       subject: 'Hello {{first_name}}',
-      html: '<body><p>Dear {{first_name}}, <a href="https://shop.example/?a=1&amp;b=2">read on</a></p></body>',
+      html: '<body><p>Dear {{first_name}}, <a href="https://shop.example/茶?a=1&amp;b=2">read on</a></p></body>',
       footer: 'Northwind, 1 Main Street',
       from_name: 'Northwind',
       from_email: 'news@northwind.example',
@@ -126,7 +126,7 @@ it('counts opens and clicks, and leads nowhere but to where the letter said', as
   const letter = letterTo('ann@a.example')
   const click = /href="([^"]+click=[^"]+)"/.exec(letter)![1]!
   const there = await open(click)
-  expect(there.headers.get('location')).toBe('https://shop.example/?a=1&b=2')
+  expect(there.headers.get('location')).toBe('https://shop.example/%E8%8C%B6?a=1&b=2')
   expect((await open(click.replace('shop.example', 'evil.example'))).status).toBe(404)
   expect((await open(/src="([^"]+open=[^"]+)"/.exec(letter)![1]!)).status).toBe(200)
   // The link to an article can be passed on, and nobody unsubscribes its reader with it.

@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
+import { type Row, supabase } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { sum } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { settingsOf } from '../../settings/settings.ts'
@@ -44,10 +46,29 @@ export interface CampaignReturn extends CampaignResult {
 export const roiOf = (revenue: number, cost: number | null): number | null =>
   cost ? Math.round(((revenue - cost) / cost) * 100) : null
 
+/** What each campaign's mails cost when they were sent. */
+const costsOf = (workspaceId: string | undefined) =>
+  tableQuery<Row<'heraldo_costs'>[]>({
+    key: ['heraldo-costs', workspaceId ?? null],
+    tables: ['heraldo_costs', 'heraldo_counts'],
+    enabled: Boolean(workspaceId),
+    read: () =>
+      readAll((from, to) =>
+        supabase
+          .from('heraldo_costs')
+          .select()
+          .eq('workspace_id', workspaceId ?? '')
+          .order('campaign_id')
+          .order('currency')
+          .range(from, to),
+      ),
+  })
+
 /** What campaigns earned, in the one currency that is looked at: others are never added to it. */
 export function useReturns(model: string, chosenCurrency?: string) {
   const { workspaceId } = useMarketing()
   const query = useQuery(returnsOf(workspaceId, model))
+  const costs = useQuery(costsOf(workspaceId))
   const results = useCampaignResults()
   const { data: settings } = useQuery(settingsOf(workspaceId))
   const rows = query.data ?? []
@@ -58,11 +79,14 @@ export function useReturns(model: string, chosenCurrency?: string) {
     .map(([currency]) => currency)
   const currency = chosenCurrency ?? (purchasesIn.has(usual) ? usual : (currencies[0] ?? usual))
   const own = rows.filter((row) => row.currency === currency)
-  const perMail = settings?.currency === currency ? (settings.cost_per_mail ?? null) : null
   const campaigns = results.data?.map((campaign): CampaignReturn => {
     const earned = own.filter(({ campaign_id }) => campaign_id === campaign.id)
     const revenue = sum(earned.map((row) => row.revenue))
-    const cost = perMail === null ? null : campaign.sent * perMail
+    const spent = costs.data?.find(
+      (each) => each.campaign_id === campaign.id && each.currency === currency,
+    )
+    // Some mails went out before anybody said what one costs, or in another currency.
+    const cost = spent && spent.mails >= campaign.sent ? spent.cost : null
     return {
       ...campaign,
       revenue,
@@ -74,9 +98,9 @@ export function useReturns(model: string, chosenCurrency?: string) {
   })
   return {
     query: {
-      data: query.data && campaigns,
-      error: query.error ?? results.error,
-      refetch: () => Promise.all([query.refetch(), results.refetch()]),
+      data: query.data && costs.data && campaigns,
+      error: query.error ?? costs.error ?? results.error,
+      refetch: () => Promise.all([query.refetch(), costs.refetch(), results.refetch()]),
     },
     currency,
     currencies,

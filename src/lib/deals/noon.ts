@@ -1,0 +1,19 @@
+import type { Day } from '../day.ts'
+import { startOfDayIn } from '../zone.ts'
+
+const noons = new Map<string, string>()
+
+/** Remembered, since the rows of a file share their days, and time zones are slow to ask. */
+export function noonIn(zone: string, day: Day): string {
+  const key = `${day} ${zone}`
+  let noon = noons.get(key)
+  if (!noon) {
+    noon = new Date(startOfDayIn(zone, day) + 12 * 3_600_000).toISOString()
+    noons.set(key, noon)
+  }
+  return noon
+}
+
+/** Of something that is over: at today's noon, it may still lie ahead. */
+export const pastNoonIn = (zone: string, day: Day): string =>
+  [noonIn(zone, day), new Date().toISOString()].sort()[0]!
