@@ -1,4 +1,4 @@
-import { type ApiAction, apiActions } from '#lib/deals/apiActions.ts'
+import { type ApiAction, apiActions, ignoredFields } from '#lib/deals/apiActions.ts'
 import { companyIdFromName } from '#lib/deals/names.ts'
 import { type JsonObject, readObject, readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
@@ -47,5 +47,6 @@ export default openToOutsiders(async (request, host) => {
     if (error) throw databaseRefusal(error)
     return readObject(data)
   })
-  return reply({ success: true, data: answer })
+  const ignored = ignoredFields(action as ApiAction, asked)
+  return reply({ success: true, data: answer, ...(ignored.length && { ignored }) })
 })

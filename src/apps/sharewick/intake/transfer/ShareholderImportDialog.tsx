@@ -10,12 +10,12 @@ import type { Shareholder } from '../../records/shareholders.ts'
 import { holderTypeOptions } from '../../stakeholders/holderOptions.ts'
 import type { StakeholderType } from '../stakeholderTypes.ts'
 import {
+  fieldsIn,
   findKnownHolders,
   importShareholderRows,
   type RowChoice,
   type RowChoices,
   type ShareholderRecord,
-  shareholderImportFields,
   typeOfRow,
 } from './importShareholders.ts'
 
@@ -31,7 +31,7 @@ interface ShareholderImportDialogProps {
 
 /** Adds the shareholders of a file to the company: all that are new, or none. */
 export function ShareholderImportDialog({ shareholders, onClose }: ShareholderImportDialogProps) {
-  const { companyId } = useEquity()
+  const { companyId, settings } = useEquity()
   const [choices, setChoices] = useState<RowChoices>(new Map())
 
   const columns = useCallback(
@@ -106,7 +106,7 @@ export function ShareholderImportDialog({ shareholders, onClose }: ShareholderIm
     <TableImportDialog
       title="Import shareholders"
       noun="row"
-      fields={shareholderImportFields}
+      fields={fieldsIn(settings.currency)}
       columns={columns}
       plan={plan}
       onImport={(records) =>
