@@ -207,13 +207,15 @@ begin
   end loop;
 
   if v_age is null or v_is_member then return; end if;
+  -- Those who may be many take no room from the others: they wrote first, or anybody can have them written to.
+  v_writer := v_writer || coalesce(' up to ' || p_per_day, '');
   delete from app.people_reached where day < current_date;
   insert into app.people_reached (writer, day, address) values (v_writer, current_date, v_address) on conflict do nothing;
   if not found then return; end if;
   select count(*) into v_count from app.people_reached where writer = v_writer and day = current_date;
   if v_count > v_per_day then
     raise exception 'Your workspace has written to very many people today. The others can be written to tomorrow.'
-      using errcode = 'PT429', detail = 'throttled';
+      using errcode = 'PT429', detail = 'throttled', hint = 'tomorrow';
   end if;
 end $$;
 
