@@ -45,6 +45,7 @@ import {
   afterNewer,
   gathered,
   holdsWords,
+  intoRestored,
   leftOver,
   type Question,
   questionsOf,
@@ -162,6 +163,7 @@ export function openKeptList<Row extends KeptRow>(
       copy.note(ids)
       // What waits aside is called by the names that were read.
       told = none
+      rejoin()
       tell()
     },
     onRefused() {
@@ -367,6 +369,16 @@ export function openKeptList<Row extends KeptRow>(
     const spared = outcome.stayed.length + (one.givesWay ? outcome.disputed.size : 0)
     if (spared) tellSpared(spared)
     show(ids)
+  }
+
+  /** What was written in rows that somebody brought back goes there. */
+  function rejoin() {
+    for (const one of waiting) {
+      const next = intoRestored(one, rows.isStored)
+      if (next[0] === one) continue
+      replace(one, ...next)
+      void send()
+    }
   }
 
   /** Words wait aside until their author tries again or gives them up; the rest is taken back. */
