@@ -1,5 +1,5 @@
 import type { Day } from '../day.ts'
-import { startOfDayIn } from '../zone.ts'
+import { momentIn, startOfDayIn } from '../zone.ts'
 
 const noons = new Map<string, string>()
 
@@ -12,6 +12,13 @@ export function noonIn(zone: string, day: Day): string {
     noons.set(key, noon)
   }
   return noon
+}
+
+/** Of what a file says: a day counts at its noon, a time on the clocks of that zone. */
+export function momentOf(zone: string, written: string): string {
+  if (written.length === 10) return noonIn(zone, written)
+  const [day = '', time = ''] = written.split('T')
+  return time.endsWith('Z') ? written : new Date(momentIn(zone, day, time)).toISOString()
 }
 
 /** Of something that is over: at today's noon, it may still lie ahead. */
