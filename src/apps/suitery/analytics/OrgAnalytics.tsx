@@ -114,7 +114,9 @@ export default function OrgAnalytics() {
             })}
           </div>
         </Card>
-        {query.data?.length === 0 && <Notice>The organization gets its grade once it has goals.</Notice>}
+        {query.data?.length === 0 && (
+          <Notice>The organization gets its grade once it has goals.</Notice>
+        )}
         {health.risks.map((risk) => (
           <Notice key={risk} tone="warning">
             {risk}
