@@ -19,9 +19,9 @@ begin
     'campaigns', (select coalesce(jsonb_agg(to_jsonb(c) - 'created_at' || app.heraldo_rates(c.sent, c.delivered, c.opened, c.clicked, c.bounced) order by c.created_at desc), '[]') from campaign c),
     'readers', app.heraldo_readers_at(p_report.workspace_id, p_report.date_range_end),
     'revenue', (select coalesce(jsonb_agg(r), '[]') from (
-      select currency, sum(last_touch) as amount from public.heraldo_credits c
-      where workspace_id = p_report.workspace_id and (p_report.campaign_ids = '{}' or campaign_id = any (p_report.campaign_ids))
-        and coalesce(occurred_at >= p_report.date_range_start, true) and coalesce(occurred_at < p_report.date_range_end, true) group by 1 order by 1) r),
+      select c.currency, sum(app.heraldo_kept(c.last_touch, e)) as amount from public.heraldo_credits c join public.heraldo_events e on e.id = c.event_id
+      where c.workspace_id = p_report.workspace_id and (p_report.campaign_ids = '{}' or c.campaign_id = any (p_report.campaign_ids))
+        and coalesce(c.occurred_at >= p_report.date_range_start, true) and coalesce(c.occurred_at < p_report.date_range_end, true) group by 1 order by 1) r),
     'totals', (select to_jsonb(t) || app.heraldo_rates(t.sent, t.delivered, t.opened, t.clicked, t.bounced) from total t)) into v_data;
   update public.heraldo_reports set generated_data = v_data, last_generated_at = now() where id = p_report.id;
 end $$;

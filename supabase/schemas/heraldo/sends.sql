@@ -241,7 +241,8 @@ begin
         sent_at = coalesce(s.sent_at, case when event in ('sent', 'opened', 'clicked', 'left', 'complained') or event = 'failed' and e ? 'bounce' then at end),
         delivered_at = case when event = 'sent' or s.sent_at is null and event in ('opened', 'clicked', 'left', 'complained') then at
           when event <> 'bounced' then s.delivered_at end,
-        opened_at = coalesce(s.opened_at, case when event = 'opened' then at end),
+        -- Many read without pictures, and who clicks has read it.
+        opened_at = coalesce(s.opened_at, case when event in ('opened', 'clicked') then at end),
         clicked_at = coalesce(s.clicked_at, case when event = 'clicked' then at end),
         bounced_at = coalesce(s.bounced_at, case when event in ('bounced', 'failed') and e ? 'bounce' then at end),
         bounce_type = coalesce(s.bounce_type, case when event in ('bounced', 'failed') then e ->> 'bounce' end),
@@ -253,8 +254,8 @@ begin
       returning s.*, known.event, known.at, known.e, before_sent, before_delivered, before_opened, before_clicked, before_bounced, before_left, before_complained, before_status
     ), counted as (
       insert into public.heraldo_counts as c
-        (campaign_id, workspace_id, at, sent, delivered, opened, clicked, bounced, hard_bounced, unsubscribed, complained, opens, clicks)
-      select campaign_id, workspace_id, at, sum(sent), sum(delivered), sum(opened), sum(clicked), sum(bounced), sum(hard), sum(gone), sum(complained), sum(opens), sum(clicks)
+        (campaign_id, workspace_id, at, sent, delivered, opened, clicked, bounced, hard_bounced, unsubscribed, complained, opens, clicks, opens_ahead)
+      select campaign_id, workspace_id, at, sum(sent), sum(delivered), sum(opened), sum(clicked), sum(bounced), sum(hard), sum(gone), sum(complained), sum(opens), sum(clicks), sum(ahead)
       from (
         select campaign_id, workspace_id, app.half_hour(sent_at) as at,
           (before_sent is null)::int as sent, (delivered_at is not null)::int - (before_delivered is not null)::int as delivered,
@@ -265,17 +266,17 @@ begin
           (bounced_at is not null and (before_bounced is null or before_sent is null) and bounce_type = 'hard')::int as hard,
           (unsubscribed_at is not null and (before_left is null or before_sent is null))::int as gone,
           (complained_at is not null and (before_complained is null or before_sent is null))::int as complained,
-          0 as opens, 0 as clicks
+          0 as opens, 0 as clicks, 0 as ahead
         from stamped where sent_at is not null
         union all
         select campaign_id, workspace_id, app.half_hour(at), 0, 0, 0, 0, 0, 0, 0, 0,
-          (event = 'opened' and before_opened is null)::int, (event = 'clicked' and before_clicked is null)::int
+          (before_opened is null)::int, (event = 'clicked' and before_clicked is null)::int, (before_opened is null and e ? 'ahead')::int
         from stamped where event in ('opened', 'clicked')
       ) change group by 1, 2, 3
       on conflict (campaign_id, at) do update set sent = c.sent + excluded.sent, delivered = c.delivered + excluded.delivered,
         opened = c.opened + excluded.opened, clicked = c.clicked + excluded.clicked, bounced = c.bounced + excluded.bounced,
         hard_bounced = c.hard_bounced + excluded.hard_bounced, unsubscribed = c.unsubscribed + excluded.unsubscribed,
-        complained = c.complained + excluded.complained, opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks
+        complained = c.complained + excluded.complained, opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks, opens_ahead = c.opens_ahead + excluded.opens_ahead
     ), spent as (
       -- A mail costs what it did when it was sent, whatever the next ones cost.
       insert into public.heraldo_costs as c (campaign_id, currency, workspace_id, mails, cost)
@@ -295,12 +296,13 @@ begin
     ), by_device as (
       insert into public.heraldo_device_counts as c (campaign_id, workspace_id, day, device, browser, country, opens, clicks)
       select campaign_id, workspace_id, (at at time zone app.workspace_zone(workspace_id))::date, coalesce(e ->> 'device', 'Unknown'), coalesce(e ->> 'browser', 'Unknown'), coalesce(e ->> 'country', ''),
-        count(*) filter (where event = 'opened'), count(*) filter (where event = 'clicked')
+        count(*) filter (where event = 'opened' or before_opened is null), count(*) filter (where event = 'clicked')
       from stamped where event in ('opened', 'clicked') group by 1, 2, 3, 4, 5, 6
       on conflict (campaign_id, day, device, browser, country) do update set opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks
     ), opened as (
       insert into public.heraldo_open_events (workspace_id, campaign_id, subscriber_id, opened_at, device, browser, country)
-      select workspace_id, campaign_id, subscriber_id, at, e ->> 'device', e ->> 'browser', e ->> 'country' from stamped where event = 'opened'
+      select workspace_id, campaign_id, subscriber_id, at, e ->> 'device', e ->> 'browser', e ->> 'country' from stamped
+      where event = 'opened' or event = 'clicked' and before_opened is null
     ), clicked as (
       insert into public.heraldo_link_clicks (workspace_id, campaign_id, subscriber_id, url, clicked_at, device, browser, country)
       select workspace_id, campaign_id, subscriber_id, left(e ->> 'url', 2000), at, e ->> 'device', e ->> 'browser', e ->> 'country' from stamped where event = 'clicked'
@@ -329,8 +331,10 @@ begin
       update public.heraldo_subscribers r set
         unsubscribed_at = case when event in ('left', 'complained') then coalesce(r.unsubscribed_at, at) else r.unsubscribed_at end,
         lifecycle_stage = case event when 'complained' then 'churned' else r.lifecycle_stage end,
-        bounce_type = coalesce(case when event in ('bounced', 'failed') then s.e ->> 'bounce' end, r.bounce_type)
-      from stamped s where r.id = s.subscriber_id and (event in ('left', 'complained') or event in ('bounced', 'failed') and s.e ? 'bounce')
+        -- A mailbox that was full takes mail again.
+        bounce_type = coalesce(case when event in ('bounced', 'failed') then s.e ->> 'bounce' end, case when event in ('left', 'complained') then r.bounce_type end)
+      from stamped s where r.id = s.subscriber_id and (event in ('left', 'complained') or event in ('bounced', 'failed') and s.e ? 'bounce'
+        or event in ('sent', 'opened', 'clicked') and r.bounce_type = 'soft' and s.bounced_at is null)
     )
     select app.heraldo_job_of(l.mailing_id) as job_id,
       count(*) filter (where s.event in ('sent', 'failed', 'uncertain', 'dropped') and s.before_status = 'waiting') as processed,

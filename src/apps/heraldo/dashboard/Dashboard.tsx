@@ -53,6 +53,7 @@ export default function Dashboard() {
   const { workspaceId } = useMarketing()
   const { open } = useFrame()
   const figures = useQuery(figuresOf(workspaceId, 30))
+  const settled = useQuery(figuresOf(workspaceId, 30, true))
   const readers = useQuery(readerCountsOf(workspaceId))
   const feed = useQuery(feedOf(workspaceId))
   const { rows } = campaigns.useList(workspaceId)
@@ -66,9 +67,11 @@ export default function Dashboard() {
   )
   const counts = sumCounts(figures.data ?? [])
   const rates = sendRates(counts)
-  // Before anything was sent, there is no advice to give.
-  const health = counts.sent && readers.data ? emailHealth({ counts, ...readers.data }) : undefined
-  const leaders = leaderboard(rows, figures.data ?? [])
+  // Before anybody had time to read something, there is no advice to give.
+  const judged = sumCounts(settled.data ?? [])
+  const health =
+    judged.sent && readers.data ? emailHealth({ counts: judged, ...readers.data }) : undefined
+  const leaders = leaderboard(rows, settled.data ?? [])
   const running = rows.filter(({ status }) => status === 'sending' || status === 'scheduled').length
   const countsOpens = mail?.countsOpens !== false
 

@@ -223,7 +223,7 @@ it('counts whoever left as gone, and judges nobody before they were written to',
   ]
   const known = lifecycle(stages)
   expect(known.retention).toBe(80)
-  expect(titles(lifecycleInsights(known, { joined: 5, left: 9 }, false))).toEqual([
+  expect(titles(lifecycleInsights(known, { joined: 5, left: 9 }, null))).toEqual([
     'Negative Net Growth',
   ])
   expect(rfmInsights([])).toEqual([])

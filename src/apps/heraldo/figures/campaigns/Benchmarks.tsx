@@ -7,7 +7,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Radar } from '#core/ui/Radar.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { useCampaignResults } from '../parts/figureQueries.ts'
+import { useSettledResults } from '../parts/figureQueries.ts'
 import { Change, figureColumn, NothingSent, nameColumn, useCountsOpens } from '../parts/pieces.tsx'
 import {
   type Benchmark,
@@ -68,7 +68,7 @@ const shapeOf = (rates: Benchmark) => [
 
 /** Each campaign against the workspace's own average, and both against an industry. */
 export default function Benchmarks() {
-  const query = useCampaignResults()
+  const query = useSettledResults()
   const countsOpens = useCountsOpens()
   const [industry, setIndustry] = useState('All Industries')
   const [chosen, setChosen] = useState<string>()

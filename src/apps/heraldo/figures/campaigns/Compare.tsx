@@ -8,7 +8,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { roundTo } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { devicesOf, linksOf, useCampaignResults } from '../parts/figureQueries.ts'
+import { devicesOf, linksOf, useSettledResults } from '../parts/figureQueries.ts'
 import { BarList, count, NothingSent } from '../parts/pieces.tsx'
 import { countryName, normaliseDevice } from '../times/timeRules.ts'
 import { CampaignChoice } from './CampaignChoice.tsx'
@@ -36,7 +36,7 @@ const metrics: {
 
 /** Campaigns side by side, metric by metric. */
 export default function Compare() {
-  const query = useCampaignResults()
+  const query = useSettledResults()
   const [picked, setPicked] = useState<string[]>()
   return (
     <QueryView query={query} empty={<NothingSent />}>

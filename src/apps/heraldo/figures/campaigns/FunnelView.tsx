@@ -5,7 +5,7 @@ import { Funnel } from '#core/ui/Funnel.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { sumCounts } from '#lib/marketing/rates.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { useCampaignResults } from '../parts/figureQueries.ts'
+import { useSettledResults } from '../parts/figureQueries.ts'
 import { count, NothingSent, nameColumn, useCountsOpens } from '../parts/pieces.tsx'
 import { type CampaignResult, funnelInsights, funnelStages } from './campaignRules.ts'
 
@@ -26,7 +26,7 @@ const columns: Column<CampaignResult>[] = [
 
 /** How mails pass from sent to clicked: of all campaigns together, and of the one that is pressed. */
 export default function FunnelView() {
-  const query = useCampaignResults()
+  const query = useSettledResults()
   const countsOpens = useCountsOpens()
   const [chosen, setChosen] = useState<CampaignResult>()
   return (

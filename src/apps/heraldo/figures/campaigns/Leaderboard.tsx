@@ -4,7 +4,7 @@ import { Card } from '#core/ui/Card.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { useCampaignResults } from '../parts/figureQueries.ts'
+import { useSettledResults } from '../parts/figureQueries.ts'
 import { count, figureColumn, NothingSent, nameColumn, RateBadge, share } from '../parts/pieces.tsx'
 import { type CampaignResult, strongStreak } from './campaignRules.ts'
 
@@ -29,7 +29,7 @@ const medals = ['text-warning', 'text-muted-foreground', 'text-chart-5']
 
 /** Which campaigns were opened most. */
 export default function Leaderboard() {
-  const query = useCampaignResults()
+  const query = useSettledResults()
   const { open } = useFrame()
   return (
     <QueryView query={query} empty={<NothingSent />}>

@@ -7,7 +7,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { roundTo } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { useCampaignResults } from '../parts/figureQueries.ts'
+import { useSettledResults } from '../parts/figureQueries.ts'
 import { Change, figureColumn, NothingSent } from '../parts/pieces.tsx'
 import { analyseSubjects, bySubject, subjectInsights } from './subjectRules.ts'
 import { testsOf } from './Tests.tsx'
@@ -52,7 +52,7 @@ const columnsFor = (baseline: number): Column<Line>[] => [
 /** What became of mails by the subject line that they came with. */
 function useSubjectResults() {
   const { workspaceId } = useMarketing()
-  const query = useCampaignResults()
+  const query = useSettledResults()
   const tests = useQuery(testsOf(workspaceId))
   return {
     data: query.data && tests.data && bySubject(query.data, tests.data),

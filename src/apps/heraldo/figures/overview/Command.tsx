@@ -82,7 +82,7 @@ export default function Command() {
           },
         ]
       : []),
-    ...(judged && judged.score < 50
+    ...(judged?.score !== undefined && judged.score < 50
       ? [
           {
             tone: 'warning' as const,
