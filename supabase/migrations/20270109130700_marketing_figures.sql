@@ -35,6 +35,10 @@ from (select variant_id, count(*) as n from read where variant_id is not null gr
 alter table public.heraldo_sends enable trigger user;
 alter table public.heraldo_counts enable trigger user;
 
+-- Nobody knows until a blocklist has answered.
+alter table public.heraldo_domain_reputation alter column blacklist_count drop not null, alter column blacklist_count drop default;
+update public.heraldo_domain_reputation set blacklist_count = null where blacklist_count = 0;
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function heraldo_read_histories(uuid,uuid,integer);
@@ -59,6 +63,20 @@ language sql security definer set search_path = '' as $$
 $$;
 
 select app.offer('public.note_click(bigint,jsonb)', 'service_role');
+
+create or replace function public.heraldo_check_domain(p_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_domain public.heraldo_domain_reputation;
+begin
+  update public.heraldo_domain_reputation set checked_at = null, spf_status = 'unknown', dkim_status = 'unknown', dmarc_status = 'unknown'
+  where id = p_id and workspace_id = any (app.my_workspaces('admin')) returning * into v_domain;
+  if not found then raise exception 'Only admins of this workspace can do that.' using errcode = '42501'; end if;
+  delete from public.mailings where workspace_id = v_domain.workspace_id and app = 'heraldo-check'
+    and split_part(from_email, '@', 2) = v_domain.domain and created_at < now() - interval '5 minutes';
+  perform app.heraldo_look_after_domains(v_domain.workspace_id);
+end $$;
+
+select app.offer('public.heraldo_check_domain(uuid)', 'authenticated');
 
 create or replace function public.heraldo_revenue(p_workspace_id uuid, p_from timestamptz default null, p_to timestamptz default null)
 returns table (campaign_id uuid, currency text, amount numeric, purchases int) language sql stable set search_path = '' as $$
@@ -241,6 +259,54 @@ begin
   update public.heraldo_reports set generated_data = v_data, last_generated_at = now() where id = p_report.id;
 end $$;
 
+create or replace function public.heraldo_export_rows(p_id uuid, p_after text default '', p_most int default 2000) returns table (place text, item jsonb)
+language plpgsql stable set search_path = '' as $$
+declare
+  v public.heraldo_exports;
+  v_segment public.heraldo_segments;
+  v_reader constant text := nullif(split_part(p_after, ' ', 2), '');
+begin
+  select * into strict v from public.heraldo_exports where id = p_id;
+  case v.export_type
+    when 'subscribers' then return query
+      select r.id::text, (
+        select coalesce(jsonb_object_agg(f.name, coalesce(r.custom_fields -> f.name, '""')), '{}') from public.heraldo_custom_fields f where f.workspace_id = v.workspace_id
+      ) || jsonb_build_object('email', email, 'first_name', first_name, 'last_name', last_name, 'phone', phone, 'tags', array_to_string(tags, ', '),
+        'engagement_score', engagement_score, 'lifecycle_stage', lifecycle_stage, 'source', source, 'subscribed_at', subscribed_at, 'unsubscribed_at', unsubscribed_at)
+      from public.heraldo_subscribers r where workspace_id = v.workspace_id and r.id > coalesce(nullif(p_after, '')::uuid, '00000000-0000-0000-0000-000000000000') order by r.id limit p_most;
+    when 'campaigns' then return query
+      select c.id::text, jsonb_build_object('name', c.name, 'subject', c.subject, 'status', c.status, 'type', c.type, 'channel', c.channel, 'sent_at', c.sent_at, 'sent', coalesce(f.sent, 0),
+        'delivered', coalesce(f.delivered, 0), 'opened', coalesce(f.opened, 0), 'clicked', coalesce(f.clicked, 0), 'bounced', coalesce(f.bounced, 0), 'unsubscribed', coalesce(f.unsubscribed, 0))
+      from public.heraldo_campaigns c left join public.heraldo_figures(v.workspace_id) f on f.campaign_id = c.id
+      where c.workspace_id = v.workspace_id and c.id > coalesce(nullif(p_after, '')::uuid, '00000000-0000-0000-0000-000000000000') order by c.id limit p_most;
+    when 'sends' then return query
+      select s.sent_at || ' ' || s.id, jsonb_build_object('email', s.email, 'campaign', c.name, 'status', s.status, 'sent_at', s.sent_at, 'delivered_at', s.delivered_at,
+        'opened_at', s.opened_at, 'clicked_at', s.clicked_at, 'bounced_at', s.bounced_at, 'bounce_type', s.bounce_type, 'unsubscribed_at', s.unsubscribed_at)
+      from public.heraldo_sends s join public.heraldo_campaigns c on c.id = s.campaign_id
+      where s.workspace_id = v.workspace_id and (s.sent_at, s.id) > (case when p_after = '' then '-infinity' else left(p_after, -37) end::timestamptz,
+        case when p_after = '' then '00000000-0000-0000-0000-000000000000' else right(p_after, 36) end::uuid) order by s.sent_at, s.id limit p_most;
+    when 'audiences' then return query
+      select a.id::text, jsonb_build_object('name', name, 'description', description, 'subscriber_count', subscriber_count, 'double_optin', double_optin, 'created_at', a.created_at)
+      from public.heraldo_audiences a where workspace_id = v.workspace_id and a.id > coalesce(nullif(p_after, '')::uuid, '00000000-0000-0000-0000-000000000000') order by a.id limit p_most;
+    when 'segments' then
+      -- One after the other, each with those who are in it.
+      for v_segment in
+        select * from public.heraldo_segments g where workspace_id = v.workspace_id
+          and g.id >= coalesce(nullif(split_part(p_after, ' ', 1), '')::uuid, '00000000-0000-0000-0000-000000000000') order by g.id
+      loop
+        return query execute format($f$
+          select $1 || ' ' || r.id, jsonb_build_object('segment', $2::text, 'conditions', $3::text, 'email', r.email, 'first_name', r.first_name, 'last_name', r.last_name)
+          from public.heraldo_subscribers r where r.workspace_id = $4 and r.unsubscribed_at is null and r.id > $5 and %s order by r.id limit $6 $f$,
+          app.filter_sql('public.heraldo_subscribers', v_segment.conditions))
+          using v_segment.id::text, v_segment.name, v_segment.conditions::text, v.workspace_id,
+            case when v_segment.id::text = split_part(p_after, ' ', 1) then v_reader else '00000000-0000-0000-0000-000000000000' end::uuid, p_most;
+        if found then return; end if;
+      end loop;
+  end case;
+end $$;
+
+select app.offer('public.heraldo_export_rows(uuid,text,integer)', 'service_role');
+
 create or replace function app.heraldo_credit(p_event public.heraldo_events, p_is_named boolean) returns void
 language sql security definer set search_path = '' as $$
   with credited as (
@@ -276,6 +342,20 @@ returns table (campaign_id uuid, month text, currency text, revenue numeric, pur
 $$;
 
 select app.offer('public.heraldo_returns(uuid,text,timestamp with time zone)', 'authenticated');
+
+create or replace function public.heraldo_send_test(p_workspace_id uuid, p_mailing jsonb, p_to text[], p_fields jsonb) returns void
+language sql security definer set search_path = '' as $$
+  with mailing as (
+    insert into public.mailings (workspace_id, app, is_automatic, is_followed, from_name, from_email, reply_to, subject, html, footer, pictures)
+    select p_workspace_id, 'heraldo-test', true, true, from_name, from_email, reply_to, subject, html, footer, pictures
+    from jsonb_populate_record(null::public.mailings, p_mailing) returning id
+  )
+  insert into public.mail_letters (mailing_id, email, fields)
+  select id, email, p_fields || jsonb_build_object('email', email) from mailing, unnest(p_to) email;
+  select public.wake_mail();
+$$;
+
+select app.offer('public.heraldo_send_test(uuid,jsonb,text[],jsonb)', 'service_role');
 
 create or replace function app.heraldo_told(p_events jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -420,6 +500,14 @@ begin
     end if;
   end loop;
 end $$;
+
+create or replace function public.heraldo_know_reader(p_id uuid, p_known jsonb) returns void language plpgsql set search_path = '' as $$
+begin
+  update public.heraldo_subscribers set custom_fields = jsonb_strip_nulls(custom_fields || p_known) where id = p_id;
+  if not found then raise exception 'Only editors of this workspace can do that.' using errcode = '42501'; end if;
+end $$;
+
+select app.offer('public.heraldo_know_reader(uuid,jsonb)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
 
@@ -429,3 +517,5 @@ select app.heraldo_settle_refunds(e) from (
 ) e;
 alter table public.heraldo_events enable trigger user;
 alter table public.heraldo_events drop column refund_of;
+
+select app.open_mail('heraldo-test', 'app.heraldo_confirm_told');

@@ -17,7 +17,8 @@ import { useTableImport } from './useTableImport.ts'
 /** A column of the file that no field takes. */
 export interface SpareColumn {
   name: string
-  sample: string | undefined
+  /** What its cells hold. */
+  kindOf: () => NonNullable<TableField['kind']>
   /** Has a field take it after all, also one that was added just now. */
   take: (fieldKey: string) => void
 }
@@ -97,7 +98,7 @@ export function TableImportDialog<const Field extends TableField>({
                   name && !Object.values(table.match).includes(column)
                     ? {
                         name,
-                        sample: table.sampleOf(column),
+                        kindOf: () => table.kindOf(column),
                         take: (key: string) => table.setMatch(key, column),
                       }
                     : [],

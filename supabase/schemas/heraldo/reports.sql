@@ -115,7 +115,9 @@ begin
   select * into strict v from public.heraldo_exports where id = p_id;
   case v.export_type
     when 'subscribers' then return query
-      select r.id::text, jsonb_build_object('email', email, 'first_name', first_name, 'last_name', last_name, 'phone', phone, 'tags', array_to_string(tags, ', '),
+      select r.id::text, (
+        select coalesce(jsonb_object_agg(f.name, coalesce(r.custom_fields -> f.name, '""')), '{}') from public.heraldo_custom_fields f where f.workspace_id = v.workspace_id
+      ) || jsonb_build_object('email', email, 'first_name', first_name, 'last_name', last_name, 'phone', phone, 'tags', array_to_string(tags, ', '),
         'engagement_score', engagement_score, 'lifecycle_stage', lifecycle_stage, 'source', source, 'subscribed_at', subscribed_at, 'unsubscribed_at', unsubscribed_at)
       from public.heraldo_subscribers r where workspace_id = v.workspace_id and r.id > coalesce(nullif(p_after, '')::uuid, '00000000-0000-0000-0000-000000000000') order by r.id limit p_most;
     when 'campaigns' then return query

@@ -176,6 +176,20 @@ begin
   return v_fields;
 end $$;
 
+-- Mails a newsletter to those who try it, from the sender and with the links that its readers will get.
+create or replace function public.heraldo_send_test(p_workspace_id uuid, p_mailing jsonb, p_to text[], p_fields jsonb) returns void
+language sql security definer set search_path = '' as $$
+  with mailing as (
+    insert into public.mailings (workspace_id, app, is_automatic, is_followed, from_name, from_email, reply_to, subject, html, footer, pictures)
+    select p_workspace_id, 'heraldo-test', true, true, from_name, from_email, reply_to, subject, html, footer, pictures
+    from jsonb_populate_record(null::public.mailings, p_mailing) returning id
+  )
+  insert into public.mail_letters (mailing_id, email, fields)
+  select id, email, p_fields || jsonb_build_object('email', email) from mailing, unnest(p_to) email;
+  select public.wake_mail();
+$$;
+select app.offer('public.heraldo_send_test(uuid,jsonb,text[],jsonb)', 'service_role');
+
 -- Ends a job once its last letter has been answered for.
 create or replace function app.heraldo_finish(p_job_id uuid, p_has_more boolean) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { Fragment, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
@@ -13,6 +13,8 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { type Touch, TouchList } from '../figures/parts/TouchList.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import type { Reader } from '../records/audiences.ts'
+import { customFields } from '../records/content.ts'
+import { knownOf } from './customFields.ts'
 import { ReaderDialog } from './ReaderDialog.tsx'
 
 /** So many events of each kind, and of all together. */
@@ -128,6 +130,8 @@ const reactivate = (id: string) =>
 export function ReaderSheet({ reader, onClose }: { reader: Reader; onClose: () => void }) {
   const { canEdit } = useMarketing()
   const query = useQuery(profileOf(reader))
+  const further = customFields.useList(reader.workspace_id).rows
+  const known = knownOf(reader.custom_fields, further)
   const [isEditing, setEditing] = useState(false)
   if (isEditing) {
     return <ReaderDialog workspaceId={reader.workspace_id} reader={reader} onClose={onClose} />
@@ -153,6 +157,18 @@ export function ReaderSheet({ reader, onClose }: { reader: Reader; onClose: () =
                   <Figure label="Opened" value={opened} />
                   <Figure label="Clicked" value={clicked} />
                 </FigureRow>
+                {known.length > 0 && (
+                  <Section title="What you know of them">
+                    <dl className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-4 gap-y-1">
+                      {known.map(({ label, text }) => (
+                        <Fragment key={label}>
+                          <dt className="text-muted-foreground">{label}</dt>
+                          <dd className="break-words">{text}</dd>
+                        </Fragment>
+                      ))}
+                    </dl>
+                  </Section>
+                )}
                 <Section title="Belongs to">
                   <p className="text-muted-foreground">
                     {memberships

@@ -251,7 +251,7 @@ it('counts whoever left as gone, and judges nobody before they were written to',
   ]
   expect(retentionOf(cohorts, '2027-01')).toMatchObject({
     rows: [{ retention: [100, 33.3] }, { retention: [0] }],
-    average: [50, 33.3],
+    average: [100, undefined],
   })
   const tag = (name: string, opens: number, clicks: number, bounces: number, leaves: number) => ({
     tag: name,

@@ -317,7 +317,8 @@ export function retentionOf(cohorts: readonly Cohort[], currentMonth: string) {
   })
   const longest = Math.max(0, ...rows.map(({ retention }) => retention.length))
   const average = Array.from({ length: longest }, (_, offset) => {
-    const known = rows.flatMap(({ retention }) => retention[offset] ?? [])
+    // The running month comes last, and isn't over.
+    const known = rows.flatMap(({ retention }) => retention.slice(0, -1)[offset] ?? [])
     return known.length ? roundTo(sum(known) / known.length, 1) : undefined
   })
   return { rows, average }
