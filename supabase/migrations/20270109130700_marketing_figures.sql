@@ -41,9 +41,13 @@ update public.heraldo_domain_reputation set blacklist_count = null where blackli
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function heraldo_bounces(uuid,integer);
+
 drop function heraldo_read_histories(uuid,uuid,integer);
 
 drop function app.heraldo_refunded(heraldo_events);
+
+drop function app.heraldo_full_day();
 
 create or replace function public.note_visit(p_letter_id uuid, p_url text, p_is_look boolean) returns bigint
 language sql security definer set search_path = '' as $$
@@ -182,6 +186,21 @@ $$;
 
 select app.offer('public.heraldo_figures(uuid,uuid[],timestamp with time zone,timestamp with time zone,text,text)', 'authenticated');
 
+create or replace function public.heraldo_bounces(p_workspace_id uuid, p_days int default 90)
+returns table (domain text, kind text, reason text, count int, last_at timestamptz, sent int) language sql stable set search_path = '' as $$
+  with returned as (
+    select split_part(lower(email), '@', 2) as domain, coalesce(bounce_type, '') as kind, left(min(error_message), 300) as reason, count(*)::int as count, max(bounced_at) as last_at
+    from public.heraldo_sends where workspace_id = p_workspace_id and bounced_at > now() - p_days * interval '1 day'
+    group by 1, 2 order by 4 desc, 1 limit 200
+  ), sent as (
+    select split_part(lower(email), '@', 2) as domain, count(*)::int as sent
+    from public.heraldo_sends where workspace_id = p_workspace_id and sent_at > now() - p_days * interval '1 day' and exists (select from returned) group by 1
+  )
+  select returned.*, coalesce(sent.sent, count) from returned left join sent using (domain) order by count desc, domain
+$$;
+
+select app.offer('public.heraldo_bounces(uuid,integer)', 'authenticated');
+
 create or replace function public.heraldo_reader_counts(p_workspace_id uuid) returns table (active int, invalid int, left_count int)
 language sql stable set search_path = '' as $$
   select count(*) filter (where unsubscribed_at is null)::int, count(*) filter (where unsubscribed_at is null and bounce_type is not null)::int,
@@ -202,6 +221,38 @@ language sql stable set search_path = '' as $$
 $$;
 
 select app.offer('public.heraldo_list_shape(uuid)', 'authenticated');
+
+create or replace function app.heraldo_report(p_workspace_id uuid, p_known_until date) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_zone constant text := app.workspace_zone(p_workspace_id);
+  v_today constant date := (now() at time zone v_zone)::date;
+  v_known_until constant date := coalesce(p_known_until, v_today - 2);
+  v_now int;
+  v_before int;
+  v_mark int;
+  v_period record;
+begin
+  select max(total_subscribers) filter (where date = v_today - 1), max(total_subscribers) filter (where date = v_known_until) into v_now, v_before
+  from public.heraldo_subscriber_daily_stats where workspace_id = p_workspace_id;
+  select max(mark) into v_mark from unnest('{100,500,1000,5000,10000,50000,100000,500000,1000000}'::int[]) mark where mark <= v_now and mark > v_before;
+  if v_mark is not null then
+    perform app.heraldo_notify(p_workspace_id, 'subscriber_milestone', format('You have %s readers', to_char(v_mark, 'FM9,999,999')));
+  end if;
+
+  for v_period in
+    select event, title, (until - length)::date as since, until
+    from (values ('weekly_digest', 'Last week', interval '7 days', date_trunc('week', v_today::timestamp)::date),
+      ('monthly_report', 'Last month', interval '1 month', date_trunc('month', v_today::timestamp)::date)) t (event, title, length, until)
+    where until > v_known_until + 1
+  loop
+    perform app.heraldo_notify(p_workspace_id, v_period.event, format('%s: %s mails sent', v_period.title, to_char(sum(sent), 'FM999,999,999')),
+      format('%s campaigns. %s%% were opened, %s%% clicked, %s%% bounced; %s readers left.', count(distinct campaign_id),
+        round(100.0 * sum(opened) / greatest(sum(delivered), 1), 1), round(100.0 * sum(clicked) / greatest(sum(delivered), 1), 1), round(100.0 * sum(bounced) / sum(sent), 1), sum(unsubscribed)))
+    from public.heraldo_counts where workspace_id = p_workspace_id and at >= v_period.since::timestamp at time zone v_zone
+      and at < v_period.until::timestamp at time zone v_zone having sum(sent) > 0;
+  end loop;
+end $$;
 
 create or replace function public.heraldo_read_histories(p_workspace_id uuid, p_after uuid, p_most int default 500) returns table (
   id uuid, joined text, gone text, age float8, tags text[], unsubscribed_at timestamptz, bounce_type text, lifecycle_stage text, sends int, opens int, clicks int, bounces int, leaves int,
@@ -342,6 +393,90 @@ returns table (campaign_id uuid, month text, currency text, revenue numeric, pur
 $$;
 
 select app.offer('public.heraldo_returns(uuid,text,timestamp with time zone)', 'authenticated');
+
+create or replace function app.heraldo_waits(p_is_paused boolean) returns text language sql immutable set search_path = '' as $$
+  select case when p_is_paused then 'The warm-up of its domain is paused. The others get it once that goes on.'
+    else 'The limit for a day is reached. The others get it as soon as there is room again.' end
+$$;
+
+create or replace function app.heraldo_more(p_job_id uuid, p_most int) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_job public.heraldo_send_jobs;
+  v_campaign public.heraldo_campaigns;
+  v_reached text;
+  v_part uuid[];
+  v_found uuid[];
+  v_last uuid;
+  v_tried uuid[];
+  v_written int;
+  v_top constant uuid := '00000000-0000-0000-0000-000000000000';
+begin
+  select * into strict v_job from public.heraldo_send_jobs where id = p_job_id for update;
+  select * into strict v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
+  if p_most = 0 then
+    update public.heraldo_send_jobs set error_message = app.heraldo_waits(exists (
+      select from public.mailings m join public.mail_senders s on s.workspace_id = m.workspace_id and s.address = app.sending_domain(m.workspace_id, m.from_email)
+      where m.id = p_job_id and s.per_day = 0)) where id = p_job_id;
+    return true;
+  elsif v_job.error_message in (app.heraldo_waits(true), app.heraldo_waits(false)) then
+    update public.heraldo_send_jobs set error_message = null where id = p_job_id;
+  end if;
+  v_reached := app.heraldo_reached_sql(v_campaign);
+  select array_agg(v.id order by variant_label) into v_tried
+  from public.heraldo_ab_variants v join public.heraldo_ab_tests t on t.id = v.test_id where t.job_id = p_job_id;
+  if v_job.test_left > 0 then
+    p_most := least(p_most, v_job.test_left);
+  elsif v_job.waves <> '{0}' then
+    v_reached := v_reached || format(' and r.engagement_score >= %s', v_job.waves[1]);
+  end if;
+  if v_tried is not null or v_job.waves <> '{0}' then
+    -- The list is gone through several times.
+    v_reached := v_reached || format(' and (select min(s.id::text) from public.heraldo_sends s where s.campaign_id = %L and lower(s.email) = lower(r.email)) is null', v_campaign.id);
+  end if;
+
+  -- A row of the list is looked at in one go, also when few of it are meant.
+  select array(select id from unnest(reader_ids) id where id > v_job.last_subscriber) into v_part
+  from app.heraldo_recipients where job_id = p_job_id and last_id > v_job.last_subscriber order by last_id limit 1;
+  if v_part is not null then
+    execute format('select array(select r.id from public.heraldo_subscribers r where r.id = any ($1) and %s order by r.id limit $2)', v_reached)
+      into v_found using v_part, p_most;
+    v_last := case when cardinality(v_found) = p_most then v_found[p_most] else (select id from unnest(v_part) id order by id desc limit 1) end;
+    update public.heraldo_send_jobs set last_subscriber = v_last where id = p_job_id;
+  end if;
+
+  with send as (
+    insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email, variant_id)
+    select workspace_id, v_campaign.id, id, email,
+      -- Each subject line in turn. The list's order says nothing about its readers.
+      case when v_job.test_left > 0 then v_tried[1 + (12000000 - v_job.test_left + row_number() over (order by id)) % array_length(v_tried, 1)] end
+    from public.heraldo_subscribers where id = any (v_found)
+    on conflict do nothing returning id, subscriber_id, variant_id
+  ), letter as (
+    insert into public.mail_letters (id, mailing_id, email, fields)
+    select send.id, coalesce(send.variant_id, chosen.id, p_job_id), reader.email, app.heraldo_fields(reader, v_job.rules)
+    from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id
+    left join public.heraldo_ab_variants chosen on chosen.id = any (v_tried) and chosen.is_chosen
+    returning 1
+  )
+  select count(*) into v_written from letter;
+
+  if v_job.test_left > 0 then
+    update public.heraldo_send_jobs set test_left = test_left - v_written where id = p_job_id;
+    if v_written = v_job.test_left or v_last is null and v_job.has_turned then
+      perform app.heraldo_await_winner(p_job_id);
+      return false;
+    elsif v_last is null then
+      update public.heraldo_send_jobs set has_turned = true, last_subscriber = v_top where id = p_job_id;
+    end if;
+    return true;
+  elsif v_last is null and array_length(v_job.waves, 1) > 1 then
+    update public.heraldo_send_jobs set waves = waves[2:], last_subscriber = v_top where id = p_job_id;
+    return true;
+  end if;
+  if v_last is null then perform app.heraldo_finish(p_job_id, false); end if;
+  return v_last is not null;
+end $$;
 
 create or replace function public.heraldo_send_test(p_workspace_id uuid, p_mailing jsonb, p_to text[], p_fields jsonb) returns void
 language sql security definer set search_path = '' as $$
@@ -491,7 +626,7 @@ begin
   loop
     update public.heraldo_send_jobs set processed = processed + v.processed, sent = sent + v.sent, failed = failed + v.failed, bounced = bounced + v.bounced,
       error_message = case when v.trouble is not null then 'The mail server can''t be reached at the moment. This goes on by itself. ' || v.trouble
-        when v.flows and error_message <> app.heraldo_full_day() then null else error_message end
+        when v.flows and error_message not in (app.heraldo_waits(true), app.heraldo_waits(false)) then null else error_message end
     where id = v.job_id and ((v.processed, v.sent, v.failed, v.bounced) <> (0, 0, 0, 0) or v.trouble is not null);
     perform app.heraldo_finish(v.job_id, (select has_more from public.mailings where id = v.job_id));
     -- A young domain is looked after at once, before it is known for this.

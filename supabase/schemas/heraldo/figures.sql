@@ -71,12 +71,18 @@ returns table (
 $$;
 select app.offer('public.heraldo_touchpoints(uuid,text[],timestamp with time zone,integer)', 'authenticated');
 
--- Why mails came back: what the servers said, by the domain that they wrote for.
-create or replace function public.heraldo_bounces(p_workspace_id uuid, p_days int default 90) returns table (domain text, kind text, reason text, count int, last_at timestamptz)
-language sql stable set search_path = '' as $$
-  select split_part(lower(email), '@', 2), coalesce(bounce_type, ''), left(min(error_message), 300), count(*)::int, max(bounced_at)
-  from public.heraldo_sends where workspace_id = p_workspace_id and bounced_at > now() - p_days * interval '1 day'
-  group by 1, 2 order by 4 desc, 1 limit 200
+-- Why mails came back: what the servers said, by the domain that they wrote for, and how many went there in all.
+create or replace function public.heraldo_bounces(p_workspace_id uuid, p_days int default 90)
+returns table (domain text, kind text, reason text, count int, last_at timestamptz, sent int) language sql stable set search_path = '' as $$
+  with returned as (
+    select split_part(lower(email), '@', 2) as domain, coalesce(bounce_type, '') as kind, left(min(error_message), 300) as reason, count(*)::int as count, max(bounced_at) as last_at
+    from public.heraldo_sends where workspace_id = p_workspace_id and bounced_at > now() - p_days * interval '1 day'
+    group by 1, 2 order by 4 desc, 1 limit 200
+  ), sent as (
+    select split_part(lower(email), '@', 2) as domain, count(*)::int as sent
+    from public.heraldo_sends where workspace_id = p_workspace_id and sent_at > now() - p_days * interval '1 day' and exists (select from returned) group by 1
+  )
+  select returned.*, coalesce(sent.sent, count) from returned left join sent using (domain) order by count desc, domain
 $$;
 select app.offer('public.heraldo_bounces(uuid,integer)', 'authenticated');
 

@@ -20,8 +20,9 @@ begin
 end $$;
 
 -- What a job says while its readers wait for another day. Letters that were on their way by then don't take it back.
-create or replace function app.heraldo_full_day() returns text language sql immutable set search_path = '' as $$
-  select 'The limit for a day is reached. The others get it as soon as there is room again.'
+create or replace function app.heraldo_waits(p_is_paused boolean) returns text language sql immutable set search_path = '' as $$
+  select case when p_is_paused then 'The warm-up of its domain is paused. The others get it once that goes on.'
+    else 'The limit for a day is reached. The others get it as soon as there is room again.' end
 $$;
 
 -- The next letters of a campaign, to those of its readers who can still be reached. True while there are others.
@@ -41,9 +42,11 @@ begin
   select * into strict v_job from public.heraldo_send_jobs where id = p_job_id for update;
   select * into strict v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
   if p_most = 0 then
-    update public.heraldo_send_jobs set error_message = app.heraldo_full_day() where id = p_job_id;
+    update public.heraldo_send_jobs set error_message = app.heraldo_waits(exists (
+      select from public.mailings m join public.mail_senders s on s.workspace_id = m.workspace_id and s.address = app.sending_domain(m.workspace_id, m.from_email)
+      where m.id = p_job_id and s.per_day = 0)) where id = p_job_id;
     return true;
-  elsif v_job.error_message = app.heraldo_full_day() then
+  elsif v_job.error_message in (app.heraldo_waits(true), app.heraldo_waits(false)) then
     update public.heraldo_send_jobs set error_message = null where id = p_job_id;
   end if;
   v_reached := app.heraldo_reached_sql(v_campaign);
@@ -362,7 +365,7 @@ begin
   loop
     update public.heraldo_send_jobs set processed = processed + v.processed, sent = sent + v.sent, failed = failed + v.failed, bounced = bounced + v.bounced,
       error_message = case when v.trouble is not null then 'The mail server can''t be reached at the moment. This goes on by itself. ' || v.trouble
-        when v.flows and error_message <> app.heraldo_full_day() then null else error_message end
+        when v.flows and error_message not in (app.heraldo_waits(true), app.heraldo_waits(false)) then null else error_message end
     where id = v.job_id and ((v.processed, v.sent, v.failed, v.bounced) <> (0, 0, 0, 0) or v.trouble is not null);
     perform app.heraldo_finish(v.job_id, (select has_more from public.mailings where id = v.job_id));
     -- A young domain is looked after at once, before it is known for this.

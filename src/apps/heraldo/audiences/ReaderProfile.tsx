@@ -66,9 +66,11 @@ function Profile({ reader }: { reader: Reader }) {
         <span>{reader.email}</span>
         {canEdit && (
           <span className="ml-auto flex gap-2">
-            {commands.map((command) => (
-              <CommandButton key={command.id} command={command} />
-            ))}
+            {commands
+              .filter(({ available }) => available !== false)
+              .map((command) => (
+                <CommandButton key={command.id} command={command} />
+              ))}
           </span>
         )}
       </Toolbar>

@@ -77,7 +77,7 @@ function EventChip({ event, commands }: { event: CalendarEvent; commands: Comman
         <button
           type="button"
           disabled={!place}
-          className="min-w-0 truncate text-left font-medium enabled:hover:underline"
+          className="finger-room min-w-0 truncate text-left font-medium enabled:hover:underline"
           onClick={() => place && open(place)}
         >
           {name}

@@ -11,7 +11,13 @@ import { Ring } from '#core/ui/Ring.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useSettledResults } from '../parts/figureQueries.ts'
-import { Change, figureColumn, NothingSent, nameColumn, useCountsOpens } from '../parts/pieces.tsx'
+import {
+  Change,
+  figureColumn,
+  NothingSettled,
+  nameColumn,
+  useCountsOpens,
+} from '../parts/pieces.tsx'
 import {
   type Benchmark,
   benchmarkCampaigns,
@@ -86,7 +92,7 @@ export default function Benchmarks() {
   const [chosen, setChosen] = useState<string>()
   const usual = industryBenchmarks.find(({ label }) => label === industry) ?? industryBenchmarks[0]!
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const ranked = benchmarkCampaigns(results)
         const campaign = ranked.campaigns.find(({ id }) => id === chosen) ?? ranked.campaigns[0]!

@@ -6,7 +6,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { sumCounts } from '#lib/marketing/rates.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useSettledResults } from '../parts/figureQueries.ts'
-import { count, NothingSent, nameColumn, useCountsOpens } from '../parts/pieces.tsx'
+import { count, NothingSettled, nameColumn, useCountsOpens } from '../parts/pieces.tsx'
 import { type CampaignResult, funnelInsights, funnelStages } from './campaignRules.ts'
 
 const columns: Column<CampaignResult>[] = [
@@ -30,7 +30,7 @@ export default function FunnelView() {
   const countsOpens = useCountsOpens()
   const [chosen, setChosen] = useState<CampaignResult>()
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const counts = chosen ?? sumCounts(results)
         return (

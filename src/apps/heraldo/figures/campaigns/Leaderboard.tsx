@@ -5,7 +5,14 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useSettledResults } from '../parts/figureQueries.ts'
-import { count, figureColumn, NothingSent, nameColumn, RateBadge, share } from '../parts/pieces.tsx'
+import {
+  count,
+  figureColumn,
+  NothingSettled,
+  nameColumn,
+  RateBadge,
+  share,
+} from '../parts/pieces.tsx'
 import { type CampaignResult, strongStreak } from './campaignRules.ts'
 
 const columns: Column<CampaignResult & { place: number }>[] = [
@@ -32,7 +39,7 @@ export default function Leaderboard() {
   const query = useSettledResults()
   const { open } = useFrame()
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const ranked = [...results]
           .sort((a, b) => b.openRate - a.openRate || b.clickRate - a.clickRate)

@@ -6,7 +6,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Radar } from '#core/ui/Radar.tsx'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useSettledResults } from '../parts/figureQueries.ts'
-import { count, NothingSent } from '../parts/pieces.tsx'
+import { count, NothingSettled } from '../parts/pieces.tsx'
 import { CampaignChoice } from './CampaignChoice.tsx'
 import { matrixInsights, scoreMatrix } from './campaignRules.ts'
 
@@ -61,7 +61,7 @@ export default function Matrix() {
   const query = useSettledResults()
   const [picked, setPicked] = useState<string[]>()
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const ids = picked ?? results.slice(0, 3).map(({ id }) => id)
         const scored = scoreMatrix(

@@ -8,7 +8,7 @@ import { roundTo } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useSettledResults } from '../parts/figureQueries.ts'
-import { Change, figureColumn, NothingSent } from '../parts/pieces.tsx'
+import { Change, figureColumn, NothingSettled } from '../parts/pieces.tsx'
 import { analyseSubjects, bySubject, subjectInsights } from './subjectRules.ts'
 import { testsOf } from './Tests.tsx'
 
@@ -65,7 +65,7 @@ function useSubjectResults() {
 export default function Subjects() {
   const query = useSubjectResults()
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const analysed = analyseSubjects(results)
         const { lines, baseline, averageLength, buckets } = analysed
@@ -109,7 +109,7 @@ export default function Subjects() {
 export function Content() {
   const query = useSubjectResults()
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const analysed = analyseSubjects(results)
         return (

@@ -9,7 +9,7 @@ import { sendRates, sumCounts } from '#lib/marketing/rates.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useSettledResults } from '../parts/figureQueries.ts'
-import { figureColumn, NothingSent, nameColumn, RateBadge, share } from '../parts/pieces.tsx'
+import { figureColumn, NothingSettled, nameColumn, RateBadge, share } from '../parts/pieces.tsx'
 
 const namesOf = (workspaceId: string | undefined) =>
   tableQuery({
@@ -54,7 +54,7 @@ export default function Templates() {
   const query = useSettledResults()
   const { data: names } = useQuery(namesOf(workspaceId))
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const groups = Map.groupBy(results, ({ template_id }) => template_id ?? '')
         const rows = [...groups]
